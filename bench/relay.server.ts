@@ -2,7 +2,7 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import { join } from "node:path";
-import { TURNS_PER_COMMIT } from "@server/socket/turns";
+import { TURNS_PER_COMMIT } from "@server/socket/turns/turns";
 import Engine from "libsql";
 import { Server } from "socket.io";
 import { SOCKET_PATH } from "@/wire/socket/auth";

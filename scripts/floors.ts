@@ -75,6 +75,7 @@ const FOLDERS: Readonly<Record<string, string>> = {
   "src/backup/screens": "olderBackup < phrase < restore < settings",
   "src/app": "boot < crash < lifecycle < notices < offline < openers < startup < views < wiring",
   server: "store < security < http < outside < push < relay < seed < views < socket < routes",
+  "server/socket": "line < turns < post < messages < groups < connecting < handlers",
 };
 
 const ALIASES = { "@/": "src/", "@server/": "server/", "@testing/": "testing/" };

@@ -1,5 +1,5 @@
 /** Attacks whatever the server lists as its routes and events, so a new one needs no line here. */
-import { createCodec } from "@server/socket/codec";
+import { createCodec } from "@server/socket/line/codec";
 import { startTestServer } from "@testing/network/server";
 import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import {

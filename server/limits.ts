@@ -88,7 +88,7 @@ export const LIMITS = {
   // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
   linkingSocketsByAddress: { most: 100, per: "address" },
   linksByAddress: { most: 300, per: "address", within: HOUR },
-  // Socket events beyond these wait; socket/lanes.ts says how they are counted.
+  // Socket events beyond these wait; socket/turns/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
   // Of the processor. Whoever has had his share waits; by address, all that one owner may have count as one.
@@ -100,7 +100,7 @@ export const LIMITS = {
   // nothing live, and past it the fullest are cut.
   unsentKb: { most: 16 * 1024, per: "account" },
   unsentKbByAddress: { most: 64 * 1024, per: "address" },
-  // The largest message of each kind; socket/space.ts says which type is of which.
+  // The largest message of each kind; socket/post/space.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },
   textKb: { most: 192, per: "socket", refusal: "message_too_large" },

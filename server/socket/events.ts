@@ -2,10 +2,10 @@ import { isRecord } from "@/wire/json";
 import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { Refusal } from "../refusal";
 import { isSteps, type Steps } from "../steps";
-import type { Connection } from "./connections";
+import { checkSession } from "./connecting/lifecycle";
 import type { Hub } from "./hub";
-import { checkSession } from "./lifecycle";
-import type { Router } from "./router";
+import type { Connection } from "./line/connections";
+import type { Router } from "./line/router";
 
 const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed." };
 

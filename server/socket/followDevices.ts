@@ -1,14 +1,14 @@
 import type { DeviceRef } from "../store/devices";
 import { SECOND } from "../time";
-import type { Connection } from "./connections";
-import type { Sender } from "./gate";
+import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./connecting/lifecycle";
+import { announceHiding } from "./connecting/presence";
+import { sayUnlinked } from "./connecting/unlinking";
 import { leaveOnClosing } from "./groups/wiping";
 import { sayRecordChanged } from "./handlers/devices";
 import { shareKey, tellOfContact } from "./handlers/friends";
 import { type Hub, inTurn } from "./hub";
-import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./lifecycle";
-import { announceHiding } from "./presence";
-import { sayUnlinked } from "./unlinking";
+import type { Connection } from "./line/connections";
+import type { Sender } from "./post/gate";
 
 /** Most phones do, after a sign-in, and then speak for themselves. */
 const CONNECTS_WITHIN = 3 * SECOND;

@@ -1,13 +1,13 @@
 import type { Context } from "../context";
 import { SECOND } from "../time";
-import { type Connection, type Connections, createConnections } from "./connections";
-import { createErrands, type Errands } from "./errands";
-import { createKeptFiles, type KeptFiles } from "./keptFiles";
-import { createLanes, type Lanes } from "./lanes";
-import { createLiveCalls, type LiveCalls } from "./liveCalls";
-import { createPost, type Post } from "./post";
-import { createPushes, type Pushes } from "./pushes";
-import { createTurns, type Turns } from "./turns";
+import { type Connection, type Connections, createConnections } from "./line/connections";
+import { createKeptFiles, type KeptFiles } from "./post/keptFiles";
+import { createLiveCalls, type LiveCalls } from "./post/liveCalls";
+import { createPost, type Post } from "./post/post";
+import { createPushes, type Pushes } from "./post/pushes";
+import { createErrands, type Errands } from "./turns/errands";
+import { createLanes, type Lanes } from "./turns/lanes";
+import { createTurns, type Turns } from "./turns/turns";
 
 /** What everything on the socket side works with. */
 export interface Hub extends Context {

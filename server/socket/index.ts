@@ -8,22 +8,22 @@ import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
 import { MINUTE, SECOND } from "../time";
-import { createCodec } from "./codec";
-import type { Connection } from "./connections";
-import { serveConnectionTest } from "./connectionTest";
+import { arrive, checkSession, greetAgain, seeOff } from "./connecting/lifecycle";
+import { dropHalfLinked } from "./connecting/unlinking";
 import { serveEvents } from "./events";
 import { followExpiry } from "./expiredFiles";
 import { followDevices } from "./followDevices";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
 import { createHub, inTurn } from "./hub";
-import { arrive, checkSession, greetAgain, seeOff } from "./lifecycle";
-import { createLines, type Line } from "./lines";
-import { serveLinking } from "./linking";
-import { sendOfficialPosts } from "./officialPosts";
-import { dropHalfLinked } from "./unlinking";
+import { createCodec } from "./line/codec";
+import type { Connection } from "./line/connections";
+import { serveConnectionTest } from "./line/connectionTest";
+import { createLines, type Line } from "./line/lines";
+import { serveLinking } from "./line/linking";
+import { sendOfficialPosts } from "./messages/officialPosts";
 
-/** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
+/** Only a last resort, since a ping may be stuck behind a backlog: `line/lines.ts` finds the dead. */
 const PING_PATIENCE = MINUTE;
 const HANDSHAKE_WITHIN = 15 * SECOND;
 /** The time in which a phone that polls says, in a request of its own, that it hangs up. */

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { createCodec } from "@server/socket/codec";
+import { createCodec } from "@server/socket/line/codec";
 import type { Store } from "@server/store";
 import { io, type ManagerOptions } from "socket.io-client";
 import { createChatID } from "@/wire/chatId";

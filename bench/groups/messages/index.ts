@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { envelopeOf } from "@server/socket/messages";
+import { envelopeOf } from "@server/socket/messages/messages";
 import type { TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { delay } from "@/core/async/deadline";

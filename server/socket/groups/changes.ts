@@ -4,9 +4,9 @@ import { userNumbersFrom } from "@/wire/fields";
 import { refuse } from "../../refusal";
 import type { Group, GroupMember } from "../../store/groups";
 import { fileAt, urlOfFile } from "../../views/files";
-import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { chosenSince } from "../messages";
+import { chosenSince } from "../messages/messages";
+import type { Sender } from "../post/gate";
 import { adminsOf } from "./members";
 import { hasJoined, isAdmin, type Seat } from "./rights";
 

@@ -2,8 +2,8 @@
 import { EGroupEvents } from "@/wire/enums";
 import type { Steps } from "../../steps";
 import type { GroupMember } from "../../store/groups";
-import type { Connection } from "../connections";
 import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, type Seat, seatIn } from "./rights";
 

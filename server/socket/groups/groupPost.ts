@@ -8,10 +8,17 @@ import type { Group, GroupMember } from "../../store/groups";
 import { DAY } from "../../time";
 import { describeGroup } from "../../views/group";
 import { showsDelivery } from "../../views/referral";
-import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { CONTENT } from "../rules";
-import { countStored, KB, mayStore, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../space";
+import type { Sender } from "../post/gate";
+import { CONTENT } from "../post/rules";
+import {
+  countStored,
+  KB,
+  mayStore,
+  RESERVE_KB,
+  SHARE_FOR_CONTENT,
+  sizeLimitOf,
+} from "../post/space";
 import { isInside } from "./rights";
 
 /** What a device's copy costs beside the body. */

@@ -1,11 +1,11 @@
 /** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
 import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
-import type { Connection } from "../connections";
-import { type Audience, reach } from "../gate";
 import type { Hub } from "../hub";
-import { chosenSince } from "../messages";
-import { isFromStranger } from "../space";
+import type { Connection } from "../line/connections";
+import { chosenSince } from "../messages/messages";
+import { type Audience, reach } from "../post/gate";
+import { isFromStranger } from "../post/space";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { join, participantsOf, sendAway, tellAdmins } from "./members";
 import { hasJoined, isAdmin, isInside, type Seat } from "./rights";

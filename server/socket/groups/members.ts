@@ -2,8 +2,8 @@
 import { EGroupTypes } from "@/wire/enums";
 import type { Group, GroupMember } from "../../store/groups";
 import { describeGroup } from "../../views/group";
-import type { Sender } from "../gate";
 import type { Hub } from "../hub";
+import type { Sender } from "../post/gate";
 import {
   dropAllFor,
   type GroupRecord,

@@ -3,8 +3,8 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupPost } from "../../store/groupPosts";
 import { showsDelivery } from "../../views/referral";
-import type { Sender } from "../gate";
 import type { Hub } from "../hub";
+import type { Sender } from "../post/gate";
 import { hasSpaceInGroups, serversCreated, shareInGroup } from "./groupPost";
 import { hasJoined, seatIn } from "./rights";
 

@@ -4,7 +4,7 @@ import { EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
-import { createdField, messageOf } from "../messages";
+import { createdField, messageOf } from "../messages/messages";
 import { SENDABLE, SENDABLE_TO_SOME } from "./rights";
 
 const groupId = field.textOrNumber(20).pipe(z.string().regex(/^\d{10,20}$/));

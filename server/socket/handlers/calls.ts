@@ -4,9 +4,9 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { newCallId } from "../../store/calls";
-import { reach } from "../gate";
 import type { Hub } from "../hub";
-import { type Router, WHILE_LEAVING } from "../router";
+import { type Router, WHILE_LEAVING } from "../line/router";
+import { reach } from "../post/gate";
 
 const LONGEST_DESCRIPTION = 32 * 1024;
 

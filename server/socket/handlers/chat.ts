@@ -8,12 +8,19 @@ import { listIn } from "../../input";
 import { refuse } from "../../refusal";
 import { byMember } from "../../views/conversation";
 import { showsDelivery } from "../../views/referral";
-import { announceChat, chatIdOf, lockOutUponCapture, openChat, pairOf, partnerIn } from "../chats";
-import type { Connection } from "../connections";
-import { wasErased } from "../erasure";
-import { type Audience, admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { shareReadMark as shareReadMarkInGroup } from "../groups/reporting";
 import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
+import { type Router, WHILE_LEAVING } from "../line/router";
+import {
+  announceChat,
+  chatIdOf,
+  lockOutUponCapture,
+  openChat,
+  pairOf,
+  partnerIn,
+} from "../messages/chats";
+import { wasErased } from "../messages/erasure";
 import {
   createdField,
   envelopeOf,
@@ -22,8 +29,15 @@ import {
   plainProfile,
   vouched,
   writtenOf,
-} from "../messages";
-import { type Router, WHILE_LEAVING } from "../router";
+} from "../messages/messages";
+import {
+  type Audience,
+  admit,
+  findPair,
+  otherDevicesOf,
+  ownDevicesOf,
+  type Pair,
+} from "../post/gate";
 import {
   approachOf,
   CLIENT_TYPES,
@@ -35,8 +49,8 @@ import {
   isShownInChat,
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
-} from "../rules";
-import { isFromStranger } from "../space";
+} from "../post/rules";
+import { isFromStranger } from "../post/space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),

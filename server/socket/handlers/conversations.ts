@@ -6,6 +6,11 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import type { Chat } from "../../store/conversations";
+import { flatConversation } from "../connecting/greeting";
+import { seatIn } from "../groups/rights";
+import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
+import { type Router, WHILE_LEAVING } from "../line/router";
 import {
   announceChat,
   capturersIn,
@@ -14,16 +19,11 @@ import {
   pairOf,
   partnerIn,
   showChat,
-} from "../chats";
-import type { Connection } from "../connections";
-import { eraseForBoth, eraseForSelf } from "../erasure";
-import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
-import { flatConversation } from "../greeting";
-import { seatIn } from "../groups/rights";
-import type { Hub } from "../hub";
-import { chosenLast, chosenSince, createdField, repeatOnOwnDevices } from "../messages";
-import { type Router, WHILE_LEAVING } from "../router";
-import { leftUntilAnswer } from "../rules";
+} from "../messages/chats";
+import { eraseForBoth, eraseForSelf } from "../messages/erasure";
+import { chosenLast, chosenSince, createdField, repeatOnOwnDevices } from "../messages/messages";
+import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../post/gate";
+import { leftUntilAnswer } from "../post/rules";
 
 const chatId = field.text().min(1);
 const to = field.userNumber;

@@ -9,10 +9,15 @@ import { idFor, namedDevice } from "../../security/deviceHandle";
 import { endSession, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import { dateText } from "../../time";
-import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
-import { accountChannel, namedNotice, repeatOnOwnDevices, vouchedPrivacy } from "../messages";
-import { type Router, WHILE_LEAVING } from "../router";
+import { type Router, WHILE_LEAVING } from "../line/router";
+import {
+  accountChannel,
+  namedNotice,
+  repeatOnOwnDevices,
+  vouchedPrivacy,
+} from "../messages/messages";
+import { otherDevicesOf } from "../post/gate";
 
 /** The app applies these two settings only under other names than those it sends them by. */
 function settingUpdateIn(content: string) {

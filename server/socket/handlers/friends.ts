@@ -17,13 +17,13 @@ import type { Asker } from "../../security/lookups";
 import type { Steps } from "../../steps";
 import { inStretches } from "../../steps";
 import { pictureUrlFor, showsPicture } from "../../views/referral";
-import { partnerIn } from "../chats";
-import type { Connection } from "../connections";
-import { eraseEverything } from "../erasure";
-import { circleOf, FRIENDS_PER_PAGE, friendRecords } from "../friendLists";
-import { reach, type Sender } from "../gate";
-import { sendFormerFriends, sendMissingFriends } from "../greeting";
+import { circleOf, FRIENDS_PER_PAGE, friendRecords } from "../connecting/friendLists";
+import { sendFormerFriends, sendMissingFriends } from "../connecting/greeting";
 import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
+import { type Router, WHILE_LEAVING } from "../line/router";
+import { partnerIn } from "../messages/chats";
+import { eraseEverything } from "../messages/erasure";
 import {
   controlMessage,
   createdField,
@@ -35,9 +35,9 @@ import {
   unread,
   vouched,
   vouchedPrivacy,
-} from "../messages";
-import { type Router, WHILE_LEAVING } from "../router";
-import { hasSpace, isFromStranger } from "../space";
+} from "../messages/messages";
+import { reach, type Sender } from "../post/gate";
+import { hasSpace, isFromStranger } from "../post/space";
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z

@@ -2,7 +2,6 @@ import type { z } from "zod";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
 import type { Group, GroupDetails } from "../../store/groups";
-import type { Connection } from "../connections";
 import {
   answerAdminInvitation,
   changeAdmins,
@@ -23,8 +22,9 @@ import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/righ
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
-import { chosenSince, vouched } from "../messages";
-import type { Router } from "../router";
+import type { Connection } from "../line/connections";
+import type { Router } from "../line/router";
+import { chosenSince, vouched } from "../messages/messages";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 

@@ -4,8 +4,8 @@ import * as field from "../../http/fields";
 import { listIn } from "../../input";
 import { holdsAccount } from "../../store/devices";
 import type { Hub } from "../hub";
-import { type Router, WHILE_LEAVING } from "../router";
-import { CONTENT } from "../rules";
+import { type Router, WHILE_LEAVING } from "../line/router";
+import { CONTENT } from "../post/rules";
 
 const deletion = z.object({ id: field.textOrNumber(), conversationId: field.text() });
 

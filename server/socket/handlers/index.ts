@@ -1,5 +1,5 @@
 import type { Hub } from "../hub";
-import { createRouter, type Router } from "../router";
+import { createRouter, type Router } from "../line/router";
 import { callHandlers } from "./calls";
 import { chatHandlers } from "./chat";
 import { conversationHandlers } from "./conversations";

@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
-import type { Connection } from "../connections";
-import { reach } from "../gate";
+import { announceHiding, presenceOf } from "../connecting/presence";
 import type { Hub } from "../hub";
-import { announceHiding, presenceOf } from "../presence";
-import type { Router } from "../router";
+import type { Connection } from "../line/connections";
+import type { Router } from "../line/router";
+import { reach } from "../post/gate";
 
 export function presenceHandlers(router: Router, hub: Hub): void {
   const { store, connections, lookups, post } = hub;

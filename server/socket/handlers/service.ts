@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
-import { mediaSession } from "../configuration";
+import { mediaSession } from "../connecting/configuration";
 import type { Hub } from "../hub";
-import { type Router, WHILE_LEAVING } from "../router";
+import { type Router, WHILE_LEAVING } from "../line/router";
 
 const LONGEST_LOG_LINE = 1000;
 

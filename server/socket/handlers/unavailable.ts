@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import { refuse } from "../../refusal";
-import { type Router, WHILE_LEAVING } from "../router";
+import { type Router, WHILE_LEAVING } from "../line/router";
 
 /** The app waits for an answer, so it gets one. */
 export function unavailableHandlers(router: Router): void {

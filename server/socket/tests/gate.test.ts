@@ -26,7 +26,7 @@ import { EConvoType, EUPDATEUSERINFO } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { typesWith } from "@/wire/messageTypes";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { createCodec } from "../codec";
+import { createCodec } from "../line/codec";
 
 withAdaAndBob();
 

@@ -21,7 +21,7 @@ import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { createLimiter } from "../../security/limiter";
 import { MINUTE, SECOND } from "../../time";
-import { overfull } from "../unsent";
+import { overfull } from "../line/unsent";
 
 const LARGE = "x".repeat(200_000);
 

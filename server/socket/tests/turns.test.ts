@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { Steps } from "../../steps";
 import { openStore } from "../../store";
-import { createErrands } from "../errands";
-import { createTurns } from "../turns";
+import { createErrands } from "../turns/errands";
+import { createTurns } from "../turns/turns";
 
 function workFor(ms: number): void {
   const until = performance.now() + ms;

@@ -3,8 +3,8 @@ import { hash } from "node:crypto";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { isOn, recordFrom } from "@/wire/json";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
-import type { Member } from "../store/conversations";
-import type { Profile } from "../store/profile";
+import type { Member } from "../../store/conversations";
+import type { Profile } from "../../store/profile";
 
 const MESSAGES_INTO_A_REQUEST = 2;
 export const MESSAGES_TO_A_STRANGER = 3;

@@ -1,7 +1,7 @@
 import type { Socket } from "socket.io";
-import type { News } from "../push/service";
-import type { Standing } from "../security/sessions";
-import type { DeviceRef } from "../store/devices";
+import type { News } from "../../push/service";
+import type { Standing } from "../../security/sessions";
+import type { DeviceRef } from "../../store/devices";
 import type { Codec } from "./codec";
 import type { Line } from "./lines";
 

@@ -2,14 +2,15 @@ import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
-import type { Context } from "../context";
-import { refuse } from "../refusal";
-import { unlinkLongAway } from "../security/sessions";
-import { inStretches, type Steps } from "../steps";
-import type { DeviceRef } from "../store/devices";
-import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
-import { type Connection, type Connections, takesLive } from "./connections";
-import type { Errands } from "./errands";
+import type { Context } from "../../context";
+import { refuse } from "../../refusal";
+import { unlinkLongAway } from "../../security/sessions";
+import { inStretches, type Steps } from "../../steps";
+import type { DeviceRef } from "../../store/devices";
+import { type InboxItem, MESSAGE_KIND } from "../../store/inbox";
+import { type Connection, type Connections, takesLive } from "../line/connections";
+import type { Errands } from "../turns/errands";
+import type { Turns } from "../turns/turns";
 import type { Audience } from "./gate";
 import type { KeptFiles } from "./keptFiles";
 import {
@@ -22,7 +23,6 @@ import {
   type SizeLimit,
   sizeLimitOf,
 } from "./space";
-import type { Turns } from "./turns";
 
 export const storedEvent = z.object({
   event: z.string(),

@@ -1,11 +1,11 @@
 import { EScoketEvents } from "@/wire/enums";
-import { idFor } from "../security/deviceHandle";
-import { unlinkDevice } from "../security/sessions";
-import type { DeviceRef } from "../store/devices";
-import { MINUTE } from "../time";
-import type { Hub } from "./hub";
+import { idFor } from "../../security/deviceHandle";
+import { unlinkDevice } from "../../security/sessions";
+import type { DeviceRef } from "../../store/devices";
+import { MINUTE } from "../../time";
+import type { Hub } from "../hub";
+import { accountChannel } from "../messages/messages";
 import { checkSession, turnAway } from "./lifecycle";
-import { accountChannel } from "./messages";
 
 /** The longest transfer, and a sign-in. What takes longer has broken off, and is begun anew. */
 const LINKED_WITHIN = 15 * MINUTE;

@@ -1,8 +1,8 @@
 /** Long work that nobody waits for, such as clearing up after somebody. Accounts take turns with theirs. */
-import { createWaitingLine } from "../security/waitingLine";
-import type { Settings } from "../settings";
-import type { Steps } from "../steps";
-import { createTally } from "../tally";
+import { createWaitingLine } from "../../security/waitingLine";
+import type { Settings } from "../../settings";
+import type { Steps } from "../../steps";
+import { createTally } from "../../tally";
 import type { Turns } from "./turns";
 
 /**

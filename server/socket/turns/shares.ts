@@ -1,6 +1,6 @@
 /** How much of the processor each account has had, and each network: whoever makes up accounts has many. */
-import type { Limiter } from "../security/limiter";
-import type { Connection } from "./connections";
+import type { Limiter } from "../../security/limiter";
+import type { Connection } from "../line/connections";
 import type { Turns } from "./turns";
 
 /** In milliseconds of each commit. Whoever has had more lets all others pass until that is made up for. */

@@ -1,9 +1,9 @@
 import { partnerInChat } from "@/wire/chatId";
-import type { Context } from "../context";
-import { mapped, type Steps } from "../steps";
-import type { Store } from "../store";
-import type { Contact } from "../store/contacts";
-import { referralRecord } from "../views/referral";
+import type { Context } from "../../context";
+import { mapped, type Steps } from "../../steps";
+import type { Store } from "../../store";
+import type { Contact } from "../../store/contacts";
+import { referralRecord } from "../../views/referral";
 
 export const FRIENDS_PER_PAGE = 100;
 

@@ -5,18 +5,18 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
 import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
-import { createCache } from "../cache";
-import type { Context, ServerEvents } from "../context";
-import { MOST_UNTOLD, type News } from "../push/service";
-import { wantsToHearOf } from "../push/wishes";
-import { handleOf } from "../security/deviceHandle";
-import type { DeviceRef } from "../store/devices";
-import type { Group } from "../store/groups";
-import { DAY, MINUTE, SECOND } from "../time";
-import { referralRecord } from "../views/referral";
-import { type Connection, type Connections, takesLive } from "./connections";
+import { createCache } from "../../cache";
+import type { Context, ServerEvents } from "../../context";
+import { MOST_UNTOLD, type News } from "../../push/service";
+import { wantsToHearOf } from "../../push/wishes";
+import { handleOf } from "../../security/deviceHandle";
+import type { DeviceRef } from "../../store/devices";
+import type { Group } from "../../store/groups";
+import { DAY, MINUTE, SECOND } from "../../time";
+import { referralRecord } from "../../views/referral";
+import { type Connection, type Connections, takesLive } from "../line/connections";
+import type { Turns } from "../turns/turns";
 import type { Audience } from "./gate";
-import type { Turns } from "./turns";
 
 /** A dead line is found out within seconds. What it was given before may not have arrived. */
 const IN_DOUBT_FOR = MINUTE;

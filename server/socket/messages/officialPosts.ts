@@ -1,13 +1,13 @@
-/** Sends what an operator has posted in an official account's name, by way of `../officialPost.ts`. */
+/** Sends what an operator has posted in an official account's name, by way of `server/officialPost.ts`. */
 import { randomUUID } from "node:crypto";
 import { EMsgTypes, EPushSecret, EPushTypes } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { Refusal } from "../refusal";
-import type { OfficialPost, Outcome } from "../store/officialPosts";
-import { SECOND } from "../time";
+import { Refusal } from "../../refusal";
+import type { OfficialPost, Outcome } from "../../store/officialPosts";
+import { SECOND } from "../../time";
+import type { Hub } from "../hub";
+import { type Audience, findPair, hearsOfficial, memberIn, type Pair } from "../post/gate";
 import { showChat } from "./chats";
-import { type Audience, findPair, hearsOfficial, memberIn, type Pair } from "./gate";
-import type { Hub } from "./hub";
 import { controlMessage, envelopeOf } from "./messages";
 
 const LOOK_EVERY = SECOND;

@@ -3,9 +3,10 @@ import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { memberFlagsFrom } from "@/wire/records/conversation";
-import { refuse } from "../refusal";
-import type { Chat, Conversation } from "../store/conversations";
-import { conversationRecord } from "../views/conversation";
+import { refuse } from "../../refusal";
+import type { Chat, Conversation } from "../../store/conversations";
+import { conversationRecord } from "../../views/conversation";
+import type { Hub } from "../hub";
 import {
   type Audience,
   findPair,
@@ -14,8 +15,7 @@ import {
   ownDevicesOf,
   type Pair,
   type Sender,
-} from "./gate";
-import type { Hub } from "./hub";
+} from "../post/gate";
 import { inForce } from "./messages";
 
 /** The id of the chat of the two. A client that names another one is up to something. */

@@ -7,13 +7,13 @@ import {
   LINKING_SIGNALS,
   LINKING_TOKEN,
 } from "@/wire/socket/linking";
-import type { Context } from "../context";
-import { inputOf } from "../input";
-import { Refusal, refuse } from "../refusal";
-import { countedFor } from "../security/address";
-import type { DeviceRef } from "../store/devices";
-import { createTally } from "../tally";
-import { MINUTE } from "../time";
+import type { Context } from "../../context";
+import { inputOf } from "../../input";
+import { Refusal, refuse } from "../../refusal";
+import { countedFor } from "../../security/address";
+import type { DeviceRef } from "../../store/devices";
+import { createTally } from "../../tally";
+import { MINUTE } from "../../time";
 import type { createLines } from "./lines";
 
 /** The longest transfer. */

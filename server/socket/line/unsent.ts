@@ -1,5 +1,5 @@
 /** What has piled up for lines that take nothing, or too little. */
-import type { Limiter } from "../security/limiter";
+import type { Limiter } from "../../security/limiter";
 
 const KB = 1024;
 /** For a phone that is slow. Anything less is never held against it, nor against its neighbours. */

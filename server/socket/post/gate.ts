@@ -1,9 +1,9 @@
 /** The one way to another person. The post takes nothing but an `Audience`, and only this makes one. */
 import { createChatID } from "@/wire/chatId";
-import type { Asker } from "../security/lookups";
-import type { Store } from "../store";
-import type { Chat, Member } from "../store/conversations";
-import type { DeviceRef } from "../store/devices";
+import type { Asker } from "../../security/lookups";
+import type { Store } from "../../store";
+import type { Chat, Member } from "../../store/conversations";
+import type { DeviceRef } from "../../store/devices";
 import { APPROACHES, type Approach, type Relation } from "./rules";
 
 export type Sender = DeviceRef & Asker;

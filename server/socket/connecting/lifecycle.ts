@@ -1,14 +1,14 @@
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { LINE_TEST } from "@/wire/socket/line";
-import { handleOf } from "../security/deviceHandle";
-import { findSession, forgetDevice } from "../security/sessions";
-import { MINUTE, SECOND } from "../time";
+import { handleOf } from "../../security/deviceHandle";
+import { findSession, forgetDevice } from "../../security/sessions";
+import { MINUTE, SECOND } from "../../time";
+import { type Hub, inTurn } from "../hub";
+import type { Connection } from "../line/connections";
+import { accountChannel, controlMessage } from "../messages/messages";
+import { storedEvent } from "../post/post";
 import { handOver } from "./backlog";
-import type { Connection } from "./connections";
 import { sendConfiguration, sendEmptyState, sendState } from "./greeting";
-import { type Hub, inTurn } from "./hub";
-import { accountChannel, controlMessage } from "./messages";
-import { storedEvent } from "./post";
 import { announcePresence } from "./presence";
 
 /** A socket that is served no more stays open for this long, while the app renews its token. */

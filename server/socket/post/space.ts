@@ -1,8 +1,8 @@
 /** How large a message may be, and how much of one sender's may wait for one receiver. */
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import type { Context } from "../context";
-import type { Asker } from "../security/lookups";
+import type { Context } from "../../context";
+import type { Asker } from "../../security/lookups";
 import type { Audience } from "./gate";
 
 export const KB = 1024;

@@ -1,7 +1,7 @@
 import { ESpecialAccessTypes } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { FeatureAccessFlag, FeatureFlagEvent } from "@/wire/socket/featureFlags";
-import type { Settings } from "../settings";
+import type { Settings } from "../../settings";
 
 const EVERYONE = { status: ESpecialAccessTypes.GLOBAL, numbers: [] };
 const NOBODY = { status: ESpecialAccessTypes.OFF, numbers: [] };

@@ -3,14 +3,14 @@
  * the two phones. It lives in memory: phones that talk need no server, and a ringing one asks again.
  */
 import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
-import type { Context } from "../context";
-import { MINUTE, SECOND } from "../time";
-import { referralRecord } from "../views/referral";
-import type { Connection, Connections } from "./connections";
+import type { Context } from "../../context";
+import { MINUTE, SECOND } from "../../time";
+import { referralRecord } from "../../views/referral";
+import type { Connection, Connections } from "../line/connections";
+import type { Turns } from "../turns/turns";
 import { type Audience, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
-import type { Turns } from "./turns";
 
 /** A phone that comes back within this time takes up its call again. */
 const AWAY_AT_MOST = 30 * SECOND;

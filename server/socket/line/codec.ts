@@ -2,8 +2,8 @@ import { createSecretKey, hash } from "node:crypto";
 import { transportWord } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
-import { refuse } from "../refusal";
-import { createSeal, open, seal } from "../security/sealing";
+import { refuse } from "../../refusal";
+import { createSeal, open, seal } from "../../security/sealing";
 
 const KEY_BYTES = 32;
 

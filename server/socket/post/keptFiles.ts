@@ -2,12 +2,12 @@
 import { EMsgTypes } from "@/wire/enums";
 import { listFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
-import type { Context } from "../context";
-import type { DeviceRef } from "../store/devices";
-import type { Group } from "../store/groups";
-import { showsDelivery } from "../views/referral";
+import type { Context } from "../../context";
+import type { DeviceRef } from "../../store/devices";
+import type { Group } from "../../store/groups";
+import { showsDelivery } from "../../views/referral";
+import type { Turns } from "../turns/turns";
 import type { Audience } from "./gate";
-import type { Turns } from "./turns";
 
 interface Passing {
   type: string;

@@ -2,11 +2,11 @@
 import type { Server as HttpServer, IncomingMessage } from "node:http";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
-import type { Context } from "../context";
-import { countedFor, networkOf } from "../security/address";
-import type { Limiter } from "../security/limiter";
-import { createTally } from "../tally";
-import { SECOND } from "../time";
+import type { Context } from "../../context";
+import { countedFor, networkOf } from "../../security/address";
+import type { Limiter } from "../../security/limiter";
+import { createTally } from "../../tally";
+import { SECOND } from "../../time";
 import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];

@@ -1,8 +1,8 @@
 import { z } from "zod";
-import type { Door } from "../doors";
-import { inputOf } from "../input";
-import { refuse } from "../refusal";
-import type { Standing } from "../security/sessions";
+import type { Door } from "../../doors";
+import { inputOf } from "../../input";
+import { refuse } from "../../refusal";
+import type { Standing } from "../../security/sessions";
 import type { Connection } from "./connections";
 
 interface Options<Input = unknown> {

@@ -2,13 +2,21 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
-import type { Steps } from "../steps";
-import { inStretches } from "../steps";
-import type { Store } from "../store";
-import type { Member } from "../store/conversations";
+import type { Steps } from "../../steps";
+import { inStretches } from "../../steps";
+import type { Store } from "../../store";
+import type { Member } from "../../store/conversations";
+import type { Hub } from "../hub";
+import {
+  type Audience,
+  otherDevicesOf,
+  ownDevicesOf,
+  type Pair,
+  reach,
+  type Sender,
+} from "../post/gate";
+import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "../post/rules";
 import { showChat } from "./chats";
-import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
-import type { Hub } from "./hub";
 import {
   type Draft,
   envelopeOf,
@@ -19,7 +27,6 @@ import {
   vouched,
   writtenOf,
 } from "./messages";
-import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "./rules";
 
 const CALLS = SHOWN_IN_CHAT.filter(isCall);
 const ALL_BUT_CALLS = SHOWN_IN_CHAT.filter((type) => !isCall(type));

@@ -2,17 +2,17 @@
 import { hash } from "node:crypto";
 import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
-import { inStretches, mapped, type Steps } from "../steps";
-import type { ListedChat } from "../store/conversations";
-import { conversationRecord } from "../views/conversation";
+import { inStretches, mapped, type Steps } from "../../steps";
+import type { ListedChat } from "../../store/conversations";
+import { conversationRecord } from "../../views/conversation";
+import { repeatErasures } from "../groups/erasing";
+import { groupFor, sendGroupPosts } from "../groups/greeting";
+import { seatIn } from "../groups/rights";
+import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
 import { sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
-import type { Connection } from "./connections";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
-import { repeatErasures } from "./groups/erasing";
-import { groupFor, sendGroupPosts } from "./groups/greeting";
-import { seatIn } from "./groups/rights";
-import type { Hub } from "./hub";
 
 /**
  * The phone names hundreds of digests in its handshake, so they are short. Even so, a change is

@@ -1,6 +1,6 @@
-import type { Settings } from "../settings";
-import type { Store } from "../store";
-import { beginCommit, noteStretch } from "../stretches";
+import type { Settings } from "../../settings";
+import type { Store } from "../../store";
+import { beginCommit, noteStretch } from "../../stretches";
 
 /** Keep a crowded moment from holding the first answers back for long. */
 export const TURNS_PER_COMMIT = 256;

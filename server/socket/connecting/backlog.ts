@@ -1,12 +1,12 @@
 /** What a device has missed leaves in pages, each once the one before has arrived. */
 import { EScoketEvents } from "@/wire/enums";
 import { LINE_TEST } from "@/wire/socket/line";
-import type { Steps } from "../steps";
-import type { InboxItem, InboxPart } from "../store/inbox";
-import { SECOND } from "../time";
-import type { Connection } from "./connections";
-import { type Hub, inLane } from "./hub";
-import { storedEvent } from "./post";
+import type { Steps } from "../../steps";
+import type { InboxItem, InboxPart } from "../../store/inbox";
+import { SECOND } from "../../time";
+import { type Hub, inLane } from "../hub";
+import type { Connection } from "../line/connections";
+import { storedEvent } from "../post/post";
 
 /** For an app that doesn't answer. */
 const LONGEST_PAUSE = 5 * SECOND;

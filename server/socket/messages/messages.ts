@@ -5,16 +5,16 @@ import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from
 import { numberFrom } from "@/wire/fields";
 import type { MessageType } from "@/wire/messageTypes";
 import { boundedTime, isPlausible, writtenAt } from "@/wire/time";
-import * as field from "../http/fields";
-import { optional } from "../http/fields";
-import { recordIn } from "../input";
-import { refuse } from "../refusal";
-import { SECOND } from "../time";
-import { pictureUrlOf } from "../views/files";
-import { showsPicture } from "../views/referral";
-import { otherDevicesOf, type Sender } from "./gate";
-import type { Hub } from "./hub";
-import type { Envelope, Notice } from "./post";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { recordIn } from "../../input";
+import { refuse } from "../../refusal";
+import { SECOND } from "../../time";
+import { pictureUrlOf } from "../../views/files";
+import { showsPicture } from "../../views/referral";
+import type { Hub } from "../hub";
+import { otherDevicesOf, type Sender } from "../post/gate";
+import type { Envelope, Notice } from "../post/post";
 
 export const createdField = field.textOrNumber(30).pipe(z.string().regex(/^\d+(\.\d+)?$/));
 

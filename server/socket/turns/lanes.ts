@@ -2,8 +2,8 @@
  * Each account's events queue here for their turns. Whoever sends too fast is made to wait, never
  * refused: a refusal would lose the event, or let the next one overtake it.
  */
-import type { Limiter } from "../security/limiter";
-import type { Connection } from "./connections";
+import type { Limiter } from "../../security/limiter";
+import type { Connection } from "../line/connections";
 import type { Errands } from "./errands";
 import { createShares } from "./shares";
 import type { Turn, Turns } from "./turns";

@@ -1,9 +1,9 @@
 import { hideOnlineStatusEvent, userOfflineEvent, userOnlineEvent } from "@/wire/socket/presence";
-import type { Asker } from "../security/lookups";
-import type { Store } from "../store";
-import { dateText } from "../time";
-import { reach } from "./gate";
-import type { Hub } from "./hub";
+import type { Asker } from "../../security/lookups";
+import type { Store } from "../../store";
+import { dateText } from "../../time";
+import type { Hub } from "../hub";
+import { reach } from "../post/gate";
 
 function lastSeenOf({ devices }: Store, account: string): string {
   const moments = devices.holding(account).flatMap(({ lastSeen }) => lastSeen ?? []);

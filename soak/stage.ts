@@ -72,12 +72,14 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
   const site = join(folder, "site");
   let handsPath = "";
   const server = createServerProcess(join(folder, "data"), site);
+  const phones: Phone[] = [];
   const endings: (() => Promise<void>)[] = [server.kill];
 
   async function switchOn(name: string): Promise<Phone> {
     const line = await openLine(server.port);
     // Without a pitch it finds no other on this machine.
     const phone = new Phone(name, join(folder, name), line, { reducedMotion: true, tone: 440 });
+    phones.push(phone);
     endings.push(line.close, () => phone.kill());
     phone.expectNetworkErrors();
     phone.expectErrors(POLL_TOO_LATE);
@@ -133,6 +135,9 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
     };
     const group = { name: "group", chatId, people, admins: [ada.number] };
     return await play({ server, people, pair, group });
+  } catch (error) {
+    await Promise.allSettled(phones.map((phone) => phone.screenshot("failed soak")));
+    throw error;
   } finally {
     await Promise.allSettled(endings.map((end) => end()));
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -215,18 +215,16 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
 }
 
 /**
- * Call it once the server's word on the account has been taken over. The result says whether the chats were opened
- * before, by what this phone knew alone, and so perhaps with an outdated PIN.
+ * Call it once the server's word on the account has been taken over. The chats may have been opened before, by what
+ * this phone knew alone.
  */
-export function noteHeard(): boolean {
+export function noteHeard(): void {
   const account = currentUserNumber();
-  const wasUnheard = proofsOf(account).isUnheard === true;
   isHeard = true;
-  if (!wasUnheard) return false;
+  if (!proofsOf(account).isUnheard) return;
   noteProofs(account, { isUnheard: false });
   settlePasswordQuestion(account);
   announce();
-  return true;
 }
 
 /** The account's password was just typed, and is right. */

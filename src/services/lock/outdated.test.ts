@@ -8,14 +8,18 @@ import {
   PIN,
   switchOnDecoyPin,
 } from "@testing/phones/security";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { createHash } from "@/wire/digest";
 
 async function loadMore() {
   return {
     ...(await load()),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/proofs")),
+    ...(await import("@/api/errors")),
     ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/account/quickLogin/authenticateUser")),
+    ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("../security/ownPin")),
   };
 }
@@ -49,9 +53,14 @@ async function restart(ada: Phone): Promise<Phone> {
 /** What the owner changes on the laptop because somebody knows the phone's PIN. */
 const CHANGES: Record<string, (laptop: Phone) => Promise<unknown>> = {
   "another PIN": (laptop) => laptop.savePin("1379"),
+  async "another PIN, with the old one as its decoy"(laptop) {
+    await laptop.savePin("1379");
+    await laptop.apiService.updateDecoyPin(await createHash("1379"), await createHash(PIN));
+    await laptop.apiService.updateUser({ IsEnticeKey: true });
+  },
   "the password, too": (laptop) => laptop.apiService.updateUser({ askPassKey: true }),
 };
-/** That is asked for at a start, and not at every lock. */
+/** That is asked for at a start and after a sign-in, and not at every lock. */
 const AT_STARTS = "the password, too";
 
 /** What that somebody does with the phone before it can hear of the change. */
@@ -77,6 +86,19 @@ const MEANWHILE: Record<string, (ada: Phone) => Promise<Phone>> = {
     await eventually(started.mayShowChats).toBe(true);
     return started;
   },
+  async "is signed out, and in again by its stored password"(ada) {
+    const account = await ada.dbService.getRememberAccount(ada.userNumber);
+    ada.line.restore();
+    await ada.signoutProcess({ takesOthers: false });
+    await ada.authenticateUser({ ...account, userNumber: ada.userNumber });
+    await ada.checkPin(PIN, "signIn");
+    return ada;
+  },
+  async "is given the account anew, as by a link"(ada) {
+    ada.line.restore();
+    await ada.switchUserWithoutKeyChange(ada);
+    return ada;
+  },
   async "shows its decoy"(ada) {
     await enter(ada, DECOY_PIN);
     ada.checkSixDigit();
@@ -86,7 +108,9 @@ const MEANWHILE: Record<string, (ada: Phone) => Promise<Phone>> = {
 
 const cases = Object.keys(CHANGES)
   .flatMap((change) => Object.keys(MEANWHILE).map((state) => ({ change, state })))
-  .filter(({ change, state }) => change !== AT_STARTS || state.startsWith("is started"));
+  .filter(
+    ({ change, state }) => change !== AT_STARTS || /^is (started|signed out|given)/.test(state),
+  );
 
 test.each(cases)(
   "a phone that is to ask for $change, and $state before it hears so, opens for the old PIN no more",
@@ -108,3 +132,41 @@ test.each(cases)(
     await expect(wayIn).rejects.toThrow();
   },
 );
+
+/** How somebody who knew the PIN has the chats open as the phone hears of the change. */
+const OPEN: Record<string, (ada: Phone) => unknown> = {
+  "were left open": () => {},
+  "were opened meanwhile": (ada) => enter(ada, PIN),
+  async "were opened to change the PIN there, too"(ada) {
+    await enter(ada, PIN);
+    await ada.provePin(PIN);
+    await expect(ada.savePin("7777")).rejects.toThrow();
+  },
+};
+
+test.each(Object.keys(OPEN))(
+  "chats that %s close for a PIN that was changed elsewhere, though the line breaks at the question",
+  async (state) => {
+    const { ada, laptop } = await openTwo();
+    await ada.goOffline();
+    await laptop.savePin("1379");
+    await OPEN[state]?.(ada);
+    expect(ada.mayShowChats()).toBe(true);
+    const broken = new ada.ApiError("network", "The line broke");
+    vi.spyOn(ada.apiService, "reportEnteredPin").mockRejectedValueOnce(broken);
+    ada.line.restore();
+    await ada.apiService.getAuthToken(true);
+    await ada.goOnline();
+    await eventually(ada.mayShowChats).toBe(false);
+    expect(await enter(ada, PIN)).toBe(false);
+  },
+);
+
+test("a phone that has heard of another PIN takes the old one no more, though its account comes anew and the line goes", async () => {
+  const { ada, laptop } = await openTwo();
+  await laptop.savePin("1379");
+  await eventually(() => ada.globalState.isPinChanged).toBe(true);
+  await ada.switchUserWithoutKeyChange(ada);
+  await ada.goOffline();
+  expect(await enter(ada, PIN)).toBe(false);
+});

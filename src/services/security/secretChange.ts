@@ -12,7 +12,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing, noteHeard } from "@/core/appLock";
+import { isConcealing, isEmptyAppOpen, noteHeard } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -91,34 +91,35 @@ async function isServersPin(digest: string): Promise<boolean> {
 }
 
 async function askAboutPin(account: string, server: AccountRecord): Promise<void> {
+  // Else the account's own new PIN, whose answer was lost, would be taken for one from another device.
+  await settle(account);
+  if (currentUserNumber() !== account) return;
   const { pin, changedPinDT } = corvelService.get();
   const change = pinChangeOf(server);
   const isNews = numberFrom(change.changedPinDT) > numberFrom(changedPinDT);
-  const isAsked = isNews && pin && !globalState.isPinChanged && !pendingSecret(account);
-  if (currentUserNumber() !== account) return;
-  if (!isAsked) return void noteHeard();
+  if (!isNews || !pin || globalState.isPinChanged) return void noteHeard();
   // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
   const isHeld = !isConcealing() && (await isServersPin(pin));
   if (currentUserNumber() !== account) return;
-  const wasUnheard = noteHeard();
+  noteHeard();
   if (isHeld) return void (await corvelService.set(change));
   await Promise.all([
     noteChangedPin(change),
     corvelService.set({ pinLength: pinLengthOf(server) }),
   ]);
-  const isLockDue = globalState.showedPinModal || wasUnheard;
-  if (isLockDue) emitLocalEvent(EListners.pinUpdatedFromVemmo);
+  // An open empty app has nothing to close, and would tell of the change.
+  if (!isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
 }
 
 /**
  * For whatever the server says of the account. Another device may have changed the PIN because somebody knows the old
- * one, who may have found this phone. The next lock asks for the new one. One that is up does so at once, and so do
- * chats that were opened before the server could be heard.
+ * one, who may have this phone, and its chats open. So the lock goes up at once, and asks for the new one. Whoever has
+ * the phone may also break the line at this question, which is asked until it is answered.
  */
 export function followPin(server: AccountRecord): void {
   const account = currentUserNumber();
-  const asking = inTurn(account, () => askAboutPin(account, server));
-  inBackground("Asking which PIN holds", asking);
+  const ask = () => inTurn(account, () => askAboutPin(account, server));
+  inBackground("Asking which PIN holds", askOnceReachable(ask));
 }
 
 /** Whether the server goes by the new secret. Rejects while it doesn't say. */

@@ -15,6 +15,7 @@ import { dbService, dbStorage } from "@/db";
 import { showMainSpinner } from "../device/spinner";
 import { registerForPushes } from "../push/registration";
 import { removeReversePinApplied } from "../security/concealment";
+import { recallChangedPin } from "../security/ownPin";
 import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
 import { signoutProcess } from "./signOut";
@@ -43,6 +44,7 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
     corvelService.set({ ...row, ...change, x_access_token: reply.data, authToken: reply.data }),
   ]);
   await tolerate("Saving the switched account", saved);
+  recallChangedPin();
   await tolerate("Ending concealing", removeReversePinApplied());
   await apiService.setAPIInstance();
 }

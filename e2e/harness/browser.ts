@@ -133,13 +133,17 @@ export function withholdTourPictures(): void {
  * card the processor draws each of its frames.
  */
 export function stopEndlessAnimations(): void {
-  const stop = ({ target }: AnimationEvent) => {
-    if (!(target instanceof Element)) return;
-    for (const animation of target.getAnimations({ subtree: true })) {
-      if (animation.effect?.getTiming().iterations === Infinity) animation.pause();
-    }
-  };
-  addEventListener("animationstart", stop, { capture: true });
+  // The function has no name: `tsx` would mark that with one of its own, which pages lack.
+  addEventListener(
+    "animationstart",
+    ({ target }) => {
+      if (!(target instanceof Element)) return;
+      for (const animation of target.getAnimations({ subtree: true })) {
+        if (animation.effect?.getTiming().iterations === Infinity) animation.pause();
+      }
+    },
+    { capture: true },
+  );
 }
 
 /** All processes of the browser. Firefox doesn't name its own. */

@@ -86,3 +86,6 @@ export function refusalCode(refusal: Refusal): string | undefined {
 export function isUnauthorised(error: unknown): error is ApiError {
   return error instanceof ApiError && error.status === 401;
 }
+
+export const isWrongSecret = (error: unknown) =>
+  error instanceof RefusalError && refusalCode(error.data) === "invalid-creds";

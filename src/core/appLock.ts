@@ -287,9 +287,8 @@ export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
  */
 export const isDecoyOpen = (): boolean => isByDecoy && isEmptyAppOpen();
 
-/** Resolves at once, or as soon as the account's decoy is no longer open. */
-function untilDecoyCloses(): Promise<void> {
-  const isSameAccount = watchAccount();
+/** Resolves at once, or as soon as the account's decoy is no longer open, or the account has gone. */
+function untilDecoyCloses(isSameAccount: () => boolean): Promise<void> {
   return new Promise((resolve) => {
     function look(): void {
       if (isDecoyOpen() && isSameAccount()) return;
@@ -307,10 +306,11 @@ function untilDecoyCloses(): Promise<void> {
  */
 export async function endOutsideDecoy<Result>(work: Promise<Result>): Promise<Result> {
   const isOwners = !isDecoyOpen();
+  const isSameAccount = watchAccount();
   try {
     return await work;
   } finally {
-    if (isOwners && isDecoyOpen()) await untilDecoyCloses();
+    if (isOwners && isDecoyOpen()) await untilDecoyCloses(isSameAccount);
   }
 }
 

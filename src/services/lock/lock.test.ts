@@ -195,6 +195,21 @@ describe("what an entry means", () => {
     await eventually(() => answers).toEqual(["ok"]);
   });
 
+  test("and that waits for no decoy from which the account was logged out", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnDecoyPin(ada);
+    const release = ada.line.hold("down");
+    const blocking = ada.apiService.blockFriend({ friendNumber: ben.userNumber });
+    const isOver = blocking.then(
+      () => true,
+      () => true,
+    );
+    await enter(ada, DECOY_PIN);
+    await ada.signoutProcess({ skipServerLogout: true });
+    release();
+    expect(await isOver).toBe(true);
+  });
+
   test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),

@@ -138,12 +138,17 @@ async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOu
 const countUnlessServerDoes = async (account: string) =>
   isForServerToJudge() ? undefined : countGuess(account, "pin");
 
+/** The entry may be a new PIN whose answer was lost. False when that can't be judged, and the person has been told so. */
+async function settleChange(account: string, pin: Typed): Promise<boolean> {
+  const isChanging = Boolean(secrets.pendingSecret.of(account).get());
+  return !isChanging || (await whatFollows()).settleTypedPin(pin);
+}
+
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   const wasLocked = globalState.showedPinModal;
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
-  const isChanging = Boolean(secrets.pendingSecret.of(account).get());
-  if (isChanging && !(await (await whatFollows()).settleTypedPin(entry.pin))) return REFUSED;
+  if (!(await settleChange(account, entry.pin))) return REFUSED;
   // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
   const { verifySecurityPIN } = await whatFollows();
   // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
@@ -193,6 +198,7 @@ type Proof = { isRight: true } | { isRight: false; reason?: string };
 async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
   if (await enforceLockout(account)) return { isRight: false };
+  if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
   const { passesAsPin } = await whatFollows();
   const guess = await countUnlessServerDoes(account);
   if (await passesAsPin(pin)) {

@@ -117,6 +117,32 @@ test.each(cases)("%s, cut short %s, agrees with the server's after %s", async (.
   expect(await enter(ada, pin)).toBe(true);
 });
 
+test("a new PIN holds that was sent again after a lost answer, and with a renewed token", async () => {
+  const ada = await openAda(true);
+  void atAnswer("POST users/changepin", async () => {
+    await ada.apiService.getAuthToken(true);
+    throw new TypeError("fetch failed");
+  });
+  await ada.savePin(NEW_PIN).catch(() => {});
+  expect(await enter(ada, NEW_PIN)).toBe(true);
+});
+
+test("a new PIN whose answer was lost is right where the open app asks for it", async () => {
+  const ada = await openAda(true);
+  const mend = dropRequests("POST users/changepin", "back");
+  await ada.savePin(NEW_PIN).catch(() => {});
+  mend();
+  expect(await ada.provePin(NEW_PIN)).toEqual({ isRight: true });
+});
+
+test("whoever was told that the PIN wasn't changed hears that it was", async () => {
+  const ada = await openAda();
+  const mend = dropRequests("POST users/changepin", "back");
+  await ada.savePin(NEW_PIN).catch(() => {});
+  mend();
+  await eventually(ada.alerts).toEqual(["Your PIN has been changed."]);
+});
+
 test("a new PIN that the server never got is no wrong guess at the lock, and opens nothing", async () => {
   const ada = await openAda();
   const mend = dropRequests("POST users/changepin");

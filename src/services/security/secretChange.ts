@@ -5,7 +5,7 @@
  */
 
 import { apiService } from "@/api";
-import { RefusalError, refusalCode } from "@/api/errors";
+import { isWrongSecret, RefusalError } from "@/api/errors";
 import { pendingSecret, type SecretChange } from "@/api/pendingSecret";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertFailure } from "@/api/tellFailure";
@@ -40,9 +40,6 @@ import {
 
 /** One change at a time, since the next one builds on its outcome. */
 const inTurn = createKeyedQueue();
-
-const isWrongSecret = (error: unknown) =>
-  error instanceof RefusalError && refusalCode(error.data) === "invalid-creds";
 
 /** False when it holds for this run, but not on disk. The next start then finds it among the pending. */
 function store(change: SecretChange): Promise<boolean> {
@@ -137,23 +134,34 @@ async function isHeld({ password, pin = "" }: SecretChange): Promise<boolean> {
   return isServersPin(pin);
 }
 
-async function settle(account: string): Promise<void> {
+/** Resolves with whether there was a change, and the server has made it. */
+async function settle(account: string): Promise<boolean> {
   const change = pendingSecret(account);
-  if (!change || currentUserNumber() !== account) return;
+  if (!change || currentUserNumber() !== account) return false;
   const isNew = await isHeld(change);
-  if (currentUserNumber() !== account) return;
+  if (currentUserNumber() !== account) return false;
   if (isNew) await finish(account, change, await store(change));
   else await forget(account);
+  return isNew;
 }
 
 /** Asks the server about a change that was interrupted, if there is one. Rejects while its outcome is unknown. */
-export async function settleSecretChange(): Promise<void> {
+export async function settleSecretChange(): Promise<boolean> {
   const account = currentUserNumber();
-  if (pendingSecret(account)) await inTurn(account, () => settle(account));
+  return Boolean(pendingSecret(account)) && inTurn(account, () => settle(account));
 }
 
-export async function settleOnceReachable(): Promise<void> {
-  if (pendingSecret(currentUserNumber())) await askOnceReachable(settleSecretChange);
+export async function settleOnceReachable(tell?: () => void): Promise<void> {
+  if (!pendingSecret(currentUserNumber())) return;
+  await askOnceReachable(async () => {
+    if (await settleSecretChange()) tell?.();
+  });
+}
+
+/** Whoever changed it was told that this had failed, and would go on typing the former one. */
+function tellThatItHolds({ pin }: SecretChange): void {
+  if (isConcealing()) return;
+  plainAlerts.show(translateText(pin === undefined ? "PASSWORD_CHANGED" : "ALERT39"));
 }
 
 /**
@@ -202,8 +210,10 @@ export async function changeSecret(
     try {
       await send();
     } catch (error) {
-      if (isUnanswered(error)) inBackground("Asking which secret holds", settleOnceReachable());
-      else await tolerate("Forgetting the change", forget(account));
+      if (isUnanswered(error)) {
+        const settling = settleOnceReachable(() => tellThatItHolds(change));
+        inBackground("Asking which secret holds", settling);
+      } else await tolerate("Forgetting the change", forget(account));
       throw error;
     }
     if (currentUserNumber() !== account) return { isStored: false };

@@ -63,8 +63,11 @@ export async function bring(admin: Person, guest: Person, chatId: string): Promi
   await persistently(() => guest.hands.join(chatId));
 }
 
-/** After a WebSocket has failed, a phone polls. If it was silent for too long, the server has given up its line. */
-const POLL_TOO_LATE = /status of 4\d\d .*transport=polling/;
+/**
+ * After a WebSocket has failed, a phone polls. If it was silent for too long, the server has given up its line. And it
+ * refuses an upload that has stood still.
+ */
+const TOO_LATE = /status of (4\d\d .*transport=polling|408 .*uploadfile)/;
 
 /** All that it starts has ended when it returns or throws. */
 export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): Promise<Result> {
@@ -82,7 +85,7 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
     phones.push(phone);
     endings.push(line.close, () => phone.kill());
     phone.expectNetworkErrors();
-    phone.expectErrors(POLL_TOO_LATE);
+    phone.expectErrors(TOO_LATE);
     await phone.start();
     return phone;
   }

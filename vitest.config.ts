@@ -8,7 +8,6 @@ import { openModuleCache } from "./testing/moduleCache.ts";
 const LONG = [
   "e2e/app/everyScreen.test.ts",
   "e2e/calls/calls.test.ts",
-  "e2e/app/soak.test.ts",
   "server/socket/tests/heldUp.test.ts",
   "src/backup/killedBackup.test.ts",
   "src/backup/restore/sequence.test.ts",

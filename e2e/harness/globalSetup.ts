@@ -8,10 +8,7 @@ import { buildSharedSite } from "./site";
 async function make(): Promise<void> {
   const files = await readdir("e2e", { recursive: true });
   const probes = files.filter((file) => /(^|\W)probe\.ts$/.test(file));
-  await buildSharedSite([
-    ...probes.map((file) => resolve("e2e", file)),
-    resolve("soak/hands.probe.ts"),
-  ]);
+  await buildSharedSite(probes.map((file) => resolve("e2e", file)));
   if (!existsSync(keptPath(VISITED) ?? "")) await (await import("./visited")).keepVisited();
   // With them come the server and the browsers, which take seconds to load.
   if (!existsSync(keptPath(FRIENDS) ?? "")) await (await import("../steps/friends")).keepFriends();

@@ -93,7 +93,6 @@ test("a password that was added, though the answer was lost, can be given on the
   });
   await phone.tap("Save");
   await dismiss(phone, "Couldn’t reach the server");
-  await dismiss(phone, "Your password was changed");
   await settingsList(phone).getByText("Change password").waitFor({ state: "attached" });
   await phone.tap("Save");
   await dismiss(phone, "Enter your current password");

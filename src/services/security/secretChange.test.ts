@@ -135,14 +135,6 @@ test("a new PIN whose answer was lost is right where the open app asks for it", 
   expect(await ada.provePin(NEW_PIN)).toEqual({ isRight: true });
 });
 
-test("whoever was told that the PIN wasn't changed hears that it was", async () => {
-  const ada = await openAda();
-  const mend = dropRequests("POST users/changepin", "back");
-  await ada.savePin(NEW_PIN).catch(() => {});
-  mend();
-  await eventually(ada.alerts).toEqual(["Your PIN has been changed."]);
-});
-
 test("a new PIN that the server never got is no wrong guess at the lock, and opens nothing", async () => {
   const ada = await openAda();
   const mend = dropRequests("POST users/changepin");

@@ -134,34 +134,23 @@ async function isHeld({ password, pin = "" }: SecretChange): Promise<boolean> {
   return isServersPin(pin);
 }
 
-/** Resolves with whether there was a change, and the server has made it. */
-async function settle(account: string): Promise<boolean> {
+async function settle(account: string): Promise<void> {
   const change = pendingSecret(account);
-  if (!change || currentUserNumber() !== account) return false;
+  if (!change || currentUserNumber() !== account) return;
   const isNew = await isHeld(change);
-  if (currentUserNumber() !== account) return false;
+  if (currentUserNumber() !== account) return;
   if (isNew) await finish(account, change, await store(change));
   else await forget(account);
-  return isNew;
 }
 
 /** Asks the server about a change that was interrupted, if there is one. Rejects while its outcome is unknown. */
-export async function settleSecretChange(): Promise<boolean> {
+export async function settleSecretChange(): Promise<void> {
   const account = currentUserNumber();
-  return Boolean(pendingSecret(account)) && inTurn(account, () => settle(account));
+  if (pendingSecret(account)) await inTurn(account, () => settle(account));
 }
 
-export async function settleOnceReachable(tell?: () => void): Promise<void> {
-  if (!pendingSecret(currentUserNumber())) return;
-  await askOnceReachable(async () => {
-    if (await settleSecretChange()) tell?.();
-  });
-}
-
-/** Whoever changed it was told that this had failed, and would go on typing the former one. */
-function tellThatItHolds({ pin }: SecretChange): void {
-  if (isConcealing()) return;
-  plainAlerts.show(translateText(pin === undefined ? "PASSWORD_CHANGED" : "ALERT39"));
+export async function settleOnceReachable(): Promise<void> {
+  if (pendingSecret(currentUserNumber())) await askOnceReachable(settleSecretChange);
 }
 
 /**
@@ -210,10 +199,8 @@ export async function changeSecret(
     try {
       await send();
     } catch (error) {
-      if (isUnanswered(error)) {
-        const settling = settleOnceReachable(() => tellThatItHolds(change));
-        inBackground("Asking which secret holds", settling);
-      } else await tolerate("Forgetting the change", forget(account));
+      if (isUnanswered(error)) inBackground("Asking which secret holds", settleOnceReachable());
+      else await tolerate("Forgetting the change", forget(account));
       throw error;
     }
     if (currentUserNumber() !== account) return { isStored: false };

@@ -11,6 +11,12 @@ const FREE_ATTEMPTS = 4;
 const LOCKS = [MINUTE, 5 * MINUTE, 15 * MINUTE, HOUR, 6 * HOUR];
 const LONGEST_LOCK = DAY;
 
+/** The address that a code is mailed to, where that is the account's own already. */
+const MAILED_TO: Partial<Record<CodePurpose, "recoveryEmail" | "twoStepEmail">> = {
+  recovery: "recoveryEmail",
+  secondStep: "twoStepEmail",
+};
+
 /** Whose secret is being tried, and from where. */
 export interface Guesser extends DeviceRef {
   address: string;
@@ -258,6 +264,11 @@ export function createGuard({ store, limiter, hasher }: Context) {
     async code(claim: Guesser, purpose: CodePurpose, digest: string): Promise<string> {
       const code = secrets.tryCode(claim, purpose) ?? refuse("expired");
       if (!(await hasher.matches(claim, digest, code.hash))) refuse("not_matched");
+      // The owner may have given up that mailbox because somebody else reads it.
+      const address = MAILED_TO[purpose];
+      if (address && store.accounts.get(claim.account).profile[address] !== code.email) {
+        refuse("expired");
+      }
       // A code that is tried twice at the same moment works once.
       if (!secrets.removeCode(claim, purpose)) refuse("expired");
       return code.email;

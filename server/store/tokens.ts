@@ -43,6 +43,11 @@ export function tokenStore(db: Database) {
     return row?.account === device.account && row.udid === device.udid ? row.session : undefined;
   }
 
+  /** After a change of what they were given for, too: somebody else may have known it. */
+  function endRecoveries(account: string): void {
+    db.run("DELETE FROM tokens WHERE account = ? AND kind = 'recovery'", account);
+  }
+
   return {
     issue({ kind, account, udid, former = "" }: NewToken): string {
       const token = randomBytes(32).toString("base64url");
@@ -110,8 +115,10 @@ export function tokenStore(db: Database) {
       );
     },
 
+    endRecoveries,
+
     outdate(account: string, changersToken = ""): void {
-      db.run("DELETE FROM tokens WHERE account = ? AND kind = 'recovery'", account);
+      endRecoveries(account);
       db.run(
         "UPDATE tokens SET state = iif(digest = ?, 'untilRenewal', 'outdated') WHERE account = ?",
         digestOf(changersToken),

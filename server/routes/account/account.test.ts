@@ -10,7 +10,7 @@ import {
   signUpRaw,
 } from "@testing/raw/rawApi";
 import { addDevice, openRawSocket } from "@testing/raw/rawSocket";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { createHash, passwordDigest } from "@/wire/digest";
 
@@ -209,6 +209,50 @@ test("a phone takes the PIN that holds once another has the account, whatever wa
   await next.read("POST UsersRecovery/getcode", {});
   await next.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
   expect((await old.ask("POST users/login", byPin())).status).toBe("ok");
+});
+
+describe("once the owner has changed it, nothing is won", () => {
+  const email = "old@example.org";
+
+  async function confirm(ask: string, field: object, confirmation: string, name: string) {
+    await ada.read(`POST usersRecovery/${ask}`, field);
+    await ada.change(`POST usersRecovery/${confirmation}`, { [name]: await mailedDigest() });
+  }
+
+  test("with the code that was mailed for a recovery", async () => {
+    server.store.accounts.update(ada.number, { recoveryEmail: email });
+    const eve = await openRawDevice(server);
+    const asked = `userNumber=${ada.number}&email=${email}`;
+    await eve.read(`POST UsersRecovery/requestcode?${asked}`, {});
+    const proof = { userNumber: ada.number, Code: await server.lastMailedCode() };
+    await confirm("recoemailcd", { Email: "new@example.org" }, "recoemailvf", "Code");
+    expect(await eve.ask("POST UsersRecovery/validatecode", proof)).toMatchObject(
+      refused("expired"),
+    );
+  });
+
+  test("with the code that was mailed as the second step", async () => {
+    server.store.accounts.update(ada.number, { twoStepEmail: email });
+    const eve = await openRawDevice(server);
+    const byPin = { userNumber: ada.number, pin: ada.pin };
+    eve.token = await eve.read("POST users/confirmlogin", byPin, "authToken");
+    await eve.read("POST usersRecovery/getcode", {});
+    const code = await mailedDigest();
+    await confirm("sendmailcd", { email: "new@example.org" }, "verifyem", "code");
+    expect(await eve.ask("POST usersRecovery/verifycm", { code })).toMatchObject(
+      refused("expired"),
+    );
+  });
+
+  test("with the token that was given for the phrase", async () => {
+    const phrase = "seven quiet herons";
+    await ada.change("POST questions/phrase", { phrase });
+    const eve = await openRawDevice(server);
+    eve.token = await eve.read("POST Account/ssphrase", { userNumber: ada.number, phrase });
+    await ada.change("POST questions/phrase", { phrase: "another" });
+    const Password = await passwordDigest(ada.number, "eve's own");
+    expect((await eve.ask("POST users/changepassword", { Password })).status).toBe("401");
+  });
 });
 
 test("a recovery token sets one password, soon, and does nothing else", async () => {

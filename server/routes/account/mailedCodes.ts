@@ -52,7 +52,10 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     await provePresent(workplace, caller, secrets);
     const email = await guard.code(caller, purpose, code);
     changeRecord(workplace, caller, () =>
-      store.accounts.update(caller.account, { [purpose]: email }),
+      store.transaction(() => {
+        store.accounts.update(caller.account, { [purpose]: email });
+        store.tokens.endRecoveries(caller.account);
+      }),
     );
     return { statusCode: "success" };
   }

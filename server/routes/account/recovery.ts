@@ -87,6 +87,7 @@ export function recoveryRoutes(workplace: Workplace): void {
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { answers });
+          store.tokens.endRecoveries(account);
           store.accounts.update(account, { questionIds: Questions.map(({ QId }) => QId) });
         }),
       );
@@ -119,6 +120,7 @@ export function recoveryRoutes(workplace: Workplace): void {
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { phrase: hash });
+          store.tokens.endRecoveries(account);
           store.accounts.update(account, { phraseHint: input.PhraseHint ?? "" });
         }),
       );

@@ -16,6 +16,7 @@ import {
   sendRenewing,
   withProof,
   withStoredPassword,
+  withStoredPin,
 } from "../requests/userForms";
 import { farewellClient } from "../requests/userToken";
 import type { PinProof } from "./recovery";
@@ -55,7 +56,7 @@ export interface PinChange {
 
 const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 
-const isMarked = (name: string, mark: "needsPassword" | "guardsWayIn") =>
+const isMarked = (name: string, mark: "needsPassword" | "guardsWayIn" | "protection") =>
   Object.entries(SENT).some(([sent, row]) => sent === name && mark in row);
 
 /** With a new key, as with such a setting, the server wants to know whose phone this is. */
@@ -64,8 +65,10 @@ const needsPassword = (name: string) => name === "publicKey" || isMarked(name, "
 export async function updateUser(record: AccountUpdate) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
-  const opensWayIn = fields.some(([name, value]) => !value && isMarked(name, "guardsWayIn"));
-  const withSecret = opensWayIn ? withProof : withStoredPassword;
+  const isEnding = (mark: "guardsWayIn" | "protection") =>
+    fields.some(([name, value]) => !value && isMarked(name, mark));
+  const withPin = isEnding("protection") ? withStoredPin : withStoredPassword;
+  const withSecret = isEnding("guardsWayIn") ? withProof : withPin;
   const sent = fields.some(([name]) => needsPassword(name)) ? withSecret(body) : body;
   return accepted(put("users", sent), accountAnswerSchema);
 }
@@ -109,7 +112,7 @@ export function changepin({ pin, password, pinStatus, proof }: PinChange) {
  * and be needed next.
  */
 export const reversePinToggle = (body: { Reversepin: boolean }) =>
-  accepted(post("users/reversepin", withStoredPassword(body)));
+  accepted(post("users/reversepin", (body.Reversepin ? withStoredPassword : withStoredPin)(body)));
 
 /** Both are digests: of the account's PIN, and of the decoy PIN. */
 export const updateDecoyPin = (PIN: string, EnticeKey: string) =>

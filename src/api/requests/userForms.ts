@@ -64,14 +64,20 @@ export const withStoredPassword = (body?: object) => ({
 });
 
 /**
+ * Also tells for which PIN the phone has allowed this, which may have been long ago: another device may have changed
+ * it since.
+ */
+export const withStoredPin = (body?: object) =>
+  withStoredPassword({ ...body, CurrentPin: corvelService.get().pin });
+
+/**
  * For whatever lets somebody into the account later. Whoever holds the open phone has to show that he is its owner:
  * by the PIN, for which `BehindPin` asks, or by the present password as it was typed.
  */
 export function withProof(body?: object, typed?: string): object {
   if (typed !== undefined) return { ...body, CurrentPassword: typed };
   if (!mayOpenWayIn()) throw new Error("A way into the account needs its PIN");
-  // Another device may have changed the PIN for which this phone has let him in.
-  return withStoredPassword({ ...body, CurrentPin: corvelService.get().pin });
+  return withStoredPin(body);
 }
 
 export async function provenPost(path: string, body?: object, typed?: string): Promise<unknown> {

@@ -21,20 +21,21 @@ async function loadMore() {
     ...(await import("@/account/quickLogin/authenticateUser")),
     ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("../security/ownPin")),
+    ...(await import("../security/protections")),
   };
 }
 
-/** An account with a password of its own, so that a new PIN ends no session, on a phone and on a laptop. */
-async function openTwo() {
+/** On a phone and on a laptop. With a password of the account's own, a new PIN ends no session. */
+async function openTwo({ isPsdChange = true } = {}) {
   const server = await openServer();
   const ada = await openGuardedWith(server, loadMore);
   await switchOnDecoyPin(ada);
-  server.store.accounts.update(ada.userNumber, { isPsdChange: true });
-  await ada.corvelService.set({ isPsdChange: true });
+  server.store.accounts.update(ada.userNumber, { isPsdChange });
+  await ada.corvelService.set({ isPsdChange });
   const laptop = await ada.openSecondDevice();
   await laptop.corvelService.set(ada.corvelService.get());
   laptop.admitOwner(ada.userNumber, PIN);
-  return { ada, laptop };
+  return { server, ada, laptop };
 }
 
 type Phone = Awaited<ReturnType<typeof openTwo>>["ada"];
@@ -170,3 +171,39 @@ test("a phone that has heard of another PIN takes the old one no more, though it
   await ada.goOffline();
   expect(await enter(ada, PIN)).toBe(false);
 });
+
+test("where a new PIN changes the password too, the phone signs out as soon as the server refuses that", async () => {
+  const { ada, laptop } = await openTwo({ isPsdChange: false });
+  await enter(ada, PIN);
+  const renewals = vi.spyOn(ada.apiService, "getAuthToken");
+  await laptop.savePin("1379");
+  await eventually(() => renewals.mock.settledResults.map(({ type }) => type)).toContain(
+    "rejected",
+  );
+  // Whoever holds it may do so within seconds.
+  await ada.goOffline();
+  await eventually(() => ada.globalState.currentUser || "").toBe("");
+});
+
+test.each(["isReversePinEnabled", "stealthWipeout"] as const)(
+  "%s stays on, though it was switched off without a line for a PIN that had been changed elsewhere",
+  async (name) => {
+    const { server, ada, laptop } = await openTwo();
+    ada.listenForUnsentProtections();
+    const held = () => server.store.accounts.get(ada.userNumber).profile[name];
+    await ada.setProtection(name, true);
+    await eventually(held).toBe(true);
+    await ada.goOffline();
+    await laptop.savePin("1379");
+    await enter(ada, PIN);
+    expect(await ada.provePin(PIN)).toEqual({ isRight: true });
+    await ada.setProtection(name, false);
+
+    ada.line.restore();
+    await ada.apiService.getAuthToken(true);
+    await ada.goOnline();
+    await eventually(() => ada.corvelService.get()[name]).toBe(true);
+    expect(held()).toBe(true);
+    expect(ada.unsentProtections(ada.userNumber)).toEqual({});
+  },
+);

@@ -3,6 +3,7 @@
  * connection. What the server hasn't been told yet is sent again, and outranks its own copy.
  */
 import { apiService } from "@/api";
+import { isWrongSecret } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -61,6 +62,16 @@ export async function forgetOutdatedProtections(server: AccountRecord): Promise<
   if (current.length < held.length) await unsent.save(Object.fromEntries(current));
 }
 
+/**
+ * Switched off without a line, for a PIN that had been changed on another device: by somebody from whom it was to
+ * protect the owner.
+ */
+async function restoreProtection(account: string, name: string): Promise<void> {
+  const { [name]: _, ...others } = prefs.UNSENT_PROTECTIONS.of(account).get();
+  await prefs.UNSENT_PROTECTIONS.of(account).save(others);
+  if (account === currentUserNumber()) await corvelService.set({ [name]: true });
+}
+
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
   const unsent = prefs.UNSENT_PROTECTIONS.of(account);
@@ -78,6 +89,10 @@ async function sendUnsent(account: string): Promise<void> {
       retries.reset(account);
     } catch (error) {
       logFailure("Sending a protection", error);
+      if (name in SWITCHES && !isOn(wanted) && isWrongSecret(error)) {
+        await tolerate("Restoring a protection", restoreProtection(account, name));
+        continue;
+      }
       retries.schedule(account, account, sendUnsentProtections);
     }
   }

@@ -6,22 +6,28 @@ import { transportPorts } from "../ports";
 
 /** The device was forgotten, or the account is gone. */
 const FORGOTTEN = ["device_unknown", "user_not_found"];
-/** Or the PIN or password was changed elsewhere. */
-const FINAL_REFUSALS = ["invalid-creds", ...FORGOTTEN];
-/** Time enough to store a password that this very phone is changing. */
+/** A linked device then erases the account, and the server may only have started without its data. */
 const PATIENCE_MS = 8000;
 
-let refused: { password: unknown; since: number } | undefined;
+let forgotten: { password: unknown; since: number } | undefined;
 
-/** Trying on would leave the phone "connecting" for ever. */
+function isStillForgotten(password: unknown): boolean {
+  if (!forgotten || forgotten.password !== password) forgotten = { password, since: Date.now() };
+  return Date.now() - forgotten.since >= PATIENCE_MS;
+}
+
+/**
+ * Trying on would leave the phone "connecting" for ever. If the PIN or password was changed elsewhere it leaves at
+ * once, or whoever has found it could take it off the line again and go on with the old PIN. What this very phone is
+ * changing isn't refused: the renewal has tried the new password too, or that is stored by now.
+ */
 function giveUpIfFinal(error: unknown, password: unknown): void {
   const code = error instanceof RefusalError ? String(refusalCode(error.data)) : "";
-  if (!FINAL_REFUSALS.includes(code)) return;
-  if (password !== corvelService.get().password) return;
-  if (!refused || refused.password !== password) refused = { password, since: Date.now() };
-  if (Date.now() - refused.since < PATIENCE_MS) return;
-  refused = undefined;
   const isForgotten = FORGOTTEN.includes(code);
+  if (!isForgotten && code !== "invalid-creds") return;
+  if (password !== corvelService.get().password) return;
+  if (isForgotten && !isStillForgotten(password)) return;
+  forgotten = undefined;
   inBackground("Leaving an ended session", transportPorts.leaveEndedSession({ isForgotten }));
 }
 
@@ -31,7 +37,7 @@ export async function refreshToken(): Promise<void> {
   const { password } = corvelService.get();
   try {
     await apiService.getAuthToken(true);
-    refused = undefined;
+    forgotten = undefined;
   } catch (error) {
     giveUpIfFinal(error, password);
     throw error;

@@ -40,10 +40,13 @@ test("a proof wins one new password, and changes nothing of who is signed in her
   expect(phone.corvelService.get()).toMatchObject(before);
   expect((await phone.apiService.getUserDetail()).data.userNumber).toBe(phone.userNumber);
 
-  const password = await passwordDigest(ada.userNumber, PASSWORD);
-  expect((await ada.apiService.nodeAuth({ userNumber: ada.userNumber, password })).status).toBe(
-    "ok",
-  );
+  // Her own phone may have left by now, since its password is outdated.
+  const question = {
+    userNumber: ada.userNumber,
+    Password: await passwordDigest(ada.userNumber, PASSWORD),
+    udid: ada.device.info.uniqueId,
+  };
+  expect((await phone.apiService.verifyPasswordForForgotPin(question)).status).toBe("ok");
 });
 
 test("a new password is known to hold though the answer was lost, and with it the proof", async () => {

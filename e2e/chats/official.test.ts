@@ -27,17 +27,18 @@ test("the support team answers a customer, and everybody hears from the official
     ben: { theme: "light" },
     settings: { supportTeam, translateUrl: await openTranslator() },
   });
-  // A phone hears of a new team member as it connects.
-  await ada.cutNetwork();
-  supportTeam.push(adas);
   await openChat(ben, "Ada");
   await write(ben, "Où est mon code ?");
-  await ada.restoreNetwork();
   await openChat(ada, "Ben");
   await ada.sees("Où est mon code ?");
+  // The phone hears of the new team member as it connects, when the chat is open already.
+  supportTeam.push(adas);
+  await ada.cutNetwork();
   await ada.restart();
   await unlock(ada);
   await openChat(ada, "Ben");
+  await ada.restoreNetwork();
+  await ada.page.getByRole("button", { name: "Welcome English" }).waitFor();
   await chooseAction(ada, "Où est", "Translate");
   await messageRow(ada, "Où est").getByText("Where is my code?").waitFor();
   await ada.tap("Welcome English");

@@ -9,6 +9,7 @@ import { paths } from "./state/paths";
 import { processingState } from "./state/processing";
 import { sessionState } from "./state/session";
 import { isSocketConnected } from "./state/socket";
+import { supportTeam } from "./state/supportTeam";
 
 /**
  * The one mutable record that every room shares, made once for the run. Nothing observes it and
@@ -33,6 +34,10 @@ export const globalState = {
   },
   get isSocketNotConnected(): boolean {
     return !isSocketConnected();
+  },
+
+  get supportTeamQuons(): string {
+    return supportTeam.get();
   },
 
   // Views of `state/away.ts`. While one of the first two is true, going to the background neither

@@ -3,6 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { globalState } from "../globalState";
 import { prefService } from "../prefs";
+import { supportTeam } from "../state/supportTeam";
 import {
   asyncLoop,
   convertStringToMax,
@@ -118,7 +119,7 @@ test.each<[string, object, number, boolean]>([
 });
 
 test("only a whole listed number is official", () => {
-  globalState.supportTeamQuons = '["123456789","000000777"]';
+  supportTeam.set('["123456789","000000777"]');
   expect(["000000777", "12345678", "", undefined].map(isYarvoSupportTeam)).toEqual([
     true,
     false,

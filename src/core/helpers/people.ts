@@ -18,7 +18,7 @@ const OFFICIAL: readonly string[] = Object.values(OFFICIAL_NUMBERS);
 
 /** The people who answer for the server's operator. Nobody reads the official accounts beside them. */
 const supportTeam = (): string[] =>
-  (prefs.SUPPORT_TEAM_QUONS.get().match(/\d{9}/g) ?? []).filter((it) => !OFFICIAL.includes(it));
+  (globalState.supportTeamQuons.match(/\d{9}/g) ?? []).filter((it) => !OFFICIAL.includes(it));
 
 /** Who can be asked for help in a chat. */
 export const findSupporter = (): string | undefined =>

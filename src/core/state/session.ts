@@ -22,7 +22,6 @@ interface SignInState {
   currentUserDebugLogsEnabled?: boolean;
   authErrorCount: number;
   /** Support staff, as one text in which their numbers occur. */
-  supportTeamQuons: string;
   supportTeamQuonsWithLimitedActions: string;
 }
 
@@ -72,7 +71,6 @@ export const sessionState: SignInState & OpenerState & LockState & ConnectionSta
   securityQuestions: [],
   backgroundTime: null,
   authErrorCount: 0,
-  supportTeamQuons: prefs.SUPPORT_TEAM_QUONS.get(),
   supportTeamQuonsWithLimitedActions: prefs.specialAccessYarvoLimitActions.get(),
 
   setPushId: null,

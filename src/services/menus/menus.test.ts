@@ -4,6 +4,7 @@ import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { supportTeam } from "@/core/state/supportTeam";
 import { messageFrom } from "@/wire/records/message";
 import { getActionSheetMethod } from "../uncalled";
 import { getContextMenuActions } from "./contextMenu";
@@ -41,11 +42,12 @@ test.each([
 
 test("the support team is offered a translation only where there is somebody to make it", () => {
   const offers = () => JSON.stringify(getContextMenuActions("text", messageFrom({ type: "text" })));
-  Object.assign(globalState, { currentUser: "100000001", supportTeamQuons: "100000001" });
+  globalState.currentUser = "100000001";
+  supportTeam.set("100000001");
   expect(offers()).not.toContain("translate");
   prefs.HAS_TRANSLATOR.set(true);
   expect(offers()).toContain("translate");
-  globalState.supportTeamQuons = "";
+  supportTeam.set("");
   expect(offers()).not.toContain("translate");
 });
 

@@ -9,6 +9,7 @@ import {
   type FeatureAccessList,
   type FeatureField,
 } from "@/core/state/featureLists";
+import { supportTeam } from "@/core/state/supportTeam";
 import { dbService } from "@/db";
 import { ESpecialAccessTypes } from "@/wire/enums";
 import {
@@ -109,7 +110,7 @@ const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
     saves(prefs.SUPPORT_TEAM_QUONS),
     // “Contact us” leads to them from now on, and that chat mustn't warn of a stranger.
     onList((list) => {
-      globalState.supportTeamQuons = `${list}`;
+      supportTeam.set(`${list}`);
     }),
   ],
   specialAccessYarvoLimitActions: [saves(prefs.specialAccessYarvoLimitActions)],

@@ -1,4 +1,4 @@
-import { ifTechSupport } from "@/core/helpers/people";
+import { useIsInSupportTeam } from "@/core/state/supportTeam";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { Composer } from "../composer/composer";
@@ -23,15 +23,11 @@ const REFERRALS: readonly Template[] = [
   { label: "联络 888", text: "请联络 Yarvo 客服，Quon：888 000 000。" },
 ];
 
-function templatesFor(me: string): readonly Template[] {
-  if (!ifTechSupport(me)) return [];
-  return me === OFFICIAL_NUMBERS.support ? REFERRALS : WELCOMES;
-}
-
 /** Ready answers, for the accounts of the support team only. */
 export function SupportTemplates({ composer }: { composer: Composer }) {
-  const templates = templatesFor(useChat(({ me }) => me));
-  if (templates.length === 0) return null;
+  const me = useChat((state) => state.me);
+  if (!useIsInSupportTeam(me)) return null;
+  const templates = me === OFFICIAL_NUMBERS.support ? REFERRALS : WELCOMES;
   return (
     <div className={styles.templates}>
       {templates.map(({ label, text }) => (

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { inBackground } from "@/core/debugLog";
-import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { useIsInSupportTeam } from "@/core/state/supportTeam";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -12,7 +13,7 @@ import { isPartnerBlocked, type PairState } from "../state";
 import styles from "./contactCards.module.css";
 
 function SpecialUserChatHeader() {
-  const isSupport = usePair(({ peer }) => ifTechSupport(peer.person.userNumber));
+  const isSupport = useIsInSupportTeam(usePair(({ peer }) => peer.person.userNumber));
   return (
     <p className={styles.official} data-theme="light" data-testid="screenShot_View_1">
       <Logo size={20} />

@@ -2,7 +2,7 @@
 
 import type { ReactNode } from "react";
 import { inBackground } from "@/core/debugLog";
-import { ifTechSupport } from "@/core/helpers/people";
+import { useIsInSupportTeam } from "@/core/state/supportTeam";
 import { translateText } from "@/core/texts";
 import { supportAddress } from "@/services/links/addresses";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -120,7 +120,7 @@ const BANNERS: Partial<Record<WritingArea, ReactNode>> = {
 
 export function ClosedBanner() {
   const area = usePair((state) => writingAreaOf(writingFactsOf(state)));
-  const isSupport = usePair(({ peer }) => ifTechSupport(peer.person.userNumber));
+  const isSupport = useIsInSupportTeam(usePair(({ peer }) => peer.person.userNumber));
   if (area === "nothing" && isSupport) return <SupportBanner />;
   return BANNERS[area] ?? <div className={styles.spacer} />;
 }

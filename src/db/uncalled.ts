@@ -16,6 +16,7 @@ import {
   getLockouts,
   type Lockout,
 } from "./accounts/lockouts";
+import { getRememberdAccounts } from "./accounts/remembered";
 import { saveSecrets } from "./accounts/secrets";
 import { userFrom, valuesForInsert } from "./accounts/userRow";
 import { deleteQuonFromUsers } from "./accounts/users";
@@ -319,4 +320,15 @@ export async function addLockedAccount(
   secret: GuessedSecret = "pin",
 ): Promise<Lockout | undefined> {
   return (await addWrongAttempt(userNumber, firstCount || 1, secret)).after;
+}
+
+/** Null when there are none. Never rejects. */
+export async function getRememberAccountNumbers(
+  includeCurrent = false,
+): Promise<{ userNumber: string }[] | null> {
+  const current = currentAccount();
+  const numbers = (await getRememberdAccounts())
+    .filter(({ userNumber }) => includeCurrent || userNumber !== current)
+    .map(({ userNumber }) => ({ userNumber }));
+  return numbers.length > 0 ? numbers : null;
 }

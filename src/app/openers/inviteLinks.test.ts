@@ -1,5 +1,5 @@
 import { watchOutputs } from "@testing/outputs";
-import { ok } from "@testing/phones/accounts";
+import { makeCurrent, ok, register } from "@testing/phones/accounts";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { dropRequests } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
@@ -18,6 +18,7 @@ async function invitation() {
       ...(await import("@/services/links/intents")),
       ...(await import("@/services/links/invitations")),
       ...(await import("@/services/links/launch")),
+      ...(await import("@/services/session/signOut")),
     }),
   });
   ben.listenForInvitations();
@@ -70,17 +71,60 @@ test("who leaves the app before the answer finds the new contact after the unloc
 
 test.each([
   { once: "the app was left there", isLeft: true, rows: [] },
+  { once: "the app was opened by it, and left", isLeft: true, rows: [], isReferral: true },
   { once: "the PIN came at once", isLeft: false, rows: ["sentYouInvitationLink"] },
-])("a link that waited at the lock, where $once, adds $rows", async ({ isLeft, rows }) => {
-  const { ada, ben, cards, rowsOf } = await invitation();
-  ben.setPinLockShown(true);
-  await ben.handleOpenedLink(await ok(ada.apiService.createShareURL()));
-  if (isLeft) for (const state of ["background", "active"] as const) ben.device.setAppState(state);
-  ben.setPinLockShown(false);
-  await ben.checkIfAnyIntentReceived();
-  await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: isLeft }]);
-  expect(await rowsOf(ben)).toEqual(rows);
-});
+])(
+  "a link that waited at the lock, where $once, adds $rows",
+  async ({ isLeft, rows, isReferral }) => {
+    const { ada, ben, cards, rowsOf } = await invitation();
+    ben.setPinLockShown(true);
+    const link = await ok(ada.apiService.createShareURL());
+    if (isReferral) {
+      const key = link.split("/").at(-1);
+      vi.spyOn(ben.device.links, "getPlayStoreReferral").mockReturnValue(key);
+      ben.readLaunchLink();
+    } else await ben.handleOpenedLink(link);
+    if (isLeft)
+      for (const state of ["background", "active"] as const) ben.device.setAppState(state);
+    ben.setPinLockShown(false);
+    ben.followWaitingLink();
+    await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: isLeft }]);
+    expect(await rowsOf(ben)).toEqual(rows);
+  },
+);
+
+test.each([
+  { who: "an account that was signed out here", leaves: "stays at", isAsked: false },
+  { who: "an account that was signed out here", leaves: "leaves", isAsked: true },
+  { who: "an account that was signed out here", leaves: "closes", isAsked: true },
+  { who: "a newcomer", leaves: "leaves", isAsked: false },
+])(
+  "a link that waited for the sign-in of $who, where somebody $leaves the start page, asks first: $isAsked",
+  async ({ who, leaves, isAsked }) => {
+    const { ada, ben } = await invitation();
+    await ben.signoutProcess();
+    await ben.handleOpenedLink(await ok(ada.apiService.createShareURL()));
+    if (leaves === "leaves") {
+      for (const state of ["background", "active"] as const) ben.device.setAppState(state);
+    }
+    ben.device.setConnected(false);
+    const phone = leaves === "closes" ? await ben.restart() : ben;
+    phone.device.setConnected(true);
+    if (phone !== ben) {
+      phone.listenForInvitations();
+      phone.readLaunchLink();
+    }
+    const cards = phone.heardOn(phone.EListners.modalUpdates);
+    await phone.apiService.setAPIInstance();
+    if (who === "a newcomer") await register(phone);
+    else await makeCurrent(phone, phone);
+    phone.followWaitingLink();
+    const card = { modalName: "ReqMsgPopup", props: { isFromQrScreen: isAsked } };
+    await expect.poll(() => cards).toMatchObject([card]);
+    const { isInMyContacts } = (await phone.dbService.getFriendByNumber(ada.userNumber)) ?? {};
+    expect(Boolean(isInMyContacts)).toBe(!isAsked);
+  },
+);
 
 test("a scanned code asks first, and two taps add once", async () => {
   const { ada, ben, cards, chatId, rowsOf } = await invitation();

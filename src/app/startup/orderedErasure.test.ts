@@ -27,6 +27,7 @@ async function lostPhone() {
     ...(await import("@/core/prefs")),
     ...(await import("@/core/time/idle")),
     ...(await import("@/services/server/versions")),
+    ...(await import("@/services/session/rememberedList")),
   }));
   onTestFinished(() => ada.device.screen.killApp());
   await befriend(ada, ben);
@@ -98,13 +99,15 @@ test.each<[string, (ada: Lost) => unknown]>([
   await expect.poll(known, { timeout: 12_000 }).toEqual([]);
 });
 
-test.each(["phone", "laptop"])(
+test.each(["phone", "laptop", "phone that was made to forget the account"])(
   "a %s that was signed out before the order came carries it out at its next start, once",
   async (kind) => {
     const { ada, order, unlink, known } = await lostPhone();
     if (kind === "laptop") ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
     // As when its password has been changed elsewhere.
     await ada.signoutProcess({ staysLinked: true });
+    // Anybody may do so on the start page, and the chats stay.
+    if (kind.includes("forget")) await ada.deleteRememberedAccount(ada.userNumber);
     if (kind === "laptop") await unlink();
     else order();
     ada.startSignedOut();

@@ -9,10 +9,14 @@ import {
   PIN,
   switchOnDecoyPin,
 } from "@testing/phones/security";
+import { signInOn } from "@testing/phones/signIn";
+import { signUpRaw } from "@testing/raw/rawApi";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import type { NavigationRequest } from "@/core/navigation";
+import { typed } from "@/core/typed";
 import { passwordDigest } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
 
 vi.mock("@/ui/shell/keyboard");
 // Revealing the app draws, which Node can't.
@@ -29,6 +33,7 @@ async function openWithViews() {
     ...(await import("@/core/navigation")),
     ...(await import("@/core/state/proofs")),
     ...(await import("@/core/typed")),
+    ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/switch/switchBack")),
     ...(await import("@/services/chat/opening")),
     ...(await import("@/messaging/friends/lookup")),
@@ -52,7 +57,7 @@ async function openWithViews() {
   ada.startNavigator();
   ada.startModalHost();
   ada.listenForInvitations();
-  return { ada, ben };
+  return { server, ada, ben };
 }
 
 type Phones = Awaited<ReturnType<typeof openWithViews>>;
@@ -236,6 +241,22 @@ test("what was open goes with the account, whoever takes the lock away after tha
   const left = ada.modalSlots.get().map(({ name }) => name);
   expect(left.length).toBeGreaterThan(0);
   expect(left.filter((name) => ada.modals[name].concealing !== "shown")).toEqual([]);
+});
+
+test("where the sign-in to another account breaks off, no step back leads to the first one's screens", async () => {
+  const { server, ada } = await openWithViews();
+  const eve = await signUpRaw(server);
+  for (const routeName of Object.keys(ada.routes)) {
+    if (routeName !== "loginNumberScreen")
+      ada.navigationEmit({ type: "push", routeName } as NavigationRequest);
+  }
+  ada.navigationEmit({ type: "push", routeName: "loginNumberScreen" });
+  vi.spyOn(ada.apiService, "updateUser").mockRejectedValue(new ExpectedError("The line broke"));
+  const login = { userNumber: eve.number, pin: typed("1234") };
+  expect(await signInOn(ada, login)).toMatchObject({ kind: "failed" });
+  const left = ada.rootStack.get().map(({ name }) => name);
+  expect(left.at(-1)).toBe("loginNumberScreen");
+  expect(left.filter((name) => ada.routes[name]?.concealing !== "shown")).toEqual([]);
 });
 
 test("what was open stays behind whatever the account comes to owe", async () => {

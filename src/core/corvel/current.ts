@@ -7,6 +7,7 @@ import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
 import { pinLengthFrom } from "../helpers/pinLength";
 import { prefs, secrets, setEncryptedToken, TOKEN_NAMES } from "../prefs";
+import { skipHoursOf } from "../state/options";
 import { forgetProofs } from "../state/proofs";
 import type { Answers, Corvel } from "./record";
 
@@ -26,11 +27,25 @@ function publish(): void {
   const known = globalState.isPinChanged ? undefined : digitPin?.length;
   // A sign-out leaves it as it is.
   if (userNumber) globalState.digitPin = pinLengthFrom(known || pinLength);
+  if (userNumber && userNumber !== copies.get().userNumber) {
+    globalState.disablePinDuration = 60 * skipHoursOf(userNumber);
+  }
   copies.set({ ...current });
 }
 
 /** A fresh copy of the record after every change, a sign-out and a switch included. */
 export const ownRecord: Readable<Readonly<Corvel>> = copies;
+
+/** Hears as soon as the account is signed out, or another one takes its place. */
+export function onAccountLeft(listener: () => void): () => void {
+  const current = () => copies.get().userNumber ?? "";
+  let account = current();
+  return copies.subscribe(() => {
+    const before = account;
+    account = current();
+    if (before !== "" && account !== before) listener();
+  });
+}
 
 export function useOwnRecord(): Readonly<Corvel> {
   return useStore(ownRecord);

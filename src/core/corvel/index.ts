@@ -4,7 +4,14 @@ import { clearConversations } from "./uncalled";
 
 export { type PinLength, pinLengthFrom } from "../helpers/pinLength";
 export * from "./backupFields";
-export { begunWith, newsIn, ownRecord, ownSettings, useOwnRecord } from "./current";
+export {
+  begunWith,
+  newsIn,
+  onAccountLeft,
+  ownRecord,
+  ownSettings,
+  useOwnRecord,
+} from "./current";
 export type { Answers, Corvel } from "./record";
 
 /** The signed-in account's own record: read at once, changed through `set`. */

@@ -1,5 +1,5 @@
 import { ofAccount, ofChat, ofFriend, plain } from "./declare";
-import { decimal, flag, mark, record, recordOrNull, text } from "./shapes";
+import { decimal, flag, integer, mark, record, recordOrNull, text } from "./shapes";
 
 /** What goes with an account, with one of its friends or with one of its chats. */
 export const accountPrefs = {
@@ -14,6 +14,8 @@ export const accountPrefs = {
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
   DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", plain(flag(true))),
+  /** For how many hours. */
+  DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", plain(integer(12))),
   /** The last change of the PIN on another device of which the server has told. */
   PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", plain(record), "itself"),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),

@@ -47,7 +47,7 @@ export const devicePrefs = {
   hideInActiveView: ofDevice("hideInActiveView", plain(flag())),
   /** Whether "Don't ask again" is ticked at the lock, for an account without a `DONT_ASK_PIN` of its own. */
   isPinDisabledByMe: ofDevice("isPinDisabledByMe", plain(flag(true))),
-  /** Hours. */
+  /** Hours, for an account without `DONT_ASK_HOURS` of its own. */
   disablePinDuration: ofDevice("disablePinDuration", plain(integer(12))),
   isBiometricEnabledForUnlock: ofDevice("isBiometricEnabledForUnlock", plain(flag())),
   isBiometricEnabledForLogin: ofDevice("isBiometricEnabledForLogin", plain(flag())),

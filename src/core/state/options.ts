@@ -63,6 +63,12 @@ function period(days: number) {
   };
 }
 
+/** For how many hours the account has asked not to be asked for its PIN. */
+export function skipHoursOf(account: string): number {
+  const own = prefs.DONT_ASK_HOURS.of(account);
+  return own.isStored() ? own.get() : prefs.disablePinDuration.get();
+}
+
 export const options = {
   languages,
   /** Timers of disappearing messages, in seconds. */
@@ -84,8 +90,11 @@ export const options = {
   ),
   purgeDurations: { P_30: period(30), P_60: period(60), P_90: period(90) },
   pinDisabledDuration: [skipWindow(12, "hour"), skipWindow(24, "hour"), skipWindow(7, "day")],
-  /** Minutes for which the PIN may be skipped; the preference holds hours. */
-  disablePinDuration: 60 * prefs.disablePinDuration.get(),
+  /**
+   * Minutes for which the PIN may be skipped. It follows the account: another choice applies from its next start or
+   * sign-in.
+   */
+  disablePinDuration: 60 * skipHoursOf(prefs.currentUser.get()),
   voiceFilters: [
     { name: "None", id: "0", displayName: translateText("OFF") },
     { name: "Speed Filter", id: "1", displayName: translateText("FAST") },

@@ -123,17 +123,6 @@ export async function getLastFiveRememberdAccount(): Promise<RememberedAccountRe
   return (await getRememberdAccounts()).slice(0, SWITCHER_LENGTH);
 }
 
-/** Null when there are none. Never rejects. */
-export async function getRememberAccountNumbers(
-  includeCurrent = false,
-): Promise<{ userNumber: string }[] | null> {
-  const current = currentAccount();
-  const numbers = (await getRememberdAccounts())
-    .filter(({ userNumber }) => includeCurrent || userNumber !== current)
-    .map(({ userNumber }) => ({ userNumber }));
-  return numbers.length > 0 ? numbers : null;
-}
-
 export async function getLastLoggedOutAccount(): Promise<RememberedAccountRecord | null> {
   return (await readAccounts("WHERE isRemembered = 1 ORDER BY lastUpdate DESC"))[0] ?? null;
 }

@@ -33,6 +33,12 @@ export function getUserByYarvoNumber(number: string): Promise<Corvel | null> {
   return tolerate("Reading an account", reading, null);
 }
 
+/** Of all accounts that have anything on this phone, whether its list still names them or not. */
+export async function getStoredAccounts(): Promise<string[]> {
+  const rows = await readRows<{ userNumber: string }>("SELECT userNumber FROM user");
+  return rows.map(({ userNumber }) => userNumber);
+}
+
 /** Stores the record over the account's row, or as a new one. Null without a user number. */
 export async function addUser(given: Corvel): Promise<Corvel | null> {
   const record = structuredClone(given);

@@ -1,5 +1,6 @@
 /** Follows links, and offers shared files, that have come from outside the app. */
 import { alertFailure } from "@/api/tellFailure";
+import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { watchLeaving } from "@/core/async/lateReplies";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -9,6 +10,7 @@ import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { device, type HandedIn, type SharedFile } from "@/device";
 import { handleBizLink, openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
 import { itemsOf, receiveHandedIn, type SharedItem } from "./handedIn";
@@ -59,17 +61,24 @@ async function offerRestore(link: string): Promise<void> {
   await backupEngine.ask((backup) => backup.offerRestoreFrom(restoreFolderIn(link)));
 }
 
-let isHandedOver = () => false;
+let isOthers = async () => false;
 
 /**
- * For a link that reaches a signed-in account. If it waits at the lock and the app is left there, somebody else may have
- * opened it: his own would make him a contact as soon as the owner is back.
+ * For a link that may have to wait, at the lock or for a sign-in. If the app is left meanwhile, or was closed
+ * (`isKept`), somebody else may have opened it: his own would make him a contact as soon as the owner is back. An
+ * account that is new here is a newcomer's, who has come by that link.
  */
-export function noteWhoOpensLink(): void {
-  isHandedOver = watchLeaving();
+export function noteWhoOpensLink({ isKept = false } = {}): void {
+  const hasLeft = watchLeaving();
+  const accounts = tolerate("Looking for accounts", dbService.getStoredAccounts());
+  isOthers = async () =>
+    (isKept || hasLeft()) && (await accounts)?.includes(currentUserNumber()) !== false;
 }
 
-function followLink(link: string): Promise<void> {
+/** Whether whoever has opened the last link may be another person than the one who is here now. */
+export const isLinkOfAnother = () => isOthers();
+
+async function followLink(link: string): Promise<void> {
   const kind = kindOfLink(link);
   // A business link stays, and leads to its sign-in after every unlock.
   if (kind === "business") return handleBizLink(link);
@@ -79,7 +88,7 @@ function followLink(link: string): Promise<void> {
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare"
     ? followCompanionShare(link)
-    : getURLData(link, false, isHandedOver());
+    : getURLData(link, false, await isLinkOfAnother());
 }
 
 let offered: HandedIn | undefined;

@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { handleBizLink, signInFor } from "./companion";
-import { checkIfAnyIntentReceived, noteWhoOpensLink } from "./intents";
+import { checkIfAnyIntentReceived, isLinkOfAnother, noteWhoOpensLink } from "./intents";
 import { processURLData } from "./invitations";
 import { isInvited } from "./invited";
 import { companionShareIn, kindOfLink, linkCarriedBy, wayOf } from "./kinds";
@@ -24,8 +24,8 @@ export async function takeUpIfOpen(): Promise<void> {
   if (isSignedIn && isOpen) await checkIfAnyIntentReceived();
 }
 
-/** For every address that is opened with the app, whether it runs already or not. */
-export async function handleOpenedLink(address: string): Promise<void> {
+/** For every address that is opened with the app, whether it runs already or not, and for one that it has kept. */
+export async function handleOpenedLink(address: string, { isKept = false } = {}): Promise<void> {
   const link = linkCarriedBy(address);
   if (!link) return writeLogToFile("Dropped an address that carries no link");
   const kind = kindOfLink(link);
@@ -36,7 +36,7 @@ export async function handleOpenedLink(address: string): Promise<void> {
   if (way === "nowhere") return;
   if (way === "businessSignIn") return handleBizLink(link);
   globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
-  if (globalState.currentUser) noteWhoOpensLink();
+  noteWhoOpensLink({ isKept });
   // A sign-up may be broken off, or go on in the installed app.
   const isInvitation = kind === "personal" || kind === "group";
   if (isInvitation && !globalState.currentUser) {
@@ -55,12 +55,16 @@ function businessLinkIn(address: string | undefined): string | undefined {
 /** Once for the run. A start that the app made itself follows no link but an invitation that still waits. */
 export function readLaunchLink(): void {
   const launchUrl = device.links.getInitialURL();
+  // It may carry a referral, which waits as well.
+  noteWhoOpensLink();
   const isRestart = prefs.BUNDLE_RESTARTED.get();
   // Cleared even without a link, or the mark would swallow the next real one.
   if (isRestart) prefs.BUNDLE_RESTARTED.remove();
-  const address = (isRestart ? undefined : launchUrl) ?? prefs.unfollowedInvitation.get();
+  const opened = isRestart ? undefined : launchUrl;
+  const address = opened ?? prefs.unfollowedInvitation.get();
   if (address && !businessLinkIn(address)) {
-    inBackground("Following the link at the start", handleOpenedLink(address));
+    const following = handleOpenedLink(address, { isKept: opened === undefined });
+    inBackground("Following the link at the start", following);
   }
 }
 
@@ -79,9 +83,10 @@ export async function checkIfFirstInstallAndLinkClicked(): Promise<void> {
   const key = device.links.getPlayStoreReferral();
   if (!key || prefs.firstTimeAppOpened.get()) return;
   try {
+    const asksFirst = await isLinkOfAnother();
     const reply = await apiService.getShareURLData(key);
     prefs.firstTimeAppOpened.set(true);
-    await processURLData(reply);
+    await processURLData(reply, false, undefined, asksFirst);
   } catch (error) {
     logFailure("Resolving the first invitation", error);
   }

@@ -9,6 +9,7 @@ import {
   switchOnDecoyPin,
 } from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
+import { typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
 
 async function loadMore() {
@@ -19,6 +20,7 @@ async function loadMore() {
     ...(await import("@/api/errors")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/quickLogin/authenticateUser")),
+    ...(await import("@/account/register/registration")),
     ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("../security/ownPin")),
     ...(await import("../security/protections")),
@@ -95,6 +97,17 @@ const MEANWHILE: Record<string, (ada: Phone) => Promise<Phone>> = {
     await ada.checkPin(PIN, "signIn");
     return ada;
   },
+  async "is left for another account, and opened again from there"(ada) {
+    const account = await ada.dbService.getRememberAccount(ada.userNumber);
+    ada.line.restore();
+    const { userNumber } = ada;
+    const choices = { userNumber: await ada.reserveNumber(), userName: "Eve", pin: typed("1234") };
+    await ada.createRegistration()(choices);
+    expect(ada.mayShowChats()).toBe(true);
+    await ada.authenticateUser({ ...account, userNumber });
+    await ada.checkPin(PIN, "signIn");
+    return ada;
+  },
   async "is given the account anew, as by a link"(ada) {
     ada.line.restore();
     await ada.switchUserWithoutKeyChange(ada);
@@ -110,7 +123,8 @@ const MEANWHILE: Record<string, (ada: Phone) => Promise<Phone>> = {
 const cases = Object.keys(CHANGES)
   .flatMap((change) => Object.keys(MEANWHILE).map((state) => ({ change, state })))
   .filter(
-    ({ change, state }) => change !== AT_STARTS || /^is (started|signed out|given)/.test(state),
+    ({ change, state }) =>
+      change !== AT_STARTS || /^is (started|signed out|left|given)/.test(state),
   );
 
 test.each(cases)(

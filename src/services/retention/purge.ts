@@ -11,14 +11,10 @@ export async function applyPurge(account: string, age: number | string): Promise
   await tolerate("Purging old messages", dbService.purgeMessages(account, age));
 }
 
-/**
- * The signed-in account, those that this phone remembers, and any other that has chosen a rule: one that has
- * moved to another phone is offered here no more, but its chats may have stayed.
- */
+/** Whether the phone still offers them or not: anybody may take an account off that list, and its chats stay. */
 export async function accountsHere(): Promise<string[]> {
-  const remembered = (await dbService.getRememberAccountNumbers(true)) ?? [];
   const accounts = new Set([
-    ...remembered.map(({ userNumber }) => userNumber),
+    ...(await tolerate("Looking for accounts", dbService.getStoredAccounts(), [])),
     ...storedPrefs.claimsOf("PURGE_MESSAGE_ID").map(({ account }) => account ?? ""),
     ...storedPrefs.claimsOf("SELF_DESTRUCTION_ID").map(({ account }) => account ?? ""),
     currentUserNumber(),

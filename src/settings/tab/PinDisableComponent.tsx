@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { askForPin } from "@/account/ownerHere/askForPin";
+import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { within } from "@/core/async/within";
 import type { Corvel } from "@/core/corvel";
@@ -7,6 +8,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { skipHoursOf } from "@/core/state/options";
 import { translateText } from "@/core/texts";
 import { setDontAskChoice } from "@/services/security/dontAsk";
 import { closeSkipWindow, openSkipWindow } from "@/services/security/skipWindow";
@@ -34,10 +36,10 @@ function useAskFirst(): AskFirst {
 }
 
 function Durations({ askFirst }: { askFirst: AskFirst }) {
-  const [hours, setHours] = useState(() => prefs.disablePinDuration.get());
+  const [hours, setHours] = useState(() => skipHoursOf(currentUserNumber()));
 
   function save(chosen: number): void {
-    prefs.disablePinDuration.set(chosen);
+    prefs.DONT_ASK_HOURS.of(currentUserNumber()).set(chosen);
     setHours(chosen);
   }
   const choose = (chosen: number) => (chosen > hours ? askFirst(() => save(chosen)) : save(chosen));

@@ -1,6 +1,6 @@
 import { isStoppedAtPage, onConcealingBegun, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { ownRecord } from "@/core/corvel";
+import { onAccountLeft } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
@@ -83,20 +83,6 @@ function clearPageOfStart(): void {
   if (isStoppedAtPage()) dropTellingModals();
 }
 
-/**
- * Modals go with their account. A lock that covered them may be taken away once nobody is signed
- * in.
- */
-function followAccount(): () => void {
-  const current = () => ownRecord.get().userNumber ?? "";
-  let account = current();
-  return ownRecord.subscribe(() => {
-    const before = account;
-    account = current();
-    if (before !== "" && account !== before) dropTellingModals();
-  });
-}
-
 /** Obeys requests, and whatever takes modals away, until the result is called. */
 export function startModalHost(): () => void {
   const stops = [
@@ -105,7 +91,8 @@ export function startModalHost(): () => void {
     onConcealingBegun(dropTellingModals),
     onLongAbsence(endProofs),
     subscribeToLock(clearPageOfStart),
-    followAccount(),
+    // A lock that covered them may be taken away once nobody is signed in.
+    onAccountLeft(dropTellingModals),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -8,7 +8,7 @@ import {
   onConcealingBegun,
 } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
+import { corvelService, onAccountLeft } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -88,6 +88,18 @@ function concealScreens(): void {
   rootStack.set([...stack.slice(0, stack.indexOf(first)), blank]);
 }
 
+/**
+ * An account's screens go with it: where the sign-in to another one has failed, nothing locks them any more. Whoever
+ * signs out replaces the one in front.
+ */
+function dropScreensBehind(): void {
+  const stack = rootStack.get();
+  const front = stack.at(-1);
+  rootStack.set(
+    stack.filter((route) => route === front || tables.routes[route.name]?.concealing === "shown"),
+  );
+}
+
 /** Begins the proofs of an account anew, since somebody else may be here than whoever gave those so far. */
 function endProofs(): void {
   const stack = rootStack.get();
@@ -96,12 +108,13 @@ function endProofs(): void {
   if (first) rootStack.set([...stack.slice(0, index), { ...first, id: ++lastId }]);
 }
 
-/** Obeys requests, the beginning of concealing and long absences, until the result is called. */
+/** Obeys requests, and whatever takes screens away, until the result is called. */
 export function startNavigator(): () => void {
   const stops = [
     subscribeTo(navigationListner, handleRequest),
     onConcealingBegun(concealScreens),
     onLongAbsence(endProofs),
+    onAccountLeft(dropScreensBehind),
   ];
   return () => {
     for (const stop of stops) stop();

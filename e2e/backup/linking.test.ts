@@ -5,6 +5,7 @@ import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { contactRow, openContacts, openFriends } from "../steps/friends";
 import { createGroup } from "../steps/groups";
 import { openFilm } from "../steps/qr";
+import { findFlaws } from "../steps/reading";
 import { openSetting } from "../steps/settings";
 
 async function openLinkedDevices(phone: Phone): Promise<void> {
@@ -76,7 +77,13 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await ada.page.getByRole("button", { name: "Back" }).last().click();
 
   await openLinkedDevices(ada);
+  // The device's name has little room here, and may not push the button out.
+  const browser = await ada.page.context().newCDPSession(ada.page);
+  await browser.send("Page.setFontSizes", { fontSizes: { standard: 32 } });
+  await ada.page.setViewportSize({ width: 280, height: 653 });
+  await expect.poll(() => ada.page.evaluate(findFlaws)).toEqual([]);
   await ada.tap(/^Remove /);
+  await ada.sees("Delete “Chrome on Linux” from your linked devices?");
   await ada.tap("Delete");
   await laptop.sees(/no longer linked/);
   await ada.sees("Yarvo on your other devices");

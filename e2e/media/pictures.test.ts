@@ -182,7 +182,8 @@ test("pictures chosen on the chat's media page are erased from both phones", asy
   await openProfile(ada);
   await ada.tap("Media");
   const page = frontScreen(ada, "chatMedia");
-  const tiles = page.getByRole("button", { name: "Photo" });
+  // Whoever can't see them tells them apart by their times.
+  const tiles = page.getByRole("button", { name: /^Photo · .+ \d\d:\d\d$/ });
   await expect.poll(() => tiles.count()).toBe(2);
   await tiles.first().click({ button: "right" });
   await probeOf(ada).holdRemovals();

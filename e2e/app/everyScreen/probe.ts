@@ -144,6 +144,10 @@ function rawKeys(): string[] {
   return keys.filter((key) => Object.hasOwn(english, key)).map((key) => `the raw key ${key}`);
 }
 
+/** A screen reader would announce the app's own name in place of what has opened. */
+const isNameless = ({ kind, name }: Screen) =>
+  kind === "modal" && !!document.querySelector(`${SELECTORS.modal(name)}[aria-label="Yarvo"]`);
+
 /** What keeps somebody from reading or using it. */
 export async function findFaults(screen: Screen): Promise<string[]> {
   const { violations } = await axe.run(elementOf(screen) ?? document, {
@@ -153,5 +157,5 @@ export async function findFaults(screen: Screen): Promise<string[]> {
   const found = violations.flatMap(({ id, nodes }) =>
     nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
   );
-  return [...rawKeys(), ...found];
+  return [...rawKeys(), ...(isNameless(screen) ? ["it has no name"] : []), ...found];
 }

@@ -738,7 +738,7 @@ const texts: TextTable = {
   CREATE: "إنشاء",
   NOT_ALL_INVITED: "عدد من تعذّرت دعوتهم: {0}",
   REFUSES_INVITATIONS: "الدعوة إلى المجموعات غير متاحة",
-  INVITED_BY_CONTACTS_ONLY: "الدعوة متاحة لجهات الاتصال فقط",
+  INVITED_BY_CONTACTS_ONLY: "يجب أن يضيفك أولًا",
   ALREADY_IN_GROUP: "في المجموعة بالفعل",
   GUIDE_TO_YARVO: "دليل سريع",
   FINISH: "إنهاء",
@@ -1041,7 +1041,7 @@ const texts: TextTable = {
     "أزل جهازًا أدناه لتسجيل الخروج منه. تسجيل الخروج من هذا الهاتف أو تبديل الحساب عليه يُخرجك منها كلها.",
   ACTIVE_AT: "آخر نشاط: {0}",
   UNLINK_DEVICE: "إزالة {0}",
-  UNLINK_DEVICE_QUESTION: "هل تريد حذف {0} من أجهزتك المرتبطة؟ ستُمسح محادثاتك منه.",
+  UNLINK_DEVICE_QUESTION: "هل تريد حذف «{0}» من أجهزتك المرتبطة؟ ستُمسح محادثاتك منه.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "يعمل الجهاز المرتبط بحسابك: تقرأ عليه رسائلك وتكتبها، وتستقبل المكالمات أيضًا.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

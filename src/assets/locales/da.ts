@@ -766,7 +766,7 @@ const texts: TextTable = {
   CREATE: "Opret",
   NOT_ALL_INVITED: "Personer, der ikke kunne inviteres: {0}",
   REFUSES_INVITATIONS: "Tager ikke imod gruppeinvitationer",
-  INVITED_BY_CONTACTS_ONLY: "Kan kun inviteres af sine kontakter",
+  INVITED_BY_CONTACTS_ONLY: "Skal først tilføje dig",
   ALREADY_IN_GROUP: "Er allerede i gruppen",
 
   GUIDE_TO_YARVO: "Kort vejledning",
@@ -1082,7 +1082,8 @@ const texts: TextTable = {
     "Fjern en enhed nedenfor for at logge den ud. Når du logger ud eller skifter konto på denne telefon, logges de alle ud.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "Fjern {0}",
-  UNLINK_DEVICE_QUESTION: "Slet {0} fra dine tilknyttede enheder? Dine chats slettes fra den.",
+  UNLINK_DEVICE_QUESTION:
+    "Slet ”{0}” fra dine tilknyttede enheder? Dine chats slettes fra enheden.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "En tilknyttet enhed bruger din konto: Du kan læse og skrive beskeder på den og tage imod opkald.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

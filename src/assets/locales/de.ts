@@ -806,7 +806,7 @@ const texts: TextTable = {
   CREATE: "Erstellen",
   NOT_ALL_INVITED: "Personen, die nicht eingeladen werden konnten: {0}",
   REFUSES_INVITATIONS: "Nimmt keine Gruppeneinladungen an",
-  INVITED_BY_CONTACTS_ONLY: "Nur Kontakte können diese Person einladen",
+  INVITED_BY_CONTACTS_ONLY: "Muss dich erst hinzufügen",
   ALREADY_IN_GROUP: "Schon in der Gruppe",
 
   GUIDE_TO_YARVO: "Kurzanleitung",
@@ -1132,7 +1132,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "{0} entfernen",
   UNLINK_DEVICE_QUESTION:
-    "{0} aus deinen verknüpften Geräten löschen? Deine Chats werden dort gelöscht.",
+    "„{0}“ aus deinen verknüpften Geräten löschen? Deine Chats auf dem Gerät werden gelöscht.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Ein verknüpftes Gerät nutzt dein Konto: Du kannst dort Nachrichten lesen und schreiben und angerufen werden.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -773,7 +773,7 @@ const texts: TextTable = {
   CREATE: "Crear",
   NOT_ALL_INVITED: "No se pudo invitar a algunas personas: {0}",
   REFUSES_INVITATIONS: "No acepta invitaciones a grupos",
-  INVITED_BY_CONTACTS_ONLY: "Solo acepta invitaciones de contactos",
+  INVITED_BY_CONTACTS_ONLY: "Primero tiene que agregarte",
   ALREADY_IN_GROUP: "Ya está en el grupo",
 
   GUIDE_TO_YARVO: "Guía rápida",
@@ -1091,7 +1091,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Última actividad: {0}",
   UNLINK_DEVICE: "Quitar {0}",
   UNLINK_DEVICE_QUESTION:
-    "¿Eliminar {0} de tus dispositivos vinculados? Tus chats se borrarán de ese dispositivo.",
+    "¿Eliminar “{0}” de tus dispositivos vinculados? Tus chats se borrarán de ese dispositivo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispositivo vinculado usa tu cuenta: ahí puedes leer y escribir mensajes y recibir llamadas.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

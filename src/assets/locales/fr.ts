@@ -791,7 +791,7 @@ const texts: TextTable = {
   CREATE: "Créer",
   NOT_ALL_INVITED: "Certaines personnes n’ont pas pu être invitées : {0}",
   REFUSES_INVITATIONS: "N’accepte pas les invitations",
-  INVITED_BY_CONTACTS_ONLY: "Invitations de ses contacts uniquement",
+  INVITED_BY_CONTACTS_ONLY: "Doit d’abord vous ajouter",
   ALREADY_IN_GROUP: "Déjà dans le groupe",
 
   GUIDE_TO_YARVO: "Guide rapide",
@@ -1118,7 +1118,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Dernière activité : {0}",
   UNLINK_DEVICE: "Retirer {0}",
   UNLINK_DEVICE_QUESTION:
-    "Supprimer {0} de vos appareils associés ? Vos discussions seront effacées de cet appareil.",
+    "Supprimer « {0} » de vos appareils associés ? Vos discussions seront effacées de l’appareil supprimé.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un appareil associé utilise votre compte : vous y lisez et écrivez vos messages, et on peut vous y appeler.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -777,7 +777,7 @@ const texts: TextTable = {
   CREATE: "Crea",
   NOT_ALL_INVITED: "Non è stato possibile invitare alcune persone: {0}",
   REFUSES_INVITATIONS: "Non accetta inviti a gruppi",
-  INVITED_BY_CONTACTS_ONLY: "Accetta inviti solo dai contatti",
+  INVITED_BY_CONTACTS_ONLY: "Deve prima aggiungerti",
   ALREADY_IN_GROUP: "È già nel gruppo",
 
   GUIDE_TO_YARVO: "Guida rapida",
@@ -1098,7 +1098,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Ultima attività: {0}",
   UNLINK_DEVICE: "Rimuovi {0}",
   UNLINK_DEVICE_QUESTION:
-    "Eliminare {0} dai tuoi dispositivi collegati? Le tue chat verranno cancellate da lì.",
+    "Eliminare “{0}” dai tuoi dispositivi collegati? Le tue chat verranno cancellate da quel dispositivo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispositivo collegato usa il tuo account: lì puoi leggere e scrivere messaggi e ricevere chiamate.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

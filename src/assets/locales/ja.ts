@@ -780,7 +780,7 @@ const texts: TextTable = {
   CREATE: "作成",
   NOT_ALL_INVITED: "招待できなかった人数：{0}",
   REFUSES_INVITATIONS: "グループへの招待を受け付けていません",
-  INVITED_BY_CONTACTS_ONLY: "連絡先の人だけが招待できます",
+  INVITED_BY_CONTACTS_ONLY: "相手に追加されると招待できます",
   ALREADY_IN_GROUP: "すでに参加しています",
 
   GUIDE_TO_YARVO: "クイックガイド",
@@ -1098,7 +1098,7 @@ const texts: TextTable = {
   ACTIVE_AT: "最終利用：{0}",
   UNLINK_DEVICE: "{0}を外す",
   UNLINK_DEVICE_QUESTION:
-    "リンク済みの端末から{0}を削除しますか？その端末からチャットが消去されます。",
+    "リンク済みの端末から「{0}」を削除しますか？その端末からチャットが消去されます。",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "リンクした端末では同じアカウントを使えます。メッセージを読み書きでき、通話も受けられます。",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -757,7 +757,7 @@ const texts: TextTable = {
   CREATE: "만들기",
   NOT_ALL_INVITED: "초대하지 못한 사람 수: {0}",
   REFUSES_INVITATIONS: "그룹 초대를 받지 않아요",
-  INVITED_BY_CONTACTS_ONLY: "연락처에 있는 사람만 초대할 수 있어요",
+  INVITED_BY_CONTACTS_ONLY: "상대방이 먼저 나를 추가해야 해요",
   ALREADY_IN_GROUP: "이미 그룹에 있어요",
 
   GUIDE_TO_YARVO: "빠른 안내",
@@ -1069,7 +1069,7 @@ const texts: TextTable = {
     "아래에서 기기 연결을 해제하면 그 기기에서 로그아웃돼요. 이 휴대폰에서 로그아웃하거나 계정을 전환하면 모든 기기에서 로그아웃돼요.",
   ACTIVE_AT: "마지막 사용: {0}",
   UNLINK_DEVICE: "{0} 연결 해제",
-  UNLINK_DEVICE_QUESTION: "연결된 기기에서 {0}을(를) 삭제할까요? 그 기기의 채팅이 지워져요.",
+  UNLINK_DEVICE_QUESTION: "연결된 기기에서 “{0}” 기기를 삭제할까요? 그 기기의 채팅이 지워져요.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "연결된 기기에서도 내 계정을 써요. 메시지를 읽고 쓰고, 전화도 받을 수 있어요.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -776,7 +776,7 @@ const texts: TextTable = {
   CREATE: "Utwórz",
   NOT_ALL_INVITED: "Osoby, których nie udało się zaprosić: {0}",
   REFUSES_INVITATIONS: "Nie przyjmuje zaproszeń do grup",
-  INVITED_BY_CONTACTS_ONLY: "Przyjmuje zaproszenia tylko od kontaktów",
+  INVITED_BY_CONTACTS_ONLY: "Najpierw musi cię dodać",
   ALREADY_IN_GROUP: "Już w grupie",
 
   GUIDE_TO_YARVO: "Krótki przewodnik",
@@ -1093,7 +1093,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Ostatnia aktywność: {0}",
   UNLINK_DEVICE: "Usuń urządzenie {0}",
   UNLINK_DEVICE_QUESTION:
-    "Usunąć {0} z połączonych urządzeń? Twoje czaty zostaną z niego skasowane.",
+    "Usunąć urządzenie „{0}” z listy połączonych? Twoje czaty zostaną z niego skasowane.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Połączone urządzenie ma dostęp do twojego konta: można na nim czytać i pisać wiadomości oraz odbierać połączenia.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

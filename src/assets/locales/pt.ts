@@ -777,7 +777,7 @@ const texts: TextTable = {
   CREATE: "Criar",
   NOT_ALL_INVITED: "Não foi possível convidar algumas pessoas: {0}",
   REFUSES_INVITATIONS: "Não aceita convites para grupos",
-  INVITED_BY_CONTACTS_ONLY: "Só aceita convites de contatos",
+  INVITED_BY_CONTACTS_ONLY: "Precisa adicionar você primeiro",
   ALREADY_IN_GROUP: "Já está no grupo",
 
   GUIDE_TO_YARVO: "Guia rápido",
@@ -1102,7 +1102,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Última atividade: {0}",
   UNLINK_DEVICE: "Remover {0}",
   UNLINK_DEVICE_QUESTION:
-    "Excluir {0} dos seus dispositivos conectados? As suas conversas serão apagadas de lá.",
+    "Excluir “{0}” dos seus dispositivos conectados? As suas conversas serão apagadas desse dispositivo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Um dispositivo conectado usa a sua conta: nele você pode ler e escrever mensagens e receber chamadas.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -783,7 +783,7 @@ const texts: TextTable = {
   CREATE: "Creează",
   NOT_ALL_INVITED: "Unele persoane nu au putut fi invitate: {0}",
   REFUSES_INVITATIONS: "Nu primește invitații în grupuri",
-  INVITED_BY_CONTACTS_ONLY: "Primește invitații doar de la contacte",
+  INVITED_BY_CONTACTS_ONLY: "Trebuie să te adauge mai întâi",
   ALREADY_IN_GROUP: "Este deja în grup",
 
   GUIDE_TO_YARVO: "Ghid rapid",
@@ -1104,7 +1104,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Ultima activitate: {0}",
   UNLINK_DEVICE: "Elimină: {0}",
   UNLINK_DEVICE_QUESTION:
-    "Ștergi {0} din dispozitivele asociate? Conversațiile tale se vor șterge de acolo.",
+    "Ștergi „{0}” din dispozitivele asociate? Conversațiile tale se vor șterge de pe acel dispozitiv.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispozitiv asociat folosește contul tău: pe el poți citi și scrie mesaje și poți primi apeluri.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -778,7 +778,7 @@ const texts: TextTable = {
   CREATE: "Skapa",
   NOT_ALL_INVITED: "Personer som inte kunde bjudas in: {0}",
   REFUSES_INVITATIONS: "Tar inte emot gruppinbjudningar",
-  INVITED_BY_CONTACTS_ONLY: "Kan bara bjudas in av sina kontakter",
+  INVITED_BY_CONTACTS_ONLY: "Måste lägga till dig först",
   ALREADY_IN_GROUP: "Är redan med i gruppen",
 
   GUIDE_TO_YARVO: "Snabbguide",
@@ -1095,7 +1095,8 @@ const texts: TextTable = {
     "Ta bort en enhet nedan för att logga ut den. När du loggar ut eller byter konto på den här telefonen loggas alla ut.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "Ta bort {0}",
-  UNLINK_DEVICE_QUESTION: "Ta bort {0} från dina länkade enheter? Dina chattar raderas därifrån.",
+  UNLINK_DEVICE_QUESTION:
+    "Ta bort ”{0}” från dina länkade enheter? Dina chattar raderas från den enheten.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "En länkad enhet använder ditt konto: du kan läsa och skriva meddelanden på den och ta emot samtal.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

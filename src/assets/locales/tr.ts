@@ -776,7 +776,7 @@ const texts: TextTable = {
   CREATE: "Oluştur",
   NOT_ALL_INVITED: "Davet edilemeyen kişi sayısı: {0}",
   REFUSES_INVITATIONS: "Grup daveti almıyor",
-  INVITED_BY_CONTACTS_ONLY: "Yalnızca kişi listesindekiler davet edebilir",
+  INVITED_BY_CONTACTS_ONLY: "Önce sizi eklemesi gerekiyor",
   ALREADY_IN_GROUP: "Zaten grupta",
 
   GUIDE_TO_YARVO: "Hızlı rehber",
@@ -1098,7 +1098,8 @@ const texts: TextTable = {
     "Bir cihazda çıkış yapmak için onu aşağıdan kaldırın. Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz hepsinde çıkış yapılır.",
   ACTIVE_AT: "Son etkinlik: {0}",
   UNLINK_DEVICE: "Kaldır: {0}",
-  UNLINK_DEVICE_QUESTION: "{0} bağlı cihazlarınızdan silinsin mi? Sohbetleriniz oradan silinir.",
+  UNLINK_DEVICE_QUESTION:
+    "“{0}” bağlı cihazlarınızdan silinsin mi? Sohbetleriniz o cihazdan silinir.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Bağlı cihaz hesabınızı kullanır: mesajlarınızı orada okuyup yazabilir, aramaları orada yanıtlayabilirsiniz.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

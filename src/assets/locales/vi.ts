@@ -768,7 +768,7 @@ const texts: TextTable = {
   CREATE: "Tạo",
   NOT_ALL_INVITED: "Số người không mời được: {0}",
   REFUSES_INVITATIONS: "Không nhận lời mời vào nhóm",
-  INVITED_BY_CONTACTS_ONLY: "Chỉ người trong danh bạ của họ mới mời được",
+  INVITED_BY_CONTACTS_ONLY: "Họ cần thêm bạn trước",
   ALREADY_IN_GROUP: "Đã ở trong nhóm",
 
   GUIDE_TO_YARVO: "Hướng dẫn nhanh",
@@ -1091,7 +1091,7 @@ const texts: TextTable = {
   ACTIVE_AT: "Hoạt động: {0}",
   UNLINK_DEVICE: "Gỡ {0}",
   UNLINK_DEVICE_QUESTION:
-    "Xóa {0} khỏi các thiết bị đã liên kết? Trò chuyện của bạn sẽ bị xóa khỏi thiết bị đó.",
+    "Xóa “{0}” khỏi các thiết bị đã liên kết? Trò chuyện của bạn sẽ bị xóa khỏi thiết bị đó.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Thiết bị đã liên kết dùng chung tài khoản của bạn: bạn đọc, viết tin nhắn và nhận cuộc gọi ở đó.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

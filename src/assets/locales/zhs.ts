@@ -735,7 +735,7 @@ const texts: TextTable = {
   CREATE: "创建",
   NOT_ALL_INVITED: "未能邀请的人数：{0}",
   REFUSES_INVITATIONS: "不接受群聊邀请",
-  INVITED_BY_CONTACTS_ONLY: "只有联系人能邀请对方",
+  INVITED_BY_CONTACTS_ONLY: "需要对方先添加你",
   ALREADY_IN_GROUP: "已在群聊中",
 
   GUIDE_TO_YARVO: "快速入门",
@@ -1039,7 +1039,7 @@ const texts: TextTable = {
     "在下方移除设备，即可让它退出登录。在这部手机上退出登录或切换账号，所有设备都会退出登录。",
   ACTIVE_AT: "上次使用：{0}",
   UNLINK_DEVICE: "移除 {0}",
-  UNLINK_DEVICE_QUESTION: "要从已关联的设备中删除 {0} 吗？那台设备上的聊天会被删除。",
+  UNLINK_DEVICE_QUESTION: "要从已关联的设备中删除“{0}”吗？那台设备上的聊天会被删除。",
   LINK_DEVICE_LEARN_MORE_DESC_01: "关联的设备使用你的账号：可以收发消息，也能接听来电。",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "关联时，联系人、聊天和最近的消息会从这部手机复制过去。较早的照片和文件留在这里。",

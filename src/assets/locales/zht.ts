@@ -737,7 +737,7 @@ const texts: TextTable = {
   CREATE: "建立",
   NOT_ALL_INVITED: "未能邀請的人數：{0}",
   REFUSES_INVITATIONS: "不接受群組邀請",
-  INVITED_BY_CONTACTS_ONLY: "只有聯絡人可以邀請對方",
+  INVITED_BY_CONTACTS_ONLY: "需要對方先加你",
   ALREADY_IN_GROUP: "已在群組內",
 
   GUIDE_TO_YARVO: "快速指南",
@@ -1041,7 +1041,7 @@ const texts: TextTable = {
     "在下方移除裝置，即可將它登出。在這部手機上登出或轉換帳戶，所有裝置都會登出。",
   ACTIVE_AT: "上次使用：{0}",
   UNLINK_DEVICE: "移除 {0}",
-  UNLINK_DEVICE_QUESTION: "要從已連結的裝置中刪除 {0} 嗎？該裝置上的對話會被刪除。",
+  UNLINK_DEVICE_QUESTION: "要從已連結的裝置中刪除「{0}」嗎？該裝置上的對話會被刪除。",
   LINK_DEVICE_LEARN_MORE_DESC_01: "已連結的裝置使用你的帳戶：可以收發訊息，亦可以接聽來電。",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "連結時，聯絡人、對話和最近的訊息會從這部手機複製過去。較舊的相片和檔案會留在這裏。",

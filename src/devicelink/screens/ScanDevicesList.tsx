@@ -48,7 +48,9 @@ function Steps() {
   return (
     <ol className={styles.steps}>
       {STEPS.map((key) => (
-        <li key={key}>{translateText(key)}</li>
+        <li key={key} dir="auto">
+          {translateText(key)}
+        </li>
       ))}
     </ol>
   );

@@ -12,7 +12,7 @@ export const documents = {
   PDF_VIEWER_NOT_LOADED: "The first PDF needs a connection. Connect, and open it again.",
   PAGE_OF: "Page {0} of {1}",
   PAGE_UNREADABLE: "This page is damaged and can’t be shown.",
-  ZOOM_PERCENT: "Zoom {0} %",
+  ZOOM_PERCENT: "Zoom {0}%",
   PROTECTED_FILE: "Protected file",
   PROTECTED_FILE_DESCP: "Enter this file’s password to open it.",
   PASSWORD: "Password",

@@ -9,6 +9,6 @@ export const groupMembers = {
   CREATE: "Create",
   NOT_ALL_INVITED: "Some people couldn’t be invited: {0}",
   REFUSES_INVITATIONS: "Doesn’t take group invitations",
-  INVITED_BY_CONTACTS_ONLY: "Only contacts can invite them",
+  INVITED_BY_CONTACTS_ONLY: "They need to add you first",
   ALREADY_IN_GROUP: "Already in the group",
 } as const;

@@ -17,7 +17,8 @@ export const linking = {
     "Remove a device below to log it out. Logging out on this phone, or switching to another account, logs out all of them.",
   ACTIVE_AT: "Active {0}",
   UNLINK_DEVICE: "Remove {0}",
-  UNLINK_DEVICE_QUESTION: "Delete {0} from your linked devices? Your chats will be erased from it.",
+  UNLINK_DEVICE_QUESTION:
+    "Delete “{0}” from your linked devices? Your chats will be erased from it.",
 
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "A linked device uses your account: you can read and write there, and take calls.",

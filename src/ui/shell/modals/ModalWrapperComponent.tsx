@@ -20,12 +20,13 @@ import { containerOf, priorityOf, type Slot } from "./modalState";
 
 type OnName = (name: string) => void;
 
-/** A modal is announced by its first heading. */
+/** A modal is announced by its first heading. One without is by whom it is about, or by what it says first. */
 function NameFromHeading({ onName }: { onName: OnName }) {
   const marker = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
-    const heading = marker.current?.parentElement?.querySelector("h1, h2")?.textContent;
-    if (heading) onName(heading);
+    const content = marker.current?.parentElement;
+    const name = content?.querySelector("h1, h2") ?? content?.querySelector("b, p");
+    if (name?.textContent) onName(name.textContent);
   });
   return <span hidden ref={marker} />;
 }

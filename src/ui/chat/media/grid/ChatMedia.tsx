@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
-import { translateText } from "@/core/texts";
+import { notesText, translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { formatReactionDateTime } from "@/services/texts/timeLabels";
 import { attempt } from "@/ui/kit/attempt";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -91,7 +92,10 @@ function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
       type="button"
       {...longPress}
       className={classNames(styles.tile, isSelected && styles.selected)}
-      aria-label={translateText(isVideo ? "VIDEO" : "PHOTO")}
+      aria-label={notesText(
+        translateText(isVideo ? "VIDEO" : "PHOTO"),
+        formatReactionDateTime(message.time),
+      )}
       aria-pressed={isSelecting ? isSelected : undefined}
       onClick={() => (isSelecting ? onToggle(message) : void openMediaViewer(message, place))}
     >

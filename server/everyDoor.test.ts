@@ -235,6 +235,12 @@ async function request({ name }: Door, token: string, body: string, type = "appl
   return `${response.status} ${await response.text()}`;
 }
 
+async function sayAll(route: Door, token: string, texts: string[]): Promise<string[]> {
+  const replies: string[] = [];
+  for (const text of texts) replies.push(await request(route, token, text));
+  return replies;
+}
+
 async function socketOf(device: Credentials): Promise<RawSocket> {
   const socket = await openRawSocket(server, device);
   onTestFinished(socket.close);
@@ -417,12 +423,6 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
     return sayAll(route, isOpen ? deviceToken() : phone.token, texts);
   }
 
-  async function sayAll(route: Door, token: string, texts: string[]): Promise<string[]> {
-    const replies: string[] = [];
-    for (const text of texts) replies.push(await request(route, token, text));
-    return replies;
-  }
-
   test("is forgiven no guess by what that phone sends by itself", async () => {
     const forgiving = new Set<string>();
     for (const route of doors) {
@@ -555,15 +555,18 @@ describe("whoever has the password and not the PIN,", () => {
   });
 });
 
+function limitMisses(limited: Settings["limits"]): void {
+  Object.assign(limits, limited);
+  onTestFinished(() => {
+    for (const name of Object.keys(limited)) delete limits[name as keyof typeof limited];
+  });
+}
+
 test("past the limit on lookups, no door tells an account from a number that nobody has", async () => {
   const stranger = { number: (await signUpRaw(server)).number, loginId: "a.stranger" };
   const nobody = { number: "100000009", loginId: "a.nobody.x" };
   store.accounts.setLoginId(stranger.number, stranger.loginId);
-  const noMisses = { missedLookupsByAddress: 0, missedLookupsAmongMany: 0 };
-  Object.assign(limits, noMisses);
-  onTestFinished(() => {
-    for (const name of Object.keys(noMisses)) delete limits[name as keyof typeof noMisses];
-  });
+  limitMisses({ missedLookupsByAddress: 0, missedLookupsAmongMany: 0 });
 
   async function learn(door: Door, other: Required<Other>): Promise<string[]> {
     const eve = await signUpRaw(server);
@@ -590,5 +593,23 @@ test("past the limit on lookups, no door tells an account from a number that nob
   expect(doors.length).toBeGreaterThan(40);
   for (const door of doors) {
     expect.soft(await learn(door, stranger), door.name).toEqual(await learn(door, nobody));
+  }
+});
+
+test("nor does a door without a token, to whoever makes up a new device for each question", async () => {
+  limitMisses({ missedLookupsByAddress: 0, missedLookupsAmongMany: 2 });
+  const [eve, stranger] = [await signUpRaw(server), await signUpRaw(server)];
+  const nobody = { number: "100000009" };
+  let questions = 0;
+  function textsAbout(other: Other, route: Door): string[] {
+    const me = { ...eve, udid: `made up ${questions++}` };
+    return samplesFor(route, suggestions(me, other)).map((it) => JSON.stringify(it));
+  }
+  const isOpen = (route: Door) => FOR_ANYBODY.split(/\s+/).includes(shortName(route));
+  const namesSomebody = (route: Door) => String(textsAbout(nobody, route)).includes(nobody.number);
+  for (const route of server.routes.filter((it) => isOpen(it) && namesSomebody(it))) {
+    const ask = (other: Other) => sayAll(route, "", textsAbout(other, route));
+    for (let misses = 0; misses < 3; misses++) await ask(nobody);
+    expect.soft(await ask(stranger), route.name).toEqual(await ask(nobody));
   }
 });

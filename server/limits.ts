@@ -58,6 +58,8 @@ export const LIMITS = {
   groupInvitations: { most: 2000, per: "account", within: DAY },
   // Each invitation rings on a phone whose owner may not know the sender.
   groupInvitationsToStranger: { most: 10, per: "pair", within: DAY },
+  // Whoever has a group's link may ask and withdraw, and each time all its admins hear of it.
+  groupRequests: { most: 100, per: "account", within: HOUR },
   // All that somebody's list shows: he has joined them, is asked into them, or has yet to delete them.
   groupsListed: { most: 500, per: "account", refusal: "too_many_groups" },
   // Listed groups that the account has never joined. Strangers can fill only half of this.
@@ -107,6 +109,8 @@ export const LIMITS = {
   previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
   // Whatever reaches somebody who has never answered, kept or not.
   kbToStranger: { most: 1024, per: "pair", within: DAY },
+  // Whoever tells thousands has too many pairs for each to be remembered.
+  kbToStrangers: { most: 320 * 1024, per: "account", within: DAY },
   // What waits to be fetched, the copies for all devices together. With its names and calls, one account can fill
   // some 250 MB of the database: twenty make 5 GB, and a thousand honest ones far less.
   waitingKbFromFriend: { most: 64 * 1024, per: "pair" },

@@ -57,6 +57,13 @@ export const personName = text(100).overwrite(trimName);
 export const ownName = personName
   .min(1)
   .refine((name) => !isBorrowedName(name), "expected a name of one's own");
+
+/** The app's take a few thousand characters. A page of friends has a hundred of them, so a much larger one is dropped. */
+export const LARGEST_THUMBNAIL = 20_000;
+export const thumbnail = z
+  .string()
+  .transform((text) => (text.length > LARGEST_THUMBNAIL ? undefined : text));
+
 export const email = text(254).trim().toLowerCase().pipe(z.email());
 
 /** What the app says about the device it runs on, in whichever request. */

@@ -11,6 +11,12 @@ export interface Asker {
   address: string;
 }
 
+export interface Claimant {
+  address: string;
+  udid: string;
+  isVouchedFor?: boolean;
+}
+
 function among(numbers: string[], circle: string[]): string[] {
   const members = new Set(circle);
   return [...new Set(numbers)].filter((number) => members.has(number));
@@ -69,13 +75,16 @@ export function createLookups(store: Store, limiter: Limiter) {
     acquaintedAmong: (asker: string, numbers: string[]) =>
       among(numbers, [...contacts.metBy(asker), ...partnersOf(asker)]),
 
-    /** For a device that isn't signed in. It finds its own accounts whatever its neighbours have asked for. */
+    /**
+     * For a device that isn't signed in. It finds its own accounts whatever its neighbours have asked for. Where no
+     * token vouches for its id, anybody can make up ever new ones, so all of these have one small share.
+     */
     byNumber(
-      { address, udid }: { address: string; udid: string },
+      { address, udid, isVouchedFor = true }: Claimant,
       number: string,
       ifNeverOpened: Reason = "user_not_found",
     ): Account {
-      const misses = missesOf(address, udid);
+      const misses = missesOf(address, isVouchedFor ? udid : address);
       if (!devices.find({ account: number, udid })) misses.check();
       const account = accounts.findOpen(number);
       if (account) return account;

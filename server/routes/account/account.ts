@@ -43,7 +43,7 @@ const update = z.object({
   ...field.deviceDetails.shape,
   ...settings.shape,
   publicKey: optional(field.publicKey),
-  ImageData: optional(field.text(100_000)),
+  ImageData: optional(field.thumbnail),
 });
 
 /** The settings in `input`, under their stored names. */

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
-import type { DeviceCaller } from "../../http/router";
 import { type Reason, refuse } from "../../refusal";
 import { claimHandle, handleOf } from "../../security/deviceHandle";
 import type { Guesser } from "../../security/guard";
+import type { Claimant } from "../../security/lookups";
 import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
 import { type DeviceRef, holdsAccount } from "../../store/devices";
 import { passwordOwedRecord, signedInRecord } from "../../views/account";
@@ -16,12 +16,9 @@ const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.diges
 export function signInRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups } = workplace;
 
-  function claimOf(
-    number: string,
-    { address, udid }: Omit<DeviceCaller, "request">,
-    ifNeverOpened?: Reason,
-  ): Guesser {
-    const { state } = lookups.byNumber({ address, udid }, number, ifNeverOpened);
+  function claimOf(number: string, claimant: Claimant, ifNeverOpened?: Reason): Guesser {
+    const { address, udid } = claimant;
+    const { state } = lookups.byNumber(claimant, number, ifNeverOpened);
     if (state === "blocked") refuse("user_blocked");
     claimHandle(store, { account: number, udid });
     return { account: number, udid, address };
@@ -127,7 +124,7 @@ export function signInRoutes(workplace: Workplace): void {
     async ({ userNumber, password, deviceUdid: udid }, { address, token }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
       // We may have started without our data. Told that the account is gone, linked devices erase theirs.
-      const claim = claimOf(userNumber, { address, udid }, "invalid-creds");
+      const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.stored.password(claim, password);
       return startSession(workplace, claim, token);

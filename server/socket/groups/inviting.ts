@@ -24,15 +24,16 @@ function hasPlaceInList({ store, limiter }: Hub, invitee: Audience): boolean {
   );
 }
 
+const pairOf = ({ account }: Connection, number: string) => `${account} ${number}`;
+
 /** Whoever knows the caller takes any number of invitations, and anybody else a few. */
 function mayBeAsked(hub: Hub, caller: Connection, number: string): boolean {
   const invitee = reach(hub.store, caller, number, "groupInvitation");
   if (!invitee || !hasPlaceInList(hub, invitee)) return false;
-  if (!isFromStranger(invitee)) return true;
-  const pair = `${caller.account} ${number}`;
-  const hasLeft = hub.limiter.hasLeft("groupInvitationsToStranger", pair);
-  hub.limiter.count("groupInvitationsToStranger", pair);
-  return hasLeft;
+  return (
+    !isFromStranger(invitee) ||
+    hub.limiter.hasLeft("groupInvitationsToStranger", pairOf(caller, number))
+  );
 }
 
 /** Those who may be asked: not everybody takes invitations, and nobody from strangers. */
@@ -69,6 +70,7 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
   hub.limiter.spend("groupInvitations", caller.account, invitees.length);
   const invitedAt = Date.now();
   for (const account of invitees) {
+    hub.limiter.count("groupInvitationsToStranger", pairOf(caller, account));
     const place = { standing: "invited", invitedAt, request: "none", lastView: null } as const;
     hub.store.groups.setMember(group.id, account, place);
   }
@@ -152,7 +154,7 @@ export function announceRequests(
   type: typeof EGroupTypes.REQUEST_TO_JOIN_GROUP | typeof EGroupTypes.CANCEL_PENDING_INVITE,
   requesters: readonly string[] = [],
 ): void {
-  tellAdmins(hub, caller, group, type);
+  tellAdmins(hub, caller, group);
   const concerned = new Set(requesters);
   for (const member of hub.store.groups.membersOf(group.id)) {
     const { account, standing, request } = member;

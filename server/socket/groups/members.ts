@@ -29,41 +29,16 @@ export function holdGroups({ store, limiter }: Hub, account: string): void {
   limiter.hold("groupsListed", store.groups.listLengthOf(account).all + 1);
 }
 
-const LISTS = [
-  "users",
-  "leftUsers",
-  "rejectedUsers",
-  "removedRequests",
-  "pendingRequests",
-  "rejectedRequests",
-  "inviteLink",
-] as const;
-
-/** To people who see the same of the group. */
-function tellLists(
-  hub: Hub,
-  from: Sender,
-  group: Group,
-  { to, type }: { to: readonly string[]; type: EGroupTypes },
-): void {
+/** Admins see who asks to join, whom they have refused, and the link. All lists would be some twenty kilobytes for each. */
+export function tellAdmins(hub: Hub, from: Sender, group: Group): void {
+  const to = adminsOf(hub, group);
   const [reader] = to;
   if (!reader) return;
-  const described = describeGroup(hub, group, reader);
-  const groupInfo = Object.fromEntries(LISTS.map((name) => [name, described[name]]));
+  const { pendingRequests, rejectedRequests, inviteLink } = describeGroup(hub, group, reader);
+  const groupInfo = { pendingRequests, rejectedRequests, inviteLink };
+  // Upon the other type that brings lists, a phone looks for itself among the group's people.
+  const type = EGroupTypes.REQUEST_TO_JOIN_GROUP;
   tellInGroup(hub, from, group, { to, event: { type, groupInfo } });
-}
-
-/** Admins see who asks to join, whom they have refused, and the link. */
-export function tellAdmins(hub: Hub, from: Sender, group: Group, type: EGroupTypes): void {
-  tellLists(hub, from, group, { to: adminsOf(hub, group), type });
-}
-
-/** Everybody in the group sees whom it has invited. */
-function announceLists(hub: Hub, from: Sender, group: Group, type: EGroupTypes): void {
-  tellAdmins(hub, from, group, type);
-  const admins = adminsOf(hub, group);
-  const others = participantsOf(hub, group).filter((account) => !admins.includes(account));
-  tellLists(hub, from, group, { to: others, type });
 }
 
 /** Joining anew clears what the member was before. */
@@ -150,11 +125,14 @@ export function sendAway(
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   const own = seatIn(hub, group.id, account)?.own;
   sendAway(hub, group, account, "deleted");
-  const news = EGroupTypes.REQUEST_TO_JOIN_GROUP;
-  if (own?.standing === "invited") announceLists(hub, from, group, news);
-  // The others don't see him, and whoever has the link may ask and delete as often as he likes.
-  else if (own?.request === "pending") tellAdmins(hub, from, group, news);
-  hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now() });
+  if (own?.standing === "invited") {
+    // The others see him no more, and may ask him again.
+    const event = { type: EGroupTypes.REMOVE_JOIN_REQUEST, userNumber: account };
+    tellInGroup(hub, from, group, { to: participantsOf(hub, group), event });
+  }
+  if (own?.request === "pending") tellAdmins(hub, from, group);
+  // Of groups that one has deleted there is no limit, and a view takes twenty kilobytes.
+  hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now(), lastView: null });
   dropAllFor(hub, from, [account], group.id);
   hub.keptFiles.releaseChat(group.id, [account]);
   const type = EGroupTypes.DELETE_GROUP;

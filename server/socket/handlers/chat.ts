@@ -200,7 +200,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (isContent(message.type) && pair.sides?.sender.isSpam) acceptByWriting(hub, pair, caller);
   const sent =
     message.type === EMsgTypes.userPrivacy && isFromStranger(partner)
-      ? envelopeOf(account, to, plainProfile(hub, account, to, message.created))
+      ? envelopeOf(account, to, plainProfile(hub, account, to, message))
       : envelope;
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);

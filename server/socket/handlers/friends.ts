@@ -47,8 +47,6 @@ const friendNumbers = z
   ])
   .transform((numbers) => [...new Set(numbers.map(padNumber).filter(isUserNumber))]);
 
-const thumbnail = z.string().max(200_000);
-
 const friendInfo = z.object({
   type: z.enum(EUPDATEUSERINFO),
   to: field.userNumber,
@@ -62,7 +60,7 @@ const friendInfo = z.object({
 const privacyRecord = z.object({
   appVersion: optional(field.text()),
   callingMedium: optional(field.text()),
-  thumbBase64: thumbnail.nullish().transform((text) => text ?? undefined),
+  thumbBase64: field.thumbnail.nullish().transform((text) => text ?? undefined),
 });
 
 type FriendInfo = z.infer<typeof friendInfo>;
@@ -128,9 +126,7 @@ function tellReaders(
     const friend = reach(hub.store, caller, number, "profile");
     if (!friend || !hasSpace(hub, friend)) return;
     const known = showsPicture(hub.store, account, number) ? message : withoutPicture;
-    const shown = isFromStranger(friend)
-      ? plainProfile(hub, account, number, message.created)
-      : known;
+    const shown = isFromStranger(friend) ? plainProfile(hub, account, number, message) : known;
     hub.post.deliver(friend, envelopeOf(account, number, shown));
   });
 }

@@ -117,6 +117,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     const seat = seatOfVisitor(input.groupId, account);
     if (hasJoined(seat.own) || seat.own?.request === "pending") return;
     holdGroups(hub, account);
+    hub.limiter.spend("groupRequests", account);
     store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
     announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP, [account]);
   });
@@ -131,6 +132,7 @@ function requestHandlers(router: Router, hub: Hub): void {
       const requesters = seat.members
         .filter((member) => member.request === "pending" && named.includes(member.account))
         .map((member) => member.account);
+      if (requesters.length === 0) return;
       const request = userNumbers ? "refused" : "none";
       for (const requester of requesters) {
         store.groups.setMember(id, requester, { request });

@@ -156,11 +156,20 @@ export function controlMessage(hub: Hub, type: EMsgTypes, content: object) {
   };
 }
 
-/** In place of what somebody says of himself to one who has never answered: only what the server knows. */
-export function plainProfile(hub: Hub, account: string, reader: string, created: string) {
+/**
+ * In place of what somebody says of himself to one who has never answered: only what the server knows, and his small
+ * picture only where he has said it himself. Thousands may get it for one short event.
+ */
+export function plainProfile(
+  hub: Hub,
+  account: string,
+  reader: string,
+  { created, content }: Draft & { content?: unknown },
+) {
   const hasPicture = showsPicture(hub.store, account, reader);
-  const given = { thumbBase64: hasPicture ? hub.store.accounts.thumbOf(account) : "" };
-  const profile = vouchedPrivacy(hub, account, given, hasPicture);
+  const { thumbBase64 } = recordIn(content);
+  const isKnown = Boolean(thumbBase64) && thumbBase64 === hub.store.accounts.thumbOf(account);
+  const profile = vouchedPrivacy(hub, account, isKnown ? { thumbBase64 } : {}, hasPicture);
   return { ...controlMessage(hub, EMsgTypes.userPrivacy, profile), id: created, created };
 }
 

@@ -19,6 +19,7 @@ import {
   hasSpace,
   isFromStranger,
   KB,
+  LOOK_UP_KB,
   mayReach,
   type SizeLimit,
   sizeLimitOf,
@@ -124,7 +125,7 @@ export function createPost(
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
     if (isBlocked(audience) && !hasSpace(context, audience)) return "kept";
-    countReached(context, audience, kilobytes);
+    countReached(context, audience, Math.max(kilobytes, LOOK_UP_KB));
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);

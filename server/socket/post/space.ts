@@ -41,14 +41,21 @@ const pairOf = ({ sender, account }: Audience) => `${sender.account} ${account}`
 
 /** Nobody sees what a changed app sends to somebody who has never answered, so it has an end. */
 export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audience): boolean =>
-  !isFromStranger(audience) || limiter.hasLeft("kbToStranger", pairOf(audience));
+  !isFromStranger(audience) ||
+  (limiter.hasLeft("kbToStranger", pairOf(audience)) &&
+    limiter.hasLeft("kbToStrangers", audience.sender.account));
+
+/** Upon most items, the phone asks the server for the sender's record, and gets his small picture with it. */
+export const LOOK_UP_KB = 16;
 
 export function countReached(
   { limiter }: Pick<Context, "limiter">,
   audience: Audience,
   kilobytes: number,
 ): void {
-  if (isFromStranger(audience)) limiter.count("kbToStranger", pairOf(audience), kilobytes);
+  if (!isFromStranger(audience)) return;
+  limiter.count("kbToStranger", pairOf(audience), kilobytes);
+  limiter.count("kbToStrangers", audience.sender.account, kilobytes);
 }
 
 /** Whether his address may have more stored today. */

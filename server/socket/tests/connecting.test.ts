@@ -121,7 +121,9 @@ describe("connecting", () => {
 
     server.store.devices.setSecondStepPending(device, false);
     server.events.emit("secondStepPassed", device);
-    expect(await heardBy(socket, "GET_USER_ALL_MESSAGES")).toMatchObject([[{ created: "1" }]]);
+    // A greeting lets the phone's own events pass between its steps.
+    const messages = () => socket.payloadsOf("GET_USER_ALL_MESSAGES");
+    await eventually(messages).toMatchObject([[{ created: "1" }]]);
   });
 
   test("a device that lost the account hears of that and of no message", async () => {

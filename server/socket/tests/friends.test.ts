@@ -6,6 +6,7 @@ import {
   connect,
   eventsOf,
   eventually,
+  heardBy,
   link,
   server,
   toBob,
@@ -279,4 +280,16 @@ test("of somebody who has never been answered, a phone hears what the server kno
   const edit = (created: string) =>
     stranger.ask("chatConfig", toBob(created, { type: "editMessage", content: padding }));
   expect(await bytesToldBy(edit)).toBeLessThan(1_200_000);
+});
+
+test("a stranger has a phone look him up only some times a day, however short his news is", async () => {
+  server.store.contacts.befriend(ada.number, bob.number, "Bob");
+  server.store.conversations.open(ada.number, bob.number);
+  const [stranger, receiver] = [await connect(ada), await connect(bob)];
+  for (let news = 0; news < 200; news++) {
+    await stranger.ask("UPDATE_USER_PRIVACY", { appVersion: String(news) });
+  }
+  const lookUps = (await heardBy(receiver, "chatConfig")).length;
+  expect(lookUps).toBeGreaterThan(10);
+  expect(lookUps).toBeLessThan(100);
 });

@@ -1,5 +1,9 @@
-/** Who may do what in a group: everybody tries everything. */
+/**
+ * Who may do what in a group, and how much the others are sent for it: everybody tries everything, in a group that has
+ * as many people as it may, and had more.
+ */
 
+import { LIMITS } from "@server/limits";
 import { startTestServer } from "@testing/network/server";
 import { type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import { groupMessage, nextTime } from "@testing/raw/rawGroups";
@@ -10,7 +14,10 @@ import { isRecord, recordFrom } from "@/wire/json";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
 
 const server = await startTestServer({ limitsOff: "all" });
-const { groups, contacts } = server.store;
+const { accounts, groups, contacts, db } = server.store;
+
+/** In bytes, for one member and one event. Two lists of people fit, and all that there are don't. */
+const MOST_TOLD = 8000;
 
 /** Whose attempts are judged. */
 const ROLES = ["stranger", "invited", "removed", "member", "invitedAdmin", "admin"] as const;
@@ -50,6 +57,31 @@ afterAll(async () => {
   await server.stop();
 });
 
+/** How hundreds of people stand to each group, besides those above. */
+const CROWD: Parameters<typeof groups.setMember>[2][] = [
+  { standing: "joined" },
+  { standing: "left" },
+  { standing: "declined" },
+  { standing: "uninvited" },
+  { request: "pending" },
+  { request: "refused" },
+];
+const MOST = LIMITS.groupMembers.most;
+const nobody = { standing: "none", request: "none" };
+const strangers = Array.from({ length: CROWD.length * MOST }, (_, at) => String(300_000_000 + at));
+for (const number of strangers) accounts.create(number, "key", { userName: "Somebody" });
+
+function fill(groupId: string): void {
+  for (const [at, place] of CROWD.entries()) {
+    const { standing, request } = { ...nobody, ...place };
+    db.run(
+      `INSERT INTO groupMembers (groupId, account, standing, request, joinedAt)
+       SELECT ?, number, ?, ?, 1 FROM accounts WHERE number >= ? LIMIT ?`,
+      ...[groupId, standing, request, strangers[at * MOST] ?? "", MOST - people.size],
+    );
+  }
+}
+
 /** Each attempt gets a group of its own. */
 async function newGroup(): Promise<{ groupId: string; written: string }> {
   const { socket } = of("founder");
@@ -60,6 +92,7 @@ async function newGroup(): Promise<{ groupId: string; written: string }> {
   for (const [name, place] of Object.entries({ ...PLACES, ...OTHERS })) {
     if (place) groups.setMember(groupId, numberOf(name as Name), place);
   }
+  fill(groupId);
   return { groupId, written: message.created };
 }
 
@@ -252,6 +285,7 @@ test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {
     const { person, socket } = of(role);
     const reply = await socket.ask(event, attempt({ groupId, written, me: person.number }));
     await founder.settle();
+    expect.soft(JSON.stringify(founder.heard.slice(heard)).length, role).toBeLessThan(MOST_TOLD);
     const { data, response } = recordFrom(reply);
     const isTold = recordFrom(reply).status === "ok" && (isRecord(response) || data !== undefined);
     if (isTold || stateOf(groupId) !== state || founder.heard.length > heard) successful.push(role);

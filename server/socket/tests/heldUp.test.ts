@@ -1,9 +1,17 @@
+import { LARGEST_THUMBNAIL } from "@server/http/fields";
 import { LIMITS } from "@server/limits";
 import { openGroupKeys } from "@server/security/groupKeys";
 import { readSettings } from "@server/settings";
+import { FRIENDS_PER_PAGE } from "@server/socket/connecting/friendLists";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { openRawDevice, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
-import { openRawSocket, type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
+import {
+  addDevice,
+  type Credentials,
+  openRawSocket,
+  type RawSocket,
+  rawEnvelope,
+} from "@testing/raw/rawSocket";
 import { type Suggest, samplesOf } from "@testing/samples";
 import { expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
@@ -18,6 +26,8 @@ const POSTS = 20_000;
 const LONGEST_WAIT = 1000;
 /** The same, of what goes on without a pause. What this process makes of the answer is in it, and its tidying up. */
 const LONGEST_STRETCH = 500;
+/** In bytes, of what one event has a single other person sent, beyond what it brings itself. Thousands may be sent the same. */
+const MOST_TOLD = 4096;
 /** Who have left each group. */
 const FORMER_MEMBERS = 400;
 /** For this long, the attacker does all he can. */
@@ -77,14 +87,17 @@ async function measureFriends(server: TestServer) {
   };
 }
 
-/** As many friends, chats and full groups as one may have, and much that waits. */
+/** As many friends, chats and full groups as one may have, the largest pictures, and much that waits. */
 function giveMuch({ store, dataFolder }: TestServer, { number, udid }: RawPerson): void {
   const friends = Array.from({ length: LIMITS.contacts.most }, (_, index) => numberOf(index));
   const keys = openGroupKeys({ ...readSettings({}), dataFolder }, store).create();
   const device = { account: number, udid };
+  const thumbBase64 = "x".repeat(LARGEST_THUMBNAIL);
   store.transaction(() => {
-    for (const friend of friends) {
-      store.accounts.create(friend, "key", { userName: "Friend" });
+    store.accounts.update(number, { thumbBase64 });
+    for (const [index, friend] of friends.entries()) {
+      const picture = index < FRIENDS_PER_PAGE ? { thumbBase64 } : {};
+      store.accounts.create(friend, "key", { userName: "Friend", ...picture });
       store.contacts.befriend(number, friend, "Friend");
       store.contacts.befriend(friend, number, "Friend");
       store.conversations.open(number, friend);
@@ -117,7 +130,7 @@ function giveMuch({ store, dataFolder }: TestServer, { number, udid }: RawPerson
 /** Resolves once it has been greeted. It reads nothing, since that would be work of this process too. */
 async function connect(
   { url }: TestServer,
-  person: RawPerson,
+  person: Credentials,
   handshake: object = {},
   address = "",
 ): Promise<RawSocket> {
@@ -156,6 +169,26 @@ async function openCrowdedServer() {
 const tooLong = (waits: ReadonlyMap<string, number>, longest: number) =>
   [...waits].filter(([, wait]) => wait > longest);
 
+/** Counts what these people are sent: the bytes since the last question, of whoever got most. */
+async function listenFor(server: TestServer, numbers: readonly string[]) {
+  const listeners = numbers.map(async (number) => {
+    const phone = addDevice(server.store, number, "primary");
+    const { socket, settle } = await connect(server, phone, {}, "203.0.113.1");
+    let bytes = 0;
+    socket.io.engine.on("packet", ({ data = "" }) => {
+      bytes += data.length;
+    });
+    return async () => {
+      await settle();
+      const told = bytes;
+      bytes = 0;
+      return told;
+    };
+  });
+  const counts = await Promise.all(listeners);
+  return async () => Math.max(...(await Promise.all(counts.map((count) => count()))));
+}
+
 function suggestionsFor({ store }: TestServer, eve: RawPerson): Suggest {
   const friend = numberOf(0);
   const all = Array.from({ length: LIMITS.contacts.most }, (_, index) => numberOf(index)).join();
@@ -184,16 +217,26 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
 
   const suggest = suggestionsFor(server, eve);
   const socket = await connect(server, eve, { heldEntries: "" });
+  const [friend, stranger] = [numberOf(0), numberOf(1)];
+  server.store.db.run("DELETE FROM contacts WHERE owner = ?", stranger);
+  const bytesTold = await listenFor(server, [friend, stranger]);
+  const loud = new Map<string, number>();
+  await bytesTold();
   // What takes everything away comes last.
   const isWipe = ({ name }: { name: string }) => name.includes("REVERSE_PIN");
   const events = server.socketEvents.toSorted((one, other) => +isWipe(one) - +isWipe(other));
   await longestStretch();
   for (const { name, shape } of events) {
-    for (const sample of shape ? samplesOf(shape, suggest) : []) await socket.ask(name, sample);
+    for (const sample of shape ? samplesOf(shape, suggest) : []) {
+      await socket.ask(name, sample);
+      const told = (await bytesTold()) - JSON.stringify(sample).length;
+      if (told > MOST_TOLD) loud.set(name, told);
+    }
     waits.set(name, await longestStretch());
   }
   socket.close();
   expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
+  expect([...loud]).toEqual([]);
 }, 300_000);
 
 test("nor does a phone that takes his account over, nor any route", async () => {

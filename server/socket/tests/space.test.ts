@@ -295,6 +295,26 @@ describe("an address", () => {
   });
 });
 
+describe("an account that has told many strangers", () => {
+  withAdaAndBob({ limits: { kbToStrangers: 100 } });
+
+  test("reaches no more of them that day, though it has told each of them little", async () => {
+    befriend();
+    const { contacts, conversations, inbox } = server.store;
+    const strangers = await Promise.all(Array.from({ length: 10 }, () => signUpRaw(server)));
+    for (const { number } of strangers) {
+      contacts.befriend(ada.number, number, "Somebody");
+      conversations.open(ada.number, number);
+    }
+    const phone = await connect(ada);
+    for (const appVersion of ["1", "2", "3"])
+      await phone.ask("UPDATE_USER_PRIVACY", { appVersion });
+    const told = strangers.map(({ number, udid }) => inbox.countFor({ account: number, udid }));
+    expect(told.reduce((sum, count) => sum + count)).toBeLessThan(10);
+    expect(waitingForBob()).toBe(3);
+  });
+});
+
 describe("a flood of notices", () => {
   withAdaAndBob({ limitsOff: "all" });
 

@@ -95,8 +95,10 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   const cleo = await openMember(server, "Cleo");
   await befriend(ada, cleo);
   const standing = (phone: Member) => async () => {
-    const { users = [], rejectedUsers, removedRequests } = (await groupOn(phone, groupId)) ?? {};
-    return { isListed: [users].flat().includes(cleo.userNumber), rejectedUsers, removedRequests };
+    const group = await groupOn(phone, groupId);
+    const { users = [], rejectedUsers, removedRequests = [] } = group ?? {};
+    const isIn = (list: unknown) => [list].flat().includes(cleo.userNumber);
+    return { isListed: isIn(users) && !isIn(removedRequests), rejectedUsers };
   };
 
   expect(await ada.groupActions.invite(groupId, [cleo.userNumber])).toEqual([cleo.userNumber]);
@@ -111,9 +113,12 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   expect(await standing(ada)()).toMatchObject({ isListed: false, rejectedUsers: [] });
 
   await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  for (const phone of [ada, ben])
+    await eventually(standing(phone)).toMatchObject({ isListed: true });
   await ada.groupActions.cancelInvitation(groupId, cleo.userNumber);
-  const withdrawn = { removedRequests: [cleo.userNumber] };
-  for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(withdrawn);
+  for (const phone of [ada, ben]) {
+    await eventually(standing(phone)).toMatchObject({ isListed: false });
+  }
   await expect(cleo.groupActions.accept(groupId)).rejects.toThrow();
   // Nothing is left of what she did here before the server said no.
   expect((await rowOn(cleo, groupId)).chatContainIDs).not.toContain(cleo.userNumber);

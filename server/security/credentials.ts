@@ -1,10 +1,11 @@
 import type { Context } from "../context";
 import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
+import { holdsAccount } from "../store/devices";
 import type { Profile } from "../store/profile";
 import type { Guesser } from "./guard";
 import type { Asker } from "./lookups";
-import { findSession, sendCandidatesAway } from "./sessions";
+import { findSession, forgetDevice, sendCandidatesAway, unlinkDevice } from "./sessions";
 
 export interface PinPair {
   PIN: string;
@@ -58,16 +59,17 @@ export function requireNewest(store: Store, { token }: Changer): void {
 export function changeSecret(context: Context, changer: Changer, change: Change): void {
   const { store, events } = context;
   requireNewest(store, changer);
-  replaceSecret(store, changer, change);
+  replaceSecret(context, changer, change);
   events.emit("standingsChanged", { account: changer.account });
 }
 
 /** The change itself, for whoever has been allowed it, and tells of it. */
 export function replaceSecret(
-  store: Store,
+  context: Context,
   { account, udid, token }: Omit<Changer, "address">,
   change: Change,
 ): void {
+  const { store } = context;
   store.transaction(() => {
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);
@@ -76,13 +78,32 @@ export function replaceSecret(
     store.backupObjects.endSessions(account);
     if (change.isForgotten) forgetKeyUnderPin(store, account);
     sendCandidatesAway(store, account, udid);
+    // Whoever knew the old one may be linking a device of his own, and it would stay in.
+    const linked = store.devices.linkedTo(account);
+    const joining = linked.filter((device) => device.linkingSince !== null && device.udid !== udid);
+    for (const device of joining) unlinkDevice(context, device);
     // A PIN that still waits for a mailed code is older than this, and so is the password made from it.
     for (const device of store.devices.all(account)) {
       const { newPin } = device.deferred;
       if (!newPin) continue;
       const { password: _, ...hashes } = newPin.hashes;
-      const left = change.kind === "pin" ? null : { ...newPin, hashes };
-      store.devices.defer(device, { newPin: left });
+      const isVoid = change.kind === "pin" || newPin.provenBy === "password";
+      store.devices.defer(device, { newPin: isVoid ? null : { ...newPin, hashes } });
     }
   });
+}
+
+/** For a phrase, or answers, that the owner replaces: whoever knew them may have begun with a new PIN. */
+export function endProofsBy(
+  context: Context,
+  means: "phrase" | "questions",
+  account: string,
+): void {
+  const { devices, tokens } = context.store;
+  tokens.endRecoveries(account);
+  for (const device of devices.all(account)) {
+    if (device.deferred.newPin?.provenBy !== means) continue;
+    if (holdsAccount(device)) devices.defer(device, { newPin: null });
+    else forgetDevice(context, device);
+  }
 }

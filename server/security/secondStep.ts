@@ -59,9 +59,11 @@ export function settleMove(
  * which is let in nowhere: whoever has found the locked phone may have the proof as well.
  */
 export function deferPin(context: Context, device: DeviceRef, newPin: NewPin): void {
-  const { devices } = context.store;
+  const { devices, secrets } = context.store;
   context.store.transaction(() => {
     if (!holdsAccount(devices.find(device))) admitCandidate(context, device);
+    // Its owner may have asked for one to sign in, and doesn't know of this PIN.
+    secrets.removeCode(device, "secondStep");
     devices.setSecondStepPending(device, true);
     devices.defer(device, { newPin });
   });
@@ -77,7 +79,7 @@ export function passSecondStep(context: Context, named: DeviceRef & { token?: st
   const tellReplaced = store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
     store.devices.defer(device, { publicKey: "", toErase: "", newPin: null });
-    if (newPin) replaceSecret(store, named, { kind: "pin", ...newPin, isForgotten: true });
+    if (newPin) replaceSecret(context, named, { kind: "pin", ...newPin, isForgotten: true });
     if (publicKey) store.accounts.setPublicKey(device.account, publicKey);
     if (device.role === "candidate") store.devices.makePrimary(device);
     return device.role === "linked" ? null : settleMove(context, device, toErase);

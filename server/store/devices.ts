@@ -21,6 +21,8 @@ const detailsSchema = z.object({
 
 /** A PIN that replaces a forgotten one, and what the account's settings are to say with it. */
 const newPinSchema = z.object({
+  /** The proof that has won it. */
+  provenBy: z.enum(["password", "phrase", "questions"]).optional(),
   hashes: z.object({
     pin: z.string(),
     reversedPin: z.string(),

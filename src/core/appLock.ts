@@ -43,10 +43,14 @@ export function isConcealing(): boolean {
   return globalState.reversPinEnabled;
 }
 
+/** The PIN that was entered waited for a mailed code, and may have been voided in place of that. */
+const isPinInDoubt = () => Boolean(ownRecord.get().isPinUnconfirmed) && !isCodeOwed();
+
 /** An account is signed in whose real PIN nobody has entered yet. A decoy stands in its place. */
 export function isPinOwed(): boolean {
   const account = currentUserNumber();
-  return account !== "" && !isConcealing() && !proofsOf(account).hasPin;
+  if (account === "" || isConcealing()) return false;
+  return !proofsOf(account).hasPin || isPinInDoubt();
 }
 
 /** The password is asked for after the PIN, the decoy included. */

@@ -10,7 +10,7 @@ import {
   openBlank,
   outcomeOf,
 } from "@testing/phones/linking";
-import { openFriends, openServer } from "@testing/phones/messenger";
+import { openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
@@ -167,6 +167,37 @@ test("whoever logs out on the phone is told that the linked devices go with it, 
   ada.setPinLockShown(true);
   ask();
   await eventually(ada.alerts).toEqual([expect.stringMatching(/stay here\.$/)]);
+});
+
+test("a link that somebody has begun with the PIN ends as soon as its owner changes that elsewhere", async () => {
+  const load = async () => ({
+    ...(await loadLinking()),
+    ...(await import("@/account/changePin/savePin")),
+  });
+  const own = await openServer();
+  const cleo = await openMessenger(own, "Cleo", { load });
+  await cleo.sendText({ to: cleo.userNumber, text: "to myself" });
+  // Without a password of its own, the new PIN would sign the phone out.
+  own.store.accounts.update(cleo.userNumber, { isPsdChange: true });
+  await cleo.corvelService.set({ isPsdChange: true, pin: await createHash(cleo.pin) });
+  const laptop = await cleo.openSecondDevice();
+  await laptop.corvelService.set(cleo.corvelService.get());
+  laptop.admitOwner(cleo.userNumber, cleo.pin);
+
+  const [blank, { getNewestMessagesAsJson }] = [await openBlank(own), cleo.dbService];
+  const outcomes = [cleo, blank].map(outcomeOf);
+  const reading = vi.spyOn(cleo.dbService, "getNewestMessagesAsJson");
+  reading.mockImplementationOnce(getNewestMessagesAsJson).mockImplementationOnce(async (...of) => {
+    await laptop.savePin("1379");
+    await outcomes[0];
+    return getNewestMessagesAsJson(...of);
+  });
+  cleo.linkDevice(await codeOn(blank));
+  expect(await Promise.all(outcomes)).toEqual(["sync_failed", "sync_failed"]);
+  const { userNumber } = cleo;
+  expect(own.store.devices.holding(userNumber)).toHaveLength(2);
+  await eventually(() => blank.dbService.getUserByYarvoNumber(userNumber)).toBeNull();
+  expect(await blank.dbService.getTotalMessages(userNumber)).toBe(0);
 });
 
 describe("a linked device signs out, keeps nothing and says so", () => {

@@ -7,7 +7,7 @@ import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { ownRecord } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -16,7 +16,7 @@ import { emitnewDeviceAdded } from "@/messaging/telling/ownDevices";
 import { generateSharedSecretKey } from "@/services/session/devices";
 import { cryptoService, socketService } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
-import { parseJson } from "@/wire/json";
+import { parseJson, recordFrom } from "@/wire/json";
 import { DEVICE_SCANNED } from "@/wire/socket/linking";
 import { checked } from "@/wire/socket/shapes";
 import { isProvenBy, readCode } from "./code";
@@ -56,6 +56,13 @@ export function rollbackDeviceRegistration(
     }
   };
   removal = tolerate("Taking a link back", removal.then(remove));
+}
+
+/** Word that a device was unlinked may be late, and mean an earlier try. In doubt it means this one. */
+async function isRegistered(account: string, deviceUdid: string): Promise<boolean> {
+  const asked = socketService.getUserDevice(account);
+  const devices = await tolerate("Asking for the device that is being linked", asked, []);
+  return devices.some((device) => recordFrom(device).deviceUdid === deviceUdid);
 }
 
 function registrationOf({ deviceModal, publicKey, ...info }: LinkDeviceInfo) {
@@ -177,7 +184,7 @@ export function linkDevice(scanned: string): Pairing {
 
   function undo(): void {
     clearTimeout(introduction);
-    stopWatching();
+    for (const stop of stops) stop();
     breakOff(new ExpectedError("The link has ended"));
     if (linkingDevice) rollbackDeviceRegistration(account, linkingDevice.deviceUdid, registration);
     linkingDevice = undefined;
@@ -196,10 +203,18 @@ export function linkDevice(scanned: string): Pairing {
     onText,
     onEnd: undo,
   });
-  // A phone that is signed out, also from afar, sends nothing more of the account.
-  const stopWatching = ownRecord.subscribe(() => {
-    if (currentUserNumber() !== account) pairing.fail(new ExpectedError("The account has changed"));
-  });
+  const giveUp = (reason: string) => pairing.fail(new ExpectedError(reason));
+  const stops = [
+    // A phone that is signed out, also from afar, sends nothing more of the account.
+    ownRecord.subscribe(() => {
+      if (currentUserNumber() !== account) giveUp("The account has changed");
+    }),
+    // Nor does one whose owner has changed elsewhere the PIN with which somebody has begun this.
+    subscribeTo(EListners.UPDATE_SYNCED_DEVICE, async ({ deviceUdid }) => {
+      const isMeant = deviceUdid === linkingDevice?.deviceUdid;
+      if (isMeant && !(await isRegistered(account, deviceUdid))) giveUp("The device was unlinked");
+    }),
+  ];
   // The wait for the server has a limit, too.
   pairing.heard();
   return pairing;

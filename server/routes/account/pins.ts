@@ -41,12 +41,15 @@ function refusePalindrome({ isReversePinEnabled }: Profile, { PIN, RPIN }: PinPa
   if (isReversePinEnabled && PIN === RPIN) refuse("alert30");
 }
 
-/** An account without a password of its own gets the one made from the new PIN along with it. */
+/**
+ * An account without a password of its own gets the one made from the new PIN along with it. `provenBy` says what has
+ * taken the place of a forgotten PIN.
+ */
 export async function replacePin(
   workplace: Workplace,
   changer: Changer,
   change: z.infer<typeof newPin>,
-  { isForgotten }: { isForgotten: boolean },
+  provenBy?: z.infer<typeof proof>["RecoveryType"],
 ): Promise<void> {
   const { PIN, pinStatus, password } = change;
   const before = workplace.store.accounts.get(changer.account).profile;
@@ -59,10 +62,11 @@ export async function replacePin(
   const hashes = await hashPin(workplace, changer, PIN, isPsdChange ? undefined : password);
   const changedPinDT = dateText(Date.now());
   const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
-  if (isForgotten && workplace.store.accounts.get(changer.account).profile.twoStepEmail) {
+  if (provenBy && workplace.store.accounts.get(changer.account).profile.twoStepEmail) {
     requireNewest(workplace.store, changer);
-    deferPin(workplace, changer, { hashes, profile });
+    deferPin(workplace, changer, { provenBy, hashes, profile });
   } else {
+    const isForgotten = provenBy !== undefined;
     changeSecret(workplace, changer, { kind: "pin", hashes, profile, isForgotten });
   }
 }
@@ -97,7 +101,7 @@ export function pinRoutes(workplace: Workplace): void {
       if (!isForgotten && caller.standing !== "full") refuse("second_step_required");
       if (isForgotten) await prove(workplace, caller, input);
       else await provePresent(workplace, caller, input, input.password);
-      await replacePin(workplace, caller, input, { isForgotten });
+      await replacePin(workplace, caller, input, isForgotten ? input.RecoveryType : undefined);
     },
     // A phone that lost the answer sends the same again, and owes the mailed code by then.
     WHILE_SIGNING_IN,

@@ -3,6 +3,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
+import { endProofsBy } from "../../security/credentials";
 import type { Guesser } from "../../security/guard";
 import { QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
@@ -87,7 +88,7 @@ export function recoveryRoutes(workplace: Workplace): void {
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { answers });
-          store.tokens.endRecoveries(account);
+          endProofsBy(workplace, "questions", account);
           store.accounts.update(account, { questionIds: Questions.map(({ QId }) => QId) });
         }),
       );
@@ -120,7 +121,7 @@ export function recoveryRoutes(workplace: Workplace): void {
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { phrase: hash });
-          store.tokens.endRecoveries(account);
+          endProofsBy(workplace, "phrase", account);
           store.accounts.update(account, { phraseHint: input.PhraseHint ?? "" });
         }),
       );
@@ -148,7 +149,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     async (input, caller) => {
       const claim = claimOf(input.userNumber, caller);
       await prove(workplace, claim, input);
-      await replacePin(workplace, claim, input, { isForgotten: true });
+      await replacePin(workplace, claim, input, input.RecoveryType);
       return { statusCode: "success" };
     },
   );

@@ -29,8 +29,7 @@ export function savePin(
     // On another device the owner may have switched on the mailed code, without which a proof opens nothing.
     if (proof) {
       await followServer();
-      // The next letter says that its code is for a new PIN.
-      prefs.SIGN_IN_CODE_MAILED_AT.of(requireCurrentUser()).remove();
+      forgetMailedCode(requireCurrentUser());
     }
     const { isPsdChange, isDecoyPinEnabled, isEnabledTwoFactor } = corvelService.get();
     const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
@@ -48,6 +47,9 @@ export function savePin(
     };
   });
 }
+
+/** It confirms no PIN that was chosen since. The next letter says that its code is for a new one. */
+const forgetMailedCode = (account: string) => prefs.SIGN_IN_CODE_MAILED_AT.of(account).remove();
 
 const proofIn = ({ type, meta }: Recovery["recoveryMeta"]): PinProof => ({
   RecoveryType: type,
@@ -75,4 +77,5 @@ export async function resetPin(pin: string, recovery: Recovery): Promise<void> {
     pinStatus: pinStatusOf(pin),
   });
   if (reply.status === "error") throw new RefusalError(reply.data);
+  forgetMailedCode(userNumber);
 }

@@ -39,7 +39,7 @@ function askForPinAnew(): void {
 }
 
 function SecondStep() {
-  const { isTwoFactorSource, email, phoneNumber } = useOwnRecord();
+  const { isTwoFactorSource, email, phoneNumber, isEnabledTwoFactor } = useOwnRecord();
   const hidesDestination = useIsConcealing();
   const isByPhone = isTwoFactorSource === "phone";
   const destination = (isByPhone ? phoneNumber : email) ?? "";
@@ -60,6 +60,12 @@ function SecondStep() {
       for (const stop of stops) stop();
     };
   }, []);
+
+  const isOff = !isEnabledTwoFactor;
+  useEffect(() => {
+    // Switched off on another device, which voids a new PIN that waited here for the code.
+    if (isOff) askForPinAnew();
+  }, [isOff]);
 
   return (
     <Screen>

@@ -15,6 +15,7 @@ import { syncLoadingState } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { openChatsUsed } from "@/services/erasing/deadline";
+import { isServersPin } from "@/services/security/secretChange";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { connectLoginSocket } from "@/services/session/connect";
 import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
@@ -67,19 +68,28 @@ export const mailFirstSignInCode = async (): Promise<Answer> =>
 export const mailSetUpCode = (email: string) =>
   ask("Mailing a code", () => apiService.sendCodeToEmailV2({ email }));
 
+/** The code confirms a PIN that was chosen here by a proof, unless its owner has voided that elsewhere. */
+async function isPinVoid(): Promise<boolean> {
+  const { isPinUnconfirmed, pin } = corvelService.get();
+  if (!isPinUnconfirmed) return false;
+  return !(await tolerate("Asking which PIN holds", isServersPin(pin ?? ""), false));
+}
+
 /** Until now the server has withheld the chats, and dropped what the sign-in told friends. */
 async function enterAccount(isPinDue: boolean): Promise<void> {
   const userNumber = currentUserNumber();
+  const isPinUnconfirmed = await isPinVoid();
+  if (currentUserNumber() !== userNumber) return;
   const passed = {
     isEnabledTwoFactor: true,
     isPhoneVerified: true,
     is2FAVerified: true,
-    isPinUnconfirmed: false,
+    isPinUnconfirmed,
   };
   const save = () => tolerate("Saving the second step", corvelService.set(passed));
   await changeAndTellFriends(save, "loginQuon");
   codeMailedAt().remove();
-  if (isPinDue) emitLocalEvent(EListners.openSecurityPin);
+  if (isPinDue || isPinUnconfirmed) emitLocalEvent(EListners.openSecurityPin);
   openChatsUsed();
   if (await stopsForRestore("login")) return;
   inBackground("Catching up on the sign-in", connectLoginSocket({ userNumber }));

@@ -1,3 +1,4 @@
+import { ok } from "@testing/phones/accounts";
 import { eventually } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
 import {
@@ -22,6 +23,7 @@ async function loadMore() {
     ...(await import("@/account/quickLogin/authenticateUser")),
     ...(await import("@/account/register/registration")),
     ...(await import("@/account/verifyPin/checkPin")),
+    ...(await import("@/app/startup/refreshUser")),
     ...(await import("../security/ownPin")),
     ...(await import("../security/protections")),
   };
@@ -199,9 +201,13 @@ test("where a new PIN changes the password too, the phone signs out as soon as t
   await eventually(() => ada.globalState.currentUser || "").toBe("");
 });
 
-test.each(["isReversePinEnabled", "stealthWipeout"] as const)(
-  "%s stays on, though it was switched off without a line for a PIN that had been changed elsewhere",
-  async (name) => {
+test.each(
+  (["isReversePinEnabled", "stealthWipeout"] as const).flatMap((name) =>
+    [false, true].map((isPinFirst) => ({ name, isPinFirst })),
+  ),
+)(
+  "$name stays on, though it was switched off without a line for a PIN that had been changed elsewhere (its owner types the new one first: $isPinFirst)",
+  async ({ name, isPinFirst }) => {
     const { server, ada, laptop } = await openTwo();
     ada.listenForUnsentProtections();
     const held = () => server.store.accounts.get(ada.userNumber).profile[name];
@@ -215,9 +221,38 @@ test.each(["isReversePinEnabled", "stealthWipeout"] as const)(
 
     ada.line.restore();
     await ada.apiService.getAuthToken(true);
+    if (isPinFirst) {
+      await ada.refreshUser(ada.corvelService.get());
+      expect(await enter(ada, typed("1379"))).toBe(true);
+    }
     await ada.goOnline();
     await eventually(() => ada.corvelService.get()[name]).toBe(true);
     expect(held()).toBe(true);
     expect(ada.unsentProtections(ada.userNumber)).toEqual({});
   },
 );
+
+test("a PIN that is chosen here while its owner replaces it elsewhere isn't taken for the newer one", async () => {
+  const { ada, laptop } = await openTwo();
+  await ok(ada.apiService.setRecoveryPhrase({ phrase: "seven herons", PhraseHint: "" }));
+  const { changepin } = ada.apiService;
+  vi.spyOn(ada.apiService, "changepin").mockImplementationOnce(async (change) => {
+    const answer = await changepin(change);
+    // Before the phone asks for the date of its own change.
+    await laptop.savePin("1379", { type: "phrase", meta: "seven herons", code: "" });
+    return answer;
+  });
+  await ada.savePin("7777");
+  await eventually(ada.mayShowChats).toBe(false);
+  expect(await enter(ada, typed("7777"))).toBe(false);
+});
+
+test("no PIN is waived for what an outdated one has asked for", async () => {
+  const { ada, laptop } = await openTwo();
+  await enter(ada, PIN, true);
+  await laptop.savePin("1379");
+  await eventually(ada.mayShowChats).toBe(false);
+  expect(await enter(ada, typed("1379"))).toBe(true);
+  ada.checkSixDigit();
+  expect(ada.mayShowChats()).toBe(false);
+});

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -72,9 +73,12 @@ export async function pinFields(digits: readonly string[]) {
 
 /** For a PIN that the server has just accepted, and which this phone may not have known. */
 export async function acceptedPinFields(pin: string) {
-  const { userNumber, isPsdChange } = corvelService.get();
+  const record = corvelService.get();
+  const { userNumber, isPsdChange } = record;
   return {
     ...(await pinFields([...pin])),
+    // While a code is owed, it may be the one that waits for that.
+    ...(!isSecondStepOwed(record) && { isPinUnconfirmed: false }),
     // Until the account has a password of its own, its tokens are renewed with the PIN.
     ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
   };

@@ -14,7 +14,7 @@ import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { createRetries } from "@/messaging/retries";
 import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/telling/ownDevices";
-import { numberFrom } from "@/wire/fields";
+import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
 import type { SettingWith } from "@/wire/settingViews";
@@ -72,12 +72,21 @@ async function restoreProtection(account: string, name: string): Promise<void> {
   if (account === currentUserNumber()) await corvelService.set({ [name]: true });
 }
 
+/** Which PIN the phone goes by. It was needed to switch a protection off, and may have been changed since. */
+const pinInForce = () => textFrom(corvelService.get().changedPinDT);
+
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
   const unsent = prefs.UNSENT_PROTECTIONS.of(account);
   for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SETTINGS })) {
     const wanted = unsent.get()[name];
     if (wanted === undefined || account !== currentUserNumber()) continue;
+    const isOutdated = name in SWITCHES && typeof wanted === "string" && wanted !== pinInForce();
+    if (isOutdated) {
+      // The owner's new PIN, typed since, would go with it.
+      await tolerate("Restoring a protection", restoreProtection(account, name));
+      continue;
+    }
     try {
       await send(wanted);
       if (name in SCREENSHOT_SETTINGS) {
@@ -133,7 +142,7 @@ export async function setProtection(name: Protection, isEnabled: boolean): Promi
   const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
   await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
   try {
-    await note(account, { [name]: isEnabled });
+    await note(account, { [name]: isEnabled || pinInForce() });
     // After a switch of accounts, the record is another account's. This account gets the setting
     // from the note when it is back.
     if (account === currentUserNumber()) await corvelService.set({ [name]: isEnabled });

@@ -48,11 +48,11 @@ function store(change: SecretChange): Promise<boolean> {
 }
 
 /** Else the next start would take the server's date of the change for news from another device. */
-async function noteChangeAsOwn(account: string): Promise<void> {
+async function noteChangeAsOwn(account: string, pin: string): Promise<void> {
   const { data: server } = await apiService.getUserDetail();
-  if (currentUserNumber() !== account) return;
-  // Had another device changed it since, the server would have refused this one's token.
-  await corvelService.set(pinChangeOf(server));
+  // Asked last: another device may have changed it again before the server told that date.
+  if (currentUserNumber() !== account || !(await isServersPin(pin))) return;
+  if (currentUserNumber() === account) await corvelService.set(pinChangeOf(server));
 }
 
 /** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */
@@ -66,7 +66,7 @@ async function followNewPin(account: string, change: SecretChange): Promise<bool
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (change.isDecoyPinEnabled === false) prefs.DECOY_PIN_DISABLED_POPUP.of(account).set(true);
-  const noted = noteChangeAsOwn(account).then(() => true);
+  const noted = noteChangeAsOwn(account, change.pin ?? "").then(() => true);
   return tolerate("Noting the change", noted, false);
 }
 
@@ -78,7 +78,7 @@ async function finish(account: string, change: SecretChange, isStored: boolean):
 const forget = (account: string) => secrets.pendingSecret.of(account).remove();
 
 /** Asked by a route that phones use for themselves: a wrong PIN doesn't count there as its owner's guess. */
-async function isServersPin(digest: string): Promise<boolean> {
+export async function isServersPin(digest: string): Promise<boolean> {
   const question = { usernumber: requireCurrentUser(), PIN: digest };
   const reply = await apiService.reportEnteredPin(question);
   if (reply.status === "ok") return !reply.data.rpin;

@@ -6,11 +6,11 @@ import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { setDontAskChoice } from "./dontAsk";
 import { skipWindowEnd } from "./nextLock";
+import { isForServerToJudge } from "./ownPin";
 
 /** A clock that falls by more was set back. */
 const MOST_CORRECTED_MS = 5 * 60_000;
@@ -60,9 +60,9 @@ export function checkIfSkipPinVerification(): boolean {
   return Boolean(pinDisabled);
 }
 
-/** A PIN that was changed elsewhere is asked for whatever the window says. */
+/** A PIN that only the server knows is asked for whatever the window says. */
 export function isUnlockWaived(): boolean {
-  if (globalState.isPinChanged) return false;
+  if (isForServerToJudge()) return false;
   return checkIfSkipPinVerification() || isNotedAsOpen();
 }
 

@@ -45,7 +45,10 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
     const email: Answers = server.isTwoFactor ? { email: server.recoveryEmail } : {};
-    const fields = { ...settingsIn(server), ...email, ...unsent };
+    // That PIN may be void, and not confirmed. The server goes on judging, until it has accepted one.
+    const { isPinUnconfirmed } = now;
+    const judged: Answers = isPinUnconfirmed ? { isPinUnconfirmed } : {};
+    const fields = { ...settingsIn(server), ...email, ...unsent, ...judged };
     const { news: settings, isOutrun } = newsIn(fields, asked);
     // The copy of the picture on this phone is outdated.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");

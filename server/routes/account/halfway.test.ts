@@ -1,0 +1,221 @@
+/** Somebody is half way into an account, by a secret that its owner changes meanwhile. */
+import { textsIn } from "@server/seed/texts";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import {
+  openRawDevice,
+  pinPair,
+  type RawDevice,
+  type RawPerson,
+  refused,
+  signUpRaw,
+} from "@testing/raw/rawApi";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createHash, passwordDigest } from "@/wire/digest";
+
+const PHRASE = "seven quiet herons";
+const MAILBOX = "ada@example.org";
+const PASSWORD = "correct horse 1";
+const { questions } = textsIn("en");
+const answers = ["Rex", "Rome", "red"].map((answer, index) => ({ QId: index + 1, answer }));
+const otherAnswers = answers.map(({ QId }) => ({ QId, answer: "another" }));
+const ANSWERS = answers.map(({ QId, answer }) => ({ question: questions[QId - 1], answer }));
+
+let server: TestServer;
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.stop());
+
+const mailedDigest = async () => createHash(await server.lastMailedCode());
+const isOk = async (reply: ReturnType<RawDevice["ask"]>) => (await reply).status === "ok";
+const isIn = (eve: RawDevice) => isOk(eve.ask("GET userFriend/getall"));
+
+async function renew(device: RawDevice, userNumber: string, password: string): Promise<void> {
+  const kept = { userNumber, password, deviceUdid: device.udid };
+  device.token = String((await device.ask("POST transporter/ntksync", kept)).data);
+}
+
+/** What the owner changes, once he suspects that somebody knows it. */
+const CHANGES = {
+  async nothing() {},
+  "the PIN": async (ada: RawPerson) =>
+    ada.change("POST users/changepin", { PIN: await pinPair("2580"), pinStatus: "FOUR" }),
+  "the password": async (ada: RawPerson) =>
+    ada.change("POST users/changepassword", { Password: await createHash("another") }),
+  "the phrase": (ada: RawPerson) => ada.change("POST questions/phrase", { phrase: "another" }),
+  "the answers": (ada: RawPerson) =>
+    ada.change("POST questions/set", { Questions: JSON.stringify(otherAnswers) }),
+  async "the mailbox for recoveries"(ada: RawPerson) {
+    await ada.read("POST usersRecovery/recoemailcd", { Email: "new@example.org" });
+    await ada.change("POST usersRecovery/recoemailvf", { Code: await mailedDigest() });
+  },
+  async "the mailbox for sign-ins"(ada: RawPerson) {
+    await ada.read("POST usersRecovery/sendmailcd", { email: "new@example.org" });
+    await ada.change("POST usersRecovery/verifyem", { code: await mailedDigest() });
+  },
+};
+type Change = keyof typeof CHANGES;
+
+interface HalfWay {
+  endsWith: Change[];
+  /** Resolves with the rest of the way, which says whether it has led in. */
+  begin(ada: RawPerson, eve: RawDevice): Promise<() => Promise<boolean>>;
+}
+
+const byPinOf = ({ number, pin }: RawPerson) => ({ userNumber: number, pin });
+const askForCode = (ada: RawPerson) =>
+  server.store.accounts.update(ada.number, { twoStepEmail: MAILBOX });
+
+async function showPin(ada: RawPerson, eve: RawDevice): Promise<() => Promise<boolean>> {
+  await eve.read("POST users/confirmlogin", byPinOf(ada));
+  const signIn = { UserNumber: ada.number, Password: ada.password };
+  return async () => {
+    const { data } = await eve.ask("POST users/confirmation", signIn);
+    const { authToken } = (data as { data?: { authToken?: string } }).data ?? {};
+    eve.token = authToken ?? "";
+    return isIn(eve);
+  };
+}
+
+async function choosePin(ada: RawPerson, device: RawDevice, proof: object): Promise<void> {
+  const chosen = { userNumber: ada.number, PIN: await pinPair("5678"), pinStatus: "FOUR" };
+  await device.read("POST users/resetpin", { ...chosen, ...proof });
+}
+
+async function replacePin(
+  ada: RawPerson,
+  eve: RawDevice,
+  RecoveryType: string,
+  RecoveryMeta: string,
+): Promise<() => Promise<boolean>> {
+  askForCode(ada);
+  await choosePin(ada, eve, { RecoveryType, RecoveryMeta });
+  const byPin = { userNumber: ada.number, pin: await createHash("5678") };
+  await eve.read("POST users/confirmlogin", byPin);
+  const signIn = { UserNumber: ada.number, Password: ada.password };
+  eve.token = await eve.read("POST users/confirmation", signIn, "data", "authToken");
+  await eve.read("POST usersRecovery/getcode", {});
+  const code = await mailedDigest();
+  return async () => {
+    await eve.ask("POST usersRecovery/verifycm", { code });
+    const anybody = await openRawDevice(server);
+    return (await isIn(eve)) || isOk(anybody.ask("POST users/login", byPin));
+  };
+}
+
+const WAYS: Record<string, HalfWay> = {
+  "a new password, for which the phrase was given": {
+    endsWith: [
+      "the PIN",
+      "the password",
+      "the phrase",
+      "the answers",
+      "the mailbox for recoveries",
+      "the mailbox for sign-ins",
+    ],
+    async begin(ada, eve) {
+      const proof = { userNumber: ada.number, phrase: PHRASE };
+      eve.token = await eve.read("POST account/ssphrase", proof);
+      const Password = await createHash("eve's own");
+      return () => isOk(eve.ask("POST users/changepassword", { Password }));
+    },
+  },
+  "a recovery, for which a code was mailed": {
+    endsWith: ["the mailbox for recoveries"],
+    async begin(ada, eve) {
+      server.store.accounts.update(ada.number, { recoveryEmail: MAILBOX });
+      const asked = `userNumber=${ada.number}&email=${MAILBOX}`;
+      await eve.read(`POST UsersRecovery/requestcode?${asked}`, {});
+      const proof = { userNumber: ada.number, Code: await server.lastMailedCode() };
+      return () => isOk(eve.ask("POST UsersRecovery/validatecode", proof));
+    },
+  },
+  "a sign-in that still owes the password": {
+    endsWith: ["the PIN", "the password", "the mailbox for sign-ins"],
+    begin: showPin,
+  },
+  "a sign-in that still owes the mailed code": {
+    endsWith: ["the PIN", "the password", "the mailbox for sign-ins"],
+    async begin(ada, eve) {
+      askForCode(ada);
+      await (await showPin(ada, eve))();
+      await eve.read("POST usersRecovery/getcode", {});
+      const code = await mailedDigest();
+      return async () =>
+        (await isOk(eve.ask("POST usersRecovery/verifycm", { code }))) && isIn(eve);
+    },
+  },
+  "a new PIN, chosen by the phrase, that waits for the mailed code": {
+    endsWith: ["the PIN", "the password", "the phrase", "the mailbox for sign-ins"],
+    begin: (ada, eve) => replacePin(ada, eve, "phrase", PHRASE),
+  },
+  "a new PIN, chosen by the answers, that waits for the mailed code": {
+    endsWith: ["the PIN", "the password", "the answers", "the mailbox for sign-ins"],
+    begin: (ada, eve) => replacePin(ada, eve, "questions", JSON.stringify(ANSWERS)),
+  },
+  "a device that is being linked": {
+    endsWith: ["the PIN", "the password"],
+    async begin(ada, eve) {
+      await ada.change("POST users/device", { deviceUdid: eve.udid });
+      return async () => {
+        await renew(eve, ada.number, ada.password);
+        return isIn(eve);
+      };
+    },
+  },
+  "a mailbox of somebody's own, at a laptop that the PIN has opened": {
+    endsWith: ["the PIN", "the password"],
+    async begin(ada, laptop) {
+      await ada.change("POST users/device", { deviceUdid: laptop.udid });
+      await renew(laptop, ada.number, ada.password);
+      await laptop.read("POST usersRecovery/recoemailcd", { Email: "eve@example.org" });
+      const Code = await mailedDigest();
+      const secrets = { CurrentPassword: ada.password, CurrentPin: ada.pin };
+      return async () => {
+        await renew(laptop, ada.number, secrets.CurrentPassword);
+        return isOk(laptop.ask("POST usersRecovery/recoemailvf", { Code, ...secrets }));
+      };
+    },
+  },
+};
+
+const crossings = Object.entries(WAYS).flatMap(([way, { endsWith }]) =>
+  (Object.keys(CHANGES) as Change[]).map((change) => ({
+    way,
+    change,
+    leads: endsWith.includes(change) ? "ends" : "goes on",
+  })),
+);
+
+test.each(crossings)("$way $leads after a change of $change", async ({ way, change, leads }) => {
+  const ada = await signUpRaw(server);
+  const Password = await passwordDigest(ada.number, PASSWORD);
+  await ada.change("POST users/changepassword", { Password });
+  ada.password = Password;
+  await renew(ada, ada.number, Password);
+  await ada.change("POST questions/phrase", { phrase: PHRASE });
+  await ada.change("POST questions/set", { Questions: JSON.stringify(answers) });
+  const goOn = await WAYS[way]?.begin(ada, await openRawDevice(server));
+  await CHANGES[change](ada);
+  expect(await goOn?.()).toBe(leads === "goes on");
+});
+
+test("a code that was mailed for a sign-in confirms no PIN that somebody has chosen there since", async () => {
+  const ada = await signUpRaw(server);
+  const phone = await openRawDevice(server);
+  await ada.change("POST questions/phrase", { phrase: PHRASE });
+  askForCode(ada);
+  const stranger = phone.token;
+  phone.token = await phone.read("POST users/confirmlogin", byPinOf(ada), "authToken");
+  await phone.read("POST usersRecovery/getcode", {});
+  const code = await mailedDigest();
+
+  phone.token = stranger;
+  const password = await passwordDigest(ada.number, "5678");
+  await choosePin(ada, phone, { RecoveryType: "phrase", RecoveryMeta: PHRASE, password });
+  const chosen = { userNumber: ada.number, pin: await createHash("5678") };
+  phone.token = await phone.read("POST users/confirmlogin", chosen, "authToken");
+  expect(await phone.ask("POST usersRecovery/verifycm", { code })).toMatchObject(
+    refused("expired"),
+  );
+});

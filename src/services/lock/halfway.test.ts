@@ -1,0 +1,100 @@
+/**
+ * Somebody who has found the phone, and knows a proof, has chosen a PIN there. It waits for the mailed code while the
+ * owner, at his laptop, changes something.
+ */
+import { ok } from "@testing/phones/accounts";
+import { openServer } from "@testing/phones/messenger";
+import { enter, load as loadGuarded, openGuardedWith, PIN } from "@testing/phones/security";
+import { expect, test } from "vitest";
+import { typed } from "@/core/typed";
+
+const CHOSEN_PIN = typed("7931");
+const NEXT_PIN = typed("1379");
+const PHRASE = "seven quiet herons";
+
+const load = async () => ({
+  ...(await loadGuarded()),
+  ...(await import("@/account/changePin/savePin")),
+  ...(await import("@/account/twoStep/codes")),
+  ...(await import("@/core/appLock")),
+  ...(await import("@/core/state/proofs")),
+  ...(await import("../security/ownPin")),
+});
+
+async function openTwo() {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, load);
+  await ok(ada.apiService.setRecoveryPhrase({ phrase: PHRASE, PhraseHint: "" }));
+  const email = "ada@example.org";
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: email, isPsdChange: true });
+  const record = { isEnabledTwoFactor: true, is2FAVerified: true, email, isPsdChange: true };
+  await ada.corvelService.set(record);
+  const laptop = await ada.openSecondDevice();
+  await laptop.corvelService.set(ada.corvelService.get());
+  laptop.admitOwner(ada.userNumber, PIN);
+  return { server, ada, laptop };
+}
+
+async function choosePin(ada: Phone): Promise<void> {
+  ada.demandPin();
+  await ada.savePin(CHOSEN_PIN, { type: "phrase", meta: PHRASE, code: "" });
+  await enter(ada, CHOSEN_PIN, true);
+}
+
+type Phone = Awaited<ReturnType<typeof openTwo>>["ada"];
+
+const CHANGES: Record<string, (laptop: Phone) => Promise<unknown>> = {
+  "two-step verification is off": (laptop) => laptop.apiService.disableTwoFactor(laptop.userNumber),
+  "another phrase holds": (laptop) =>
+    ok(laptop.apiService.setRecoveryPhrase({ phrase: "another", PhraseHint: "" })),
+  "another PIN holds": (laptop) => laptop.savePin(NEXT_PIN),
+};
+
+const MEANWHILE: Record<string, (ada: Phone) => Promise<Phone>> = {
+  "was online": async (ada) => ada,
+  async "was started anew without a line"(ada) {
+    await ada.goOffline();
+    const started = await ada.restart();
+    started.forgetProofs();
+    await started.corvelService.init();
+    started.recallChangedPin();
+    return started;
+  },
+};
+
+const cases = Object.keys(CHANGES).flatMap((change) =>
+  Object.keys(MEANWHILE).map((state) => ({ change, state })),
+);
+
+test.each(cases)(
+  "once $change, a found phone that $state opens for its owner's PIN, and not for another's",
+  async ({ change, state }) => {
+    const { ada, laptop } = await openTwo();
+    await choosePin(ada);
+    const phone = (await MEANWHILE[state]?.(ada)) ?? ada;
+    await CHANGES[change]?.(laptop);
+
+    phone.line.restore();
+    await phone.apiService.getAuthToken(true);
+    await phone.goOnline();
+    await phone.settingsFollowed();
+    phone.checkSixDigit();
+    expect(phone.mayShowChats()).toBe(false);
+    expect(await enter(phone, CHOSEN_PIN)).toBe(false);
+    expect(phone.mayShowChats()).toBe(false);
+    const own = change === "another PIN holds" ? NEXT_PIN : PIN;
+    expect(await enter(phone, own)).toBe(true);
+  },
+);
+
+test("an owner who gives the code on such a phone, after a change of the phrase, opens it with his own PIN", async () => {
+  const { server, ada, laptop } = await openTwo();
+  await choosePin(ada);
+  await CHANGES["another phrase holds"]?.(laptop);
+  await ada.mailSignInCode();
+  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(ada.mayShowChats()).toBe(false);
+  expect(await enter(ada, CHOSEN_PIN)).toBe(false);
+  expect(await enter(ada, PIN)).toBe(true);
+  expect(ada.mayShowChats()).toBe(true);
+});

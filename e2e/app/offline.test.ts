@@ -70,6 +70,24 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
+test("a line that breaks while the app is being stored only puts that off", async () => {
+  const world = await openWorld({ firstVisit: true });
+  const phone = await world.phone("phone-a", { path: BLANK_PATH });
+  phone.expectNetworkErrors();
+  const storing = () =>
+    phone.page.evaluate(async () => {
+      const { installing } = (await navigator.serviceWorker.getRegistration()) ?? {};
+      return installing ? "begun" : "not begun";
+    });
+  phone.line.slowTo(1_000_000);
+  await phone.open();
+  await expect.poll(storing, { interval: 20 }).toBe("begun");
+  phone.line.cut();
+  await expect.poll(storing).toBe("not begun");
+  phone.line.restore();
+  await expect.poll(() => workerState(phone)).toBe("stored");
+});
+
 /**
  * The bytes of compiled code that a start has taken up for the script, and found good. The browser is a new one, since
  * an open one also remembers what it hasn't written down.

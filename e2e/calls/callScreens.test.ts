@@ -210,10 +210,16 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await cameraOff.waitFor();
   await ada.page.setViewportSize(SIZES.onItsSide);
   await expect.poll(() => isCovered(ada.page.getByTestId("callStatus"), cameraOff)).toBe(false);
+  // One's own picture can be pushed to any edge, and not over the card. It is where a finger finds it as soon as the
+  // phone is turned, which would need luck if it only glided there.
+  const motion = await ada.page.context().newCDPSession(ada.page);
+  await motion.send("Animation.setPlaybackRate", { playbackRate: 0.01 });
   await ada.page.setViewportSize(SIZES.usual);
-  // One's own picture can be pushed to any edge, and not over the card.
+  await expect.poll(() => theirs.boundingBox()).toEqual({ x: 0, y: 0, ...SIZES.usual });
+  await ada.page.evaluate(() => new Promise(requestAnimationFrame));
   const own = ada.page.getByTestId("callBox");
   await (await putFingerOn(own, { dx: -300, dy: -700 })).lift();
+  await motion.send("Animation.setPlaybackRate", { playbackRate: 1 });
   await expect.poll(async () => (await restOf(own)).x).toBeLessThan(20);
   expect(await isCovered(ada.page.getByRole("heading", { name: "Ben" }), own)).toBe(false);
   await ben.tap("End call");

@@ -21,12 +21,18 @@ const FIREFOX_PATIENCE_MS = 120_000;
  * and ask once more when the server has closed it.
  */
 const NETWORK_NOISE =
-  /net::ERR_|WebSocket connection to|fetching the script|wasm streaming compile failed: TypeError: (Failed to fetch|WebAssembly compilation aborted: Network error)|falling back to ArrayBuffer|Failed to load '\S+\.wasm'|status of 400 \(Bad Request\) \(\S+&transport=polling\S+&sid=/;
+  /net::ERR_|WebSocket (connection to|is already in CLOSING)|fetching the script|wasm streaming compile failed: TypeError: (Failed to fetch|WebAssembly compilation aborted: Network error)|falling back to ArrayBuffer|Failed to load '\S+\.wasm'|status of 400 \(Bad Request\) \(\S+&transport=polling\S+&sid=/;
 /**
  * And for what is asked just as a session ends: at a sign-out, a change of accounts, a new PIN or password. How
  * the app takes the refusal is left to the tests without a browser.
  */
 const ENDED_SESSION = /Failed to load resource: .* 401/;
+
+/**
+ * There while the app's first script fills the device's stores. Every other module reads them as it loads, so one that
+ * a test brings in ahead of them would break the start.
+ */
+const BOOTING = "#root:empty + #splash:not(:has([role=alert]))";
 
 /** A probe's exports as a test calls them: in the page, with plain data both ways. */
 export type Probe<Module> = {
@@ -181,7 +187,11 @@ export class Phone {
   probe<Module>(path = this.#probePath): Probe<Module> {
     const call = (name: string, args: unknown[]) =>
       // As text: the test runner would rewrite an `import()` that it can see.
-      this.page.evaluate(`import("${path}").then((m) => m.${name}(...${JSON.stringify(args)}))`);
+      this.page.evaluate(`(async () => {
+        while (document.readyState === "loading" || document.querySelector("${BOOTING}"))
+          await new Promise(requestAnimationFrame);
+        return (await import("${path}")).${name}(...${JSON.stringify(args)});
+      })()`);
     return new Proxy({} as Probe<Module>, {
       get: (_, name: string) =>
         name === "then" ? undefined : (...args: unknown[]) => call(name, args),

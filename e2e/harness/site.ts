@@ -42,7 +42,10 @@ async function build(
   });
 }
 
-/** The site with the app and every probe of the browser tests. */
+/**
+ * The site with the app and every probe of the browser tests. It comes in nearly twice as many files as the app alone,
+ * so a first visit takes longer to store it. The soak, whose phones all begin with that, has a site of its own.
+ */
 const SHARED = "site";
 
 const scriptOf = (probe: string) => `probes/${relative(ROOT, probe).replace(/\W+/g, "-")}`;

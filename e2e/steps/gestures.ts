@@ -35,9 +35,9 @@ export async function boxOf(locator: Locator) {
 
 /** A real finger, so that `touch-action` and the browser's own scrolling have their say. */
 export async function putFingerOn(locator: Locator, { dx = 0, dy = 0 } = {}) {
+  const session = await locator.page().context().newCDPSession(locator.page());
   const { x, y, width, height } = await boxOf(locator);
   const start = { x: x + width / 2, y: y + height / 2 };
-  const session = await locator.page().context().newCDPSession(locator.page());
   const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...touchPoints: (typeof start)[]) =>
     session.send("Input.dispatchTouchEvent", { type, touchPoints });
   const path = (dx || dy ? [0.5, 1] : []).map((share) => ({

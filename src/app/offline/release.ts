@@ -1,3 +1,5 @@
+import { delay } from "@/core/async/deadline";
+import { logFailure } from "@/core/debugLog";
 import { ExpectedError } from "@/wire/expected";
 
 const WORKER_URL = "/service-worker.js";
@@ -16,6 +18,26 @@ function followWorker(): void {
   setTimeout(tellOfUsedFiles, ALL_HERE_AFTER_MS);
 }
 
+const FIRST_PAUSE_MS = 5000;
+
+/** Rejects when a file didn't come, at which the browser gives up the worker and all that it was to keep. */
+function whenStored(worker: ServiceWorker): Promise<void> {
+  return new Promise((resolve, reject) => {
+    function look(): void {
+      if (worker.state === "redundant") reject(new TypeError("A file is missing"));
+      else if (worker.state !== "installing") resolve();
+    }
+    worker.addEventListener("statechange", look);
+    look();
+  });
+}
+
+async function fetchRelease(): Promise<void> {
+  const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
+  if (!registration.active) await (registration.installing && whenStored(registration.installing));
+  else if (navigator.onLine) await registration.update();
+}
+
 /**
  * Stores this release for starts without a network, and fetches a newer one. That one waits until
  * the app has been closed: a forced take-over can come minutes late, in the middle of somebody's use.
@@ -25,11 +47,17 @@ export async function keepReleaseOffline(): Promise<void> {
   navigator.serviceWorker.addEventListener("controllerchange", followWorker);
   // A worker that an earlier page has asked for may have taken over while the PIN was typed.
   tellOfUsedFiles();
-  try {
-    const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
-    if (registration.active && navigator.onLine) await registration.update();
-  } catch (cause) {
-    // A server that can't be reached is a `TypeError` here.
-    throw new ExpectedError(`The release couldn't be fetched: ${String(cause)}`, { cause });
+  for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
+    try {
+      return await fetchRelease();
+    } catch (cause) {
+      const failure = new ExpectedError(`The release couldn't be fetched: ${String(cause)}`, {
+        cause,
+      });
+      // A server that can't be reached is a `TypeError` here. With a release stored, the next start is soon enough.
+      if (!(cause instanceof TypeError) || navigator.serviceWorker.controller) throw failure;
+      logFailure("Keeping the app for offline starts", failure);
+      await delay(pause);
+    }
   }
 }

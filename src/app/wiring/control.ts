@@ -20,7 +20,7 @@ import { isUnlockWaived, stopSkippingPin } from "@/services/security/skipWindow"
 import { checkClock } from "@/services/server/maintenance";
 import { handleDeviceChange } from "@/services/session/deviceChange";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
-import { followServer } from "@/services/session/serverCopy";
+import { followOtherDevice } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
 import { addToDraft } from "@/ui/chat/composer/draftKeeper";
 import { showBanner } from "@/ui/shell/banner/banners";
@@ -54,7 +54,7 @@ function answerable(request: BannerRequest): BannerRequest {
 export function wireControl(): void {
   provideControlPorts({
     checkClock,
-    followServer,
+    followOtherDevice,
     repeatScreenshotSetting,
     signoutProcess,
     handleDeviceChange,

@@ -34,7 +34,7 @@ export interface ControlPorts {
 
   // Account security
   /** Takes over the account's settings as the server has them. */
-  followServer(): Promise<unknown>;
+  followOtherDevice(): Promise<unknown>;
   /** Tells the server and the friends once more what holds. */
   repeatScreenshotSetting(name: ScreenshotSetting, account: string): Promise<unknown>;
   /** Leaves the screens as they are. */

@@ -15,6 +15,7 @@ const loadMore = async () => ({
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("../retention/purge")),
   ...(await import("../security/protections")),
+  ...(await import("@/api/errors")),
 });
 
 test("a connection brings what changed elsewhere, but nothing over what is changed here meanwhile", async () => {
@@ -95,6 +96,17 @@ test("another device hears at once of a changed setting, and of nothing else", a
   expect(asked).toHaveBeenCalledTimes(6);
 });
 
+test("another device that hears of a change asks again if the answer is lost", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const tablet = await ada.openSecondDevice();
+  await tablet.followServer();
+  vi.spyOn(tablet.apiService, "getUserDetail").mockRejectedValueOnce(
+    new tablet.ApiError("timeout", "The answer was lost"),
+  );
+  await ada.apiService.updateUser({ askPassKey: true });
+  await eventually(tablet.corvelService.get).toMatchObject({ isPassCodeEnabled: true });
+});
+
 test("every setting that a phone sends reaches the account's other devices, and outlasts a restart there", async () => {
   const ada = await openGuardedWith(await openServer(), loadMore);
   const tablet = await ada.openSecondDevice();
@@ -123,7 +135,6 @@ test("a change whose answer is lost is taken over once the server is asked what 
     ...(await loadMore()),
     ...(await import("@/settings/page/changeSetting")),
     ...(await import("@/settings/tab/actions")),
-    ...(await import("@/api/errors")),
   }));
   const { apiService, corvelService } = ada;
   // Where the line only broke, the server is told once more, and nobody hears of it.
@@ -163,7 +174,6 @@ test("the line isn't blamed for a change that is refused, or that finds the phon
     ...(await loadMore()),
     ...(await import("@/settings/page/changeSetting")),
     ...(await import("@/settings/tab/actions")),
-    ...(await import("@/api/errors")),
   }));
   vi.spyOn(ada.apiService, "udpateDnd").mockRejectedValueOnce(new ada.RefusalError("No"));
   expect(await ada.setDoNotDisturb(true)).toBe(false);

@@ -97,6 +97,19 @@ export const followOnceReachable = () =>
   inBackground("Asking what holds", askOnceReachable(followServer));
 
 /**
+ * For the word that another device has changed something, which may come only once. If the answer is lost, the phone
+ * goes on asking, and what else that device has changed needn't wait.
+ */
+export async function followOtherDevice(): Promise<void> {
+  try {
+    await followServer();
+  } catch (error) {
+    if (!isUndecided(error)) throw error;
+    followOnceReachable();
+  }
+}
+
+/**
  * Sends a change of the account's settings and stores it. Changes take turns, or the answers to a
  * quick on and off might come the other way round. One that may take long has turns of its own, by its name.
  */

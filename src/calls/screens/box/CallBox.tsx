@@ -1,4 +1,5 @@
 import { type PointerEvent, type ReactNode, useCallback, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { PRESS_SLOP, startsGesture } from "@/ui/kit/gestures/useDrag";
 import { watchSize } from "@/ui/kit/watchSize";
 import { keepField } from "@/ui/shell/keyboard";
@@ -26,15 +27,29 @@ interface Drag {
 
 const translate = ({ x, y }: Point) => `${x}px ${y}px`;
 
-/** The size of what the box moves in, also while a keyboard takes some of it. */
+/** Where a finger finds the box, which may still be gliding to `place`. */
+function visiblePlace(box: Element, place: Point): Point {
+  const [x = place.x, y = place.y] = getComputedStyle(box)
+    .translate.split(" ")
+    .map(Number.parseFloat);
+  return { x, y };
+}
+
+/**
+ * The size of what the box moves in, also while a keyboard takes some of it. After a turn of the phone the box stands
+ * in its new place at once: it would come gliding from beyond the screen, and a finger would miss it.
+ */
 function useParentSize() {
   const [size, setSize] = useState<{ width: number; height: number }>();
   const watch = useCallback((element: HTMLElement | null) => {
-    const parent = element?.parentElement;
-    if (!parent) return;
+    if (!element?.parentElement) return;
+    const parent = element.parentElement;
     const measure = () => setSize({ width: parent.clientWidth, height: parent.clientHeight });
     measure();
-    return watchSize([parent], measure);
+    return watchSize([parent], () => {
+      flushSync(measure);
+      for (const glide of element.getAnimations()) glide.finish();
+    });
   }, []);
   return [size, watch] as const;
 }
@@ -48,12 +63,12 @@ export function CallBox({ top, bottom, isSmall, label, onPress, children }: Call
   const area: Area = { width: 0, height: 0, ...size, top, bottom };
   const place = placeOf(rest, area);
 
-  function onPointerDown(event: PointerEvent): void {
+  function onPointerDown(event: PointerEvent<HTMLElement>): void {
     if (!startsGesture(event)) return;
     wasDragged.current = false;
     const start = { x: event.clientX, y: event.clientY };
     drag.current = {
-      from: place,
+      from: visiblePlace(event.currentTarget, place),
       start,
       last: { ...start, time: event.timeStamp },
       speedX: 0,

@@ -26,7 +26,7 @@ export async function inOrderOfChanges(
  * carried the values, two devices that change it at once would swap their choices, and an old copy
  * could switch a protection off.
  */
-export const askServer: OwnChange = () => controlPorts.followServer();
+export const askServer: OwnChange = () => controlPorts.followOtherDevice();
 
 /**
  * Another device has changed the account's permissions, name, hiding flags or picture. Its copy of them may
@@ -35,5 +35,5 @@ export const askServer: OwnChange = () => controlPorts.followServer();
 export async function followPrivacy({ callingMedium }: Record<string, unknown>): Promise<void> {
   // Only the devices know the calling medium.
   if (callingMedium) await corvelService.set({ callingMedium: textFrom(callingMedium) });
-  await controlPorts.followServer();
+  await controlPorts.followOtherDevice();
 }

@@ -5,6 +5,7 @@ import { currentAccount } from "./engine/account";
 import { deleteRows, insertRow, readCount, readRows, write } from "./engine/execute";
 import { pickColumns } from "./engine/statements";
 import { and, inChat, waitingToBeSent } from "./messages/filter";
+import type { IfRefused } from "./messages/ifRefused";
 import type { Row } from "./schema/catalogue";
 
 /** An event that is kept until the server has it. */
@@ -19,6 +20,8 @@ export interface PendingSocketEvent {
   dateAdded: number;
   /** The event was stored with a change, and so is never too old to be sent. */
   tellsOfChange?: boolean;
+  /** Something is undone here if the server refuses the event. */
+  isUndoable?: boolean;
 }
 
 /** The chat that holds an event back, and the message that has to leave first, if there is one. */
@@ -44,15 +47,25 @@ function eventFrom(row: StoredEvent): PendingSocketEvent {
     hasCallback: isOn(row.hasCallback),
     dateAdded: Number(row.dateAdded),
     tellsOfChange: isOn(row.tellsOfChange),
+    isUndoable: row.ifRefused !== null,
   };
 }
 
 /** Resolves with the stored event's id. */
-export async function addPendingsocketEvents(
-  event: Omit<PendingSocketEvent, "id"> & { hold?: Hold | undefined },
-): Promise<number> {
-  const held = { heldInChat: event.hold?.conversationId, heldForMessage: event.hold?.created };
-  const values = { ...pickColumns(event, WRITTEN), ...held };
+export async function addPendingsocketEvents({
+  hold,
+  ifRefused,
+  ...event
+}: Omit<PendingSocketEvent, "id"> & {
+  hold?: Hold | undefined;
+  ifRefused?: IfRefused | undefined;
+}): Promise<number> {
+  const held = { heldInChat: hold?.conversationId, heldForMessage: hold?.created };
+  const values = {
+    ...pickColumns(event, WRITTEN),
+    ...held,
+    ifRefused: ifRefused && JSON.stringify(ifRefused),
+  };
   return (await insertRow("pendingSocketEvents", values)).insertId;
 }
 

@@ -1,4 +1,5 @@
 import { createPorts } from "@/core/ports";
+import type { PendingSocketEvent } from "@/db/pendingEvents";
 
 /**
  * Handlers are started in the order their events arrived, and not waited for. A payload is decrypted
@@ -46,6 +47,8 @@ export interface TransportPorts {
 
   /** The server has accepted an event that had waited for a connection. */
   processReplayedEvent(eventName: string, data: unknown): Promise<void>;
+  /** The server has refused an event that was stored with `ifRefused`. Nobody may await its answer any more. */
+  undoRefusedEvent(event: PendingSocketEvent, isAwaited: boolean): Promise<void>;
 
   /** `REQUEST`, unless a call is in progress. */
   processCall: Handler;

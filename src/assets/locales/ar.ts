@@ -1117,6 +1117,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "مسح {0} كل الرسائل",
   ERASED_OWN_MESSAGES: "مُسحت رسائل {0}",
   YOU_ERASED_MESSAGES: "لقد مسحت رسائلك",
+  ERASURE_REFUSED: "{0}: ما مسحته لدى الجميع لا يزال موجودًا لدى الآخرين",
+  CHANGE_REFUSED: "{0}: رُفض أحد تغييراتك وتم التراجع عنه",
   ADMIN_TERMINATED_THE_GROUP: "أغلق {1} المجموعة {0}",
   ADMIN_KEPT_YOU_OUT: "لم يقبل {1} انضمامك إلى {0}",
   NOW_ADMIN_OF_GROUP: "أصبحت الآن مشرفًا على المجموعة {0}",

@@ -1105,6 +1105,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} সব মেসেজ মুছেছেন",
   ERASED_OWN_MESSAGES: "{0} নিজের মেসেজ মুছেছেন",
   YOU_ERASED_MESSAGES: "আপনি নিজের মেসেজ মুছেছেন",
+  ERASURE_REFUSED: "{0}: আপনি সবার জন্য যা মুছেছেন, অন্যদের কাছে তা এখনও আছে",
+  CHANGE_REFUSED: "{0}: আপনার একটি পরিবর্তন গ্রহণ করা হয়নি, তাই আগের মতো করে দেওয়া হয়েছে",
   ADMIN_TERMINATED_THE_GROUP: "{1} গ্রুপটি বন্ধ করেছেন: {0}",
   ADMIN_KEPT_YOU_OUT: "{1} আপনাকে এই গ্রুপে যোগ দিতে দেননি: {0}",
   NOW_ADMIN_OF_GROUP: "আপনি এখন এই গ্রুপের অ্যাডমিন: {0}",

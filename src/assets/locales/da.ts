@@ -1160,6 +1160,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} slettede alle beskeder",
   ERASED_OWN_MESSAGES: "{0} slettede sine beskeder",
   YOU_ERASED_MESSAGES: "Du slettede dine beskeder",
+  ERASURE_REFUSED: "{0}: Det, du slettede for alle, findes stadig hos de andre",
+  CHANGE_REFUSED: "{0}: En af dine ændringer blev afvist og er taget tilbage",
   ADMIN_TERMINATED_THE_GROUP: "{1} lukkede gruppen {0}",
   ADMIN_KEPT_YOU_OUT: "{1} lukker dig ikke ind i {0}",
   NOW_ADMIN_OF_GROUP: "Du er nu admin for {0}",

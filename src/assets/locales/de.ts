@@ -1211,6 +1211,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} hat alle Nachrichten gelöscht",
   ERASED_OWN_MESSAGES: "{0} hat die eigenen Nachrichten gelöscht",
   YOU_ERASED_MESSAGES: "Du hast deine Nachrichten gelöscht",
+  ERASURE_REFUSED: "{0}: Was du für alle gelöscht hast, ist bei den anderen noch da",
+  CHANGE_REFUSED: "{0}: Eine deiner Änderungen wurde abgelehnt und zurückgenommen",
   ADMIN_TERMINATED_THE_GROUP: "{1} hat die Gruppe {0} aufgelöst",
   ADMIN_KEPT_YOU_OUT: "{1} lässt dich nicht in die Gruppe {0}",
   NOW_ADMIN_OF_GROUP: "Du bist jetzt Admin der Gruppe {0}",

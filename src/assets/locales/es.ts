@@ -1167,6 +1167,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} borró todos los mensajes",
   ERASED_OWN_MESSAGES: "{0} borró sus mensajes",
   YOU_ERASED_MESSAGES: "Borraste tus mensajes",
+  ERASURE_REFUSED: "{0}: lo que borraste para todos sigue ahí para los demás",
+  CHANGE_REFUSED: "{0}: un cambio que hiciste se rechazó y se deshizo",
   ADMIN_TERMINATED_THE_GROUP: "{1} cerró el grupo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} no te deja entrar en {0}",
   NOW_ADMIN_OF_GROUP: "Ahora eres admin de {0}",

@@ -1138,6 +1138,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} همهٔ پیام‌ها را پاک کرد",
   ERASED_OWN_MESSAGES: "{0} پیام‌های خود را پاک کرد",
   YOU_ERASED_MESSAGES: "شما پیام‌های خود را پاک کردید",
+  ERASURE_REFUSED: "{0}: آنچه برای همه پاک کردید هنوز پیش دیگران هست",
+  CHANGE_REFUSED: "{0}: یکی از تغییرهای شما پذیرفته نشد و به حالت قبل برگشت",
   ADMIN_TERMINATED_THE_GROUP: "{1} گروه {0} را بست",
   ADMIN_KEPT_YOU_OUT: "{1} شما را به {0} راه نداد",
   NOW_ADMIN_OF_GROUP: "شما اکنون مدیر گروه {0} هستید",

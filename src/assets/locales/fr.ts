@@ -1195,6 +1195,9 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} a effacé tous les messages",
   ERASED_OWN_MESSAGES: "{0} a effacé ses messages",
   YOU_ERASED_MESSAGES: "Vous avez effacé vos messages",
+  ERASURE_REFUSED:
+    "{0} : ce que vous avez effacé pour tout le monde est toujours là chez les autres",
+  CHANGE_REFUSED: "{0} : une de vos modifications a été refusée et annulée",
   ADMIN_TERMINATED_THE_GROUP: "{1} a mis fin au groupe {0}",
   ADMIN_KEPT_YOU_OUT: "{1} ne vous laisse pas entrer dans {0}",
   NOW_ADMIN_OF_GROUP: "Vous êtes maintenant admin de {0}",

@@ -1118,6 +1118,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} ने सभी मैसेज मिटा दिए",
   ERASED_OWN_MESSAGES: "{0} ने अपने मैसेज मिटा दिए",
   YOU_ERASED_MESSAGES: "आपने अपने मैसेज मिटा दिए",
+  ERASURE_REFUSED: "{0}: आपने सबके लिए जो मिटाया, वह दूसरों के पास अब भी है",
+  CHANGE_REFUSED: "{0}: आपका एक बदलाव स्वीकार नहीं हुआ और उसे वापस ले लिया गया",
   ADMIN_TERMINATED_THE_GROUP: "{1} ने {0} ग्रुप बंद कर दिया",
   ADMIN_KEPT_YOU_OUT: "{1} ने आपको {0} में जुड़ने की अनुमति नहीं दी",
   NOW_ADMIN_OF_GROUP: "अब आप {0} के एडमिन हैं",

@@ -1176,6 +1176,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} ha cancellato tutti i messaggi",
   ERASED_OWN_MESSAGES: "{0} ha cancellato i propri messaggi",
   YOU_ERASED_MESSAGES: "Hai cancellato i tuoi messaggi",
+  ERASURE_REFUSED: "{0}: ciò che hai cancellato per tutti c’è ancora per gli altri",
+  CHANGE_REFUSED: "{0}: una tua modifica è stata rifiutata e annullata",
   ADMIN_TERMINATED_THE_GROUP: "{1} ha chiuso il gruppo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} non ti fa entrare in {0}",
   NOW_ADMIN_OF_GROUP: "Ora sei admin di {0}",

@@ -1175,6 +1175,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0}がすべてのメッセージを消去しました",
   ERASED_OWN_MESSAGES: "{0}が自分のメッセージを消去しました",
   YOU_ERASED_MESSAGES: "自分のメッセージを消去しました",
+  ERASURE_REFUSED: "グループ「{0}」で全員から消去した内容は、ほかのメンバーにはまだ残っています",
+  CHANGE_REFUSED: "グループ「{0}」での変更は受け付けられず、元に戻されました",
   ADMIN_TERMINATED_THE_GROUP: "{1}がグループ「{0}」を終了しました",
   ADMIN_KEPT_YOU_OUT: "{1}が「{0}」への参加を認めませんでした",
   NOW_ADMIN_OF_GROUP: "グループ「{0}」の管理者になりました",

@@ -1145,6 +1145,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0}님이 모든 메시지를 지웠어요",
   ERASED_OWN_MESSAGES: "{0}님이 자신의 메시지를 지웠어요",
   YOU_ERASED_MESSAGES: "내 메시지를 지웠어요",
+  ERASURE_REFUSED: "“{0}” 그룹에서 모두에게서 지운 내용이 다른 멤버에게는 아직 남아 있어요",
+  CHANGE_REFUSED: "“{0}” 그룹에서 바꾼 내용이 받아들여지지 않아 되돌렸어요",
   ADMIN_TERMINATED_THE_GROUP: "{1}님이 “{0}” 그룹을 삭제했어요",
   ADMIN_KEPT_YOU_OUT: "{1}님이 “{0}” 그룹 참여를 거절했어요",
   NOW_ADMIN_OF_GROUP: "이제 “{0}” 그룹의 관리자예요",

@@ -1170,6 +1170,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} kasuje wszystkie wiadomości",
   ERASED_OWN_MESSAGES: "{0} kasuje swoje wiadomości",
   YOU_ERASED_MESSAGES: "Kasujesz swoje wiadomości",
+  ERASURE_REFUSED: "{0}: to, co zostało skasowane u wszystkich, inni nadal mają",
+  CHANGE_REFUSED: "{0}: jedna z twoich zmian została odrzucona i cofnięta",
   ADMIN_TERMINATED_THE_GROUP: "{1} usuwa grupę „{0}”",
   ADMIN_KEPT_YOU_OUT: "{1} odrzuca twoją prośbę o dołączenie do grupy „{0}”",
   NOW_ADMIN_OF_GROUP: "Jesteś teraz administratorem grupy „{0}”",

@@ -1180,6 +1180,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} apagou todas as mensagens",
   ERASED_OWN_MESSAGES: "{0} apagou as próprias mensagens",
   YOU_ERASED_MESSAGES: "Você apagou suas mensagens",
+  ERASURE_REFUSED: "{0}: o que você apagou para todos continua lá para os outros",
+  CHANGE_REFUSED: "{0}: uma alteração sua foi recusada e desfeita",
   ADMIN_TERMINATED_THE_GROUP: "{1} encerrou o grupo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} não deixa você entrar em {0}",
   NOW_ADMIN_OF_GROUP: "Agora você é admin de {0}",

@@ -1183,6 +1183,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} a șters toate mesajele",
   ERASED_OWN_MESSAGES: "{0} și-a șters mesajele",
   YOU_ERASED_MESSAGES: "Ți-ai șters mesajele",
+  ERASURE_REFUSED: "{0}: ce ai șters pentru toți se vede încă la ceilalți",
+  CHANGE_REFUSED: "{0}: una dintre modificările tale a fost respinsă și anulată",
   ADMIN_TERMINATED_THE_GROUP: "{1} a închis grupul {0}",
   ADMIN_KEPT_YOU_OUT: "{1} nu te lasă să intri în {0}",
   NOW_ADMIN_OF_GROUP: "Acum ești administrator al grupului {0}",

@@ -1176,6 +1176,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} стирает все сообщения",
   ERASED_OWN_MESSAGES: "{0} стирает свои сообщения",
   YOU_ERASED_MESSAGES: "Вы стёрли свои сообщения",
+  ERASURE_REFUSED: "{0}: то, что вы стёрли у всех, у других осталось",
+  CHANGE_REFUSED: "{0}: одно из ваших изменений отклонено и отменено",
   ADMIN_TERMINATED_THE_GROUP: "{1} удаляет группу «{0}»",
   ADMIN_KEPT_YOU_OUT: "{1} отклоняет ваш запрос в группу «{0}»",
   NOW_ADMIN_OF_GROUP: "Теперь вы администратор группы «{0}»",

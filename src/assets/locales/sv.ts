@@ -1174,6 +1174,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} raderade alla meddelanden",
   ERASED_OWN_MESSAGES: "{0} raderade sina meddelanden",
   YOU_ERASED_MESSAGES: "Du raderade dina meddelanden",
+  ERASURE_REFUSED: "{0}: det du raderade för alla finns kvar hos de andra",
+  CHANGE_REFUSED: "{0}: en av dina ändringar avvisades och har tagits tillbaka",
   ADMIN_TERMINATED_THE_GROUP: "{1} avslutade gruppen {0}",
   ADMIN_KEPT_YOU_OUT: "{1} släpper inte in dig i {0}",
   NOW_ADMIN_OF_GROUP: "Du är nu admin för {0}",

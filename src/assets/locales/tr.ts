@@ -1177,6 +1177,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} tüm mesajları sildi",
   ERASED_OWN_MESSAGES: "{0} kendi mesajlarını sildi",
   YOU_ERASED_MESSAGES: "Kendi mesajlarınızı sildiniz",
+  ERASURE_REFUSED: "{0}: Herkesten sildikleriniz diğerlerinde hâlâ duruyor",
+  CHANGE_REFUSED: "{0}: Bir değişikliğiniz kabul edilmedi ve geri alındı",
   ADMIN_TERMINATED_THE_GROUP: "{1}, {0} grubunu kapattı",
   ADMIN_KEPT_YOU_OUT: "{1} sizi {0} grubuna almıyor",
   NOW_ADMIN_OF_GROUP: "Artık {0} grubunun yöneticisisiniz",

@@ -1179,6 +1179,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} стирає всі повідомлення",
   ERASED_OWN_MESSAGES: "{0} стирає свої повідомлення",
   YOU_ERASED_MESSAGES: "Ви стерли свої повідомлення",
+  ERASURE_REFUSED: "{0}: те, що ви стерли в усіх, в інших залишилося",
+  CHANGE_REFUSED: "{0}: одну з ваших змін відхилено й скасовано",
   ADMIN_TERMINATED_THE_GROUP: "{1} видаляє групу «{0}»",
   ADMIN_KEPT_YOU_OUT: "{1} відхиляє ваш запит до групи «{0}»",
   NOW_ADMIN_OF_GROUP: "Тепер ви адміністратор групи «{0}»",

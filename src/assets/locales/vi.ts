@@ -1169,6 +1169,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} đã xóa mọi tin nhắn",
   ERASED_OWN_MESSAGES: "{0} đã xóa tin nhắn của mình",
   YOU_ERASED_MESSAGES: "Bạn đã xóa tin nhắn của mình",
+  ERASURE_REFUSED: "{0}: những gì bạn xóa ở phía mọi người vẫn còn ở phía những người khác",
+  CHANGE_REFUSED: "{0}: một thay đổi của bạn không được chấp nhận và đã được hoàn tác",
   ADMIN_TERMINATED_THE_GROUP: "{1} đã giải tán nhóm {0}",
   ADMIN_KEPT_YOU_OUT: "{1} không cho bạn vào {0}",
   NOW_ADMIN_OF_GROUP: "Bây giờ bạn là quản trị viên của {0}",

@@ -1111,6 +1111,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} 删除了全部消息",
   ERASED_OWN_MESSAGES: "{0} 删除了自己的消息",
   YOU_ERASED_MESSAGES: "你删除了自己的消息",
+  ERASURE_REFUSED: "“{0}”：你为所有人删除的内容，其他人那里仍然保留着",
+  CHANGE_REFUSED: "“{0}”：你的一项更改未被接受，已撤销",
   ADMIN_TERMINATED_THE_GROUP: "{1} 解散了群聊“{0}”",
   ADMIN_KEPT_YOU_OUT: "{1} 没有同意你加入“{0}”",
   NOW_ADMIN_OF_GROUP: "你现在是“{0}”的管理员",

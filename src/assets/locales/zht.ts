@@ -1113,6 +1113,8 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} 刪除了全部訊息",
   ERASED_OWN_MESSAGES: "{0} 刪除了自己的訊息",
   YOU_ERASED_MESSAGES: "你刪除了自己的訊息",
+  ERASURE_REFUSED: "「{0}」：你為所有人刪除的內容，其他人那裡仍然保留著",
+  CHANGE_REFUSED: "「{0}」：你的一項變更未被接受，已復原",
   ADMIN_TERMINATED_THE_GROUP: "{1} 解散了群組「{0}」",
   ADMIN_KEPT_YOU_OUT: "{1} 沒有批准你加入「{0}」",
   NOW_ADMIN_OF_GROUP: "你現在是「{0}」的管理員",

@@ -6,6 +6,7 @@ import {
   switchOn,
 } from "@testing/phones/backup";
 import {
+  allTold,
   caughtUp,
   chatOf,
   eventually,
@@ -299,4 +300,34 @@ test("what was taken back since the backup isn't left on a new phone that is clo
     "",
     "stays",
   ]);
+});
+
+test("what the others erase before a new phone restores its backup stays away", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { groupId } = await ben.groupActions.create({
+    name: "Walkers",
+    members: [ada.userNumber],
+  });
+  await joinWhenInvited(ada, groupId);
+  const boots = await sayIn(groupId, ben, "Boots?");
+  await sayIn(groupId, ben, "Yes");
+  const secret = await say(ben, ada, "erased");
+  await say(ben, ada, "stays");
+  await eventually(() => textsOf(ada, ben)).toEqual(["erased", "stays"]);
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots?", "Yes"]);
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.InitSocket();
+  ben.messagesService.emitMessageDeleteMessageArray(ada.userNumber, [secret.created]);
+  await ben.groupActions.eraseForEveryone(groupId, [boots]);
+  await allTold(ben);
+  await caughtUp(server, second);
+  const device = { account: ada.userNumber, udid: second.device.info.uniqueId };
+  await eventually(() => server.store.groupPosts.page(device, 0, 1e12).posts).toEqual([]);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(second, ben)).toEqual(["stays"]);
+  expect(await wordsOn(second, groupId)).toEqual(["Yes"]);
 });

@@ -12,10 +12,13 @@ import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
   findEdited,
+  getNotedTime,
   isMessageKnown,
   isMessageMarked,
+  keepOutNamed,
   markMessageKnown,
   noteIfLatest,
+  setNotedTime,
 } from "./delete/markers";
 import { getLastExchange, getNewestHad, stampErasure } from "./delete/reach";
 import * as selected from "./delete/selected";
@@ -24,6 +27,7 @@ import * as upTo from "./delete/upTo";
 import * as delivery from "./delivery";
 import * as extracts from "./extracts";
 import * as holding from "./holding";
+import * as ifRefused from "./ifRefused";
 import * as lastMessage from "./lastMessage";
 import * as lookups from "./lookups";
 import * as metaData from "./media/metaData";
@@ -53,6 +57,7 @@ const { pathsIn, ...usageOperations } = usage;
 const { extendMetaData, ...metaDataOperations } = metaData;
 const { NEWEST_FIRST, chat, pendingMessages, countUpTo, ...lookupOperations } = lookups;
 const { ACCEPTED, own, ...deliveryOperations } = delivery;
+const { forgetVersions, ...refusalOperations } = ifRefused;
 const { sideRemovals, ...chatOperations } = chats;
 
 export const messageOperations = {
@@ -65,14 +70,18 @@ export const messageOperations = {
   ...pageOperations,
   ...lastMessage,
   editRepliedMessagesByCreated,
+  ...refusalOperations,
   ...deliveryOperations,
   ...timerOperations,
   ...selected,
   findEdited,
   isMessageKnown,
+  getNotedTime,
   isMessageMarked,
+  keepOutNamed,
   markMessageKnown,
   noteIfLatest,
+  setNotedTime,
   dropOldMarkers,
   ...chatOperations,
   deleteNotedFiles,

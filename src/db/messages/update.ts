@@ -58,19 +58,20 @@ export async function storeEditedText(
   text: string,
   account: string,
   metaData?: MessageMetaData,
+  edited = true,
 ): Promise<void> {
   const living = and(byKey(account, row), ALIVE, ifFleeting(row));
   const isCaption = hasTrait(row.type, "captioned");
-  const edited = {
+  const changes = {
     content: isCaption ? undefined : text,
     metaData: metaData && jsonColumn(metaData),
     isDecryptionFailed: isCaption ? undefined : false,
-    edited: true,
+    edited,
     translatedText: null,
     forceCalculateMessageHeightFlag: true,
   };
   await writeAll([
-    setStatement(edited, living),
+    setStatement(changes, living),
     ...(isCaption ? [setVisualStatement("text", text, living)] : []),
   ]);
 }

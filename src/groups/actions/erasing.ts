@@ -61,9 +61,10 @@ async function eraseAndTell(
     tell: () => {
       answer = emitRequests(own, told);
     },
+    ...(!isForMe && { ifRefused: { groupId: group.chatId, lines: [], isErasure: true } }),
   });
   if (isForMe) inBackground("Telling of an erasure", answer);
-  await Promise.all([clearUpAfter(deleted, route), isForMe || awaitAgreement(answer)]);
+  await Promise.all([clearUpAfter(deleted, route), isForMe || awaitAgreement(own, answer, true)]);
 }
 
 /** Takes messages off this account's phones. */

@@ -70,7 +70,7 @@ async function depart(own: OwnGroup, isForgotten: boolean): Promise<void> {
       ...(about && { about }),
     },
   );
-  if (answer) await awaitAgreement(answer);
+  if (answer) await awaitAgreement(own, answer);
 }
 
 export async function leave(groupId: string): Promise<void> {

@@ -1,13 +1,13 @@
 /** How this phone changes a group: the change and the events that tell of it are one commit. */
-import { RefusalError } from "@/api/errors";
+import { isRefused, RefusalError } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { inChatOrder } from "@/messaging/arrivals/order";
-import { clearUpAfter } from "@/messaging/chats/clearUp";
 import { differences } from "@/messaging/chats/updateChat";
+import { sayRefused } from "@/messaging/send/refused";
 import { commitAndTell, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -65,13 +65,25 @@ async function agreed(
  * Resolves once the server agrees. Without a line, or one too slow, it resolves too: the events stay
  * until the server has them, and `answer` goes on undoing what it refuses.
  */
-export async function awaitAgreement(answer: Promise<void>): Promise<void> {
-  if (!isSocketConnected()) return inBackground("Changing a group", answer);
+export async function awaitAgreement(
+  { account, group: { chatId: groupId } }: OwnGroup,
+  answer: Promise<void>,
+  isErasure = false,
+): Promise<void> {
+  const followLater = () =>
+    inBackground(
+      "Changing a group",
+      answer.catch((error: unknown) => {
+        if (!isRefused(error)) throw error;
+        return sayRefused({ groupId, isErasure }, account);
+      }),
+    );
+  if (!isSocketConnected()) return followLater();
   try {
     await withDeadline(answer, ANSWER_DEADLINE_MS, "The server's answer");
   } catch (error) {
     if (!(error instanceof DeadlineError)) throw error;
-    inBackground("Changing a group", answer);
+    followLater();
   }
 }
 
@@ -130,16 +142,6 @@ function linesOf({ about, ...line }: Line, { account, group: { chatId } }: OwnGr
   return bannersFor({ ...line, chatId, user: account }, about ?? [account]);
 }
 
-/** The chat doesn't say what hasn't happened. */
-async function takeBack(lines: readonly Banner[], { account, group }: OwnGroup): Promise<void> {
-  if (lines.length === 0) return;
-  const { chatId } = group;
-  const createds = lines.flatMap(({ created }) => created ?? []);
-  const reach = { account, author: account };
-  const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, createds, reach);
-  await clearUpAfter(deleted, { chatId, account });
-}
-
 /** Makes the change that the requests mean here, with its line in the chat, and tells the server. */
 export async function changeGroup(
   own: OwnGroup,
@@ -156,11 +158,15 @@ export async function changeGroup(
   await commitAndTell(
     () => Promise.all([storeGroupFields(group, fields, account), storeBanners(lines, account)]),
     () => {
-      answer = emitRequests(own, requests).catch(async (error: unknown) => {
-        await takeBack(lines, own);
-        throw error;
-      });
+      answer = emitRequests(own, requests);
+    },
+    {
+      ifRefused: {
+        groupId: group.chatId,
+        lines: lines.flatMap(({ created }) => created ?? []),
+        isErasure: false,
+      },
     },
   );
-  if (answer) await awaitAgreement(answer);
+  if (answer) await awaitAgreement(own, answer);
 }

@@ -1,8 +1,12 @@
 import { dbService } from "@/db";
 import type { MessageKey, MessageRecord, ReactionMap } from "@/wire/records/message";
 
+export function reactionOf(reactions: ReactionMap, user: string): string | undefined {
+  return Object.entries(reactions).find(([, users]) => users.includes(user))?.[0];
+}
+
 /** A person stands under one emoji at most. */
-function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionMap {
+export function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionMap {
   const lists = new Map(
     Object.entries(map).map(([key, users]) => [key, users.filter((other) => other !== user)]),
   );
@@ -10,8 +14,12 @@ function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionM
   return Object.fromEntries([...lists].filter(([, users]) => users.length > 0));
 }
 
-/** Runs `write`, which stores `changed`, together with whatever else belongs to it. */
-type Committer = (write: () => Promise<void>, changed: MessageRecord) => Promise<unknown>;
+/** Runs `write`, which stores `changed` in place of `stored`, together with whatever else belongs to it. */
+type Committer = (
+  write: () => Promise<void>,
+  changed: MessageRecord,
+  stored: MessageRecord,
+) => Promise<unknown>;
 
 /** Changes one person's entry in the stored map, and gives the message as it then is. To be called in turn. */
 export async function storeReaction(
@@ -28,6 +36,7 @@ export async function storeReaction(
   await commit(
     () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
     changed,
+    stored,
   );
   return changed;
 }

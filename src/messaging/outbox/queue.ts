@@ -8,6 +8,7 @@ import { isRefused } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
+import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
@@ -227,16 +228,26 @@ export async function lastToLeave(chatId: string): Promise<string | undefined> {
 /**
  * Like `commitAndTell`, for events about messages that may not have left yet. The events wait for
  * the message that is on its way and, across restarts, for the one `about` until it is sent or
- * gone.
+ * gone. `ifRefused` says how the change is undone if the server refuses them.
  */
 export async function commitAndTellChat<Result>(
   route: Route,
-  { change, tell, about }: { change(): Promise<Result>; tell(): void; about?: Hold["created"] },
+  {
+    change,
+    tell,
+    about,
+    ifRefused,
+  }: {
+    change(): Promise<Result>;
+    tell(): void;
+    about?: Hold["created"];
+    ifRefused?: IfRefused | undefined;
+  },
 ): Promise<Result> {
   const { account, chatId } = route;
   assertSignedIn(account);
   const hold = { conversationId: chatId, created: about };
-  const result = await commitAndTell(change, tell, hold);
+  const result = await commitAndTell(change, tell, { hold, ifRefused });
   inBackground("Telling of a change", releaseHeld(route));
   return result;
 }

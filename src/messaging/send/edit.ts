@@ -1,13 +1,7 @@
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
-import {
-  type MessageKey,
-  type MessageMetaData,
-  type MessageRecord,
-  visualContentOf,
-} from "@/wire/records/message";
+import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
@@ -15,6 +9,7 @@ import { emitSealed } from "../outbox/handOver";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
+import { amendmentOf, wordsOf } from "./refused";
 
 interface OutgoingEdit {
   sealed: Sealed;
@@ -51,7 +46,9 @@ async function store(
   // Sealing took a moment, in which the message may have been erased.
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content) return;
-  const note = { conversationId: chatId, user: account, type: EMsgTypes.editMessage };
+  const type = EMsgTypes.editMessage;
+  const note = { conversationId: chatId, user: account, type };
+  const ifRefused = outgoing ? await amendmentOf(row, { ...outgoing, type }, account) : undefined;
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
@@ -67,6 +64,7 @@ async function store(
       ]),
     tell: () => outgoing && emitSealed(outgoing.sealed, account),
     about: created,
+    ifRefused,
   });
 }
 
@@ -92,8 +90,7 @@ export async function repeatEdit(key: MessageKey, account: string): Promise<void
   const name = [account, chatId, created, publicKey].join();
   if (repeated.has(name)) return;
   repeated.add(name);
-  const isCaption = hasTrait(row.type, "captioned");
-  await addEditMessage(row, isCaption ? (visualContentOf(row.content).text ?? "") : row.content);
+  await addEditMessage(row, wordsOf(row));
 }
 
 /** Gives an own message of a pair new words, on both phones. */

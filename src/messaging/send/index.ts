@@ -2,6 +2,7 @@ import { getPendingMediaUpdatesAndProcessThem } from "../files/localFiles";
 import { addEditMessage } from "./edit";
 import * as inviteBanners from "./inviteBanners";
 import * as notices from "./notices";
+import { undoRefusedEvent } from "./refused";
 import { addBubbleSetting, addMessage } from "./send";
 import * as serverDeletes from "./serverDeletes";
 import { sendMessage, sendText } from "./text";
@@ -14,6 +15,7 @@ export const sendOperations = {
   addMessage,
   addBubbleSetting,
   addEditMessage,
+  undoRefusedEvent,
   getPendingMediaUpdatesAndProcessThem,
   emitSingleMessageDeleteMessageArray: notices.emitDeleteForMeMessageArray,
   ...inviteBanners,

@@ -15,6 +15,7 @@ import { getChatPushType, getPushObject, validateConversationToken } from "../ou
 import { commitAndTellChat, sealerOf } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
 import { controlMessage } from "../telling/controlMessage";
+import { amendmentOf } from "./refused";
 
 function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined): WireMessage {
   const change = emoji
@@ -69,7 +70,7 @@ async function react(
   friend?: FriendProfile,
 ): Promise<void> {
   const me = requireCurrentUser();
-  await storeReaction(reactedTo, { user: me, emoji }, me, async (write, target) => {
+  await storeReaction(reactedTo, { user: me, emoji }, me, async (write, target, stored) => {
     assertSignedIn(me);
     const { conversationId } = target;
     const message = reactionMessage(target, emoji);
@@ -92,6 +93,8 @@ async function react(
           })
         : dbService.deleteReaction(target, me);
     const route = { account: me, chatId: conversationId };
+    const change = { type: EMsgTypes.reaction, created: message.created } as const;
+    const ifRefused = await amendmentOf(stored, change, me);
     await commitAndTellChat(route, {
       change: () =>
         Promise.all([
@@ -102,6 +105,7 @@ async function react(
         ]),
       tell: () => sealed && emitSealed(sealed, me),
       about: target.created,
+      ifRefused,
     });
   });
 }

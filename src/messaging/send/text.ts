@@ -67,7 +67,7 @@ async function deliver(message: MessageRecord): Promise<boolean> {
   }
 }
 
-function recordOf(
+export function recordOf(
   { text, type = EMsgTypes.text, metaData = {}, disappearsAfter = 0 }: Written,
   route: Route,
 ): MessageRecord {

@@ -3,9 +3,10 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold, PendingSocketEvent } from "@/db/pendingEvents";
 import { parseJson } from "@/wire/json";
-import { isAccepted, isPutOff } from "@/wire/socket/replies";
+import { isAccepted, isOverruled, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../link/link";
 import { transportPorts as ports } from "../ports";
 import { isWorthSending, type Keeping } from "./keeping";
@@ -24,6 +25,7 @@ export interface Wait extends Receipt {
 
 interface Telling {
   hold?: Hold | undefined;
+  ifRefused?: IfRefused | undefined;
 }
 
 const PUT_OFF_MS = 30_000;
@@ -62,8 +64,9 @@ async function store(event: OutgoingEvent, told?: Telling): Promise<PendingSocke
     hasCallback: event.onReply !== undefined,
     dateAdded: getAccurateTime(),
     tellsOfChange: told !== undefined,
+    isUndoable: told?.ifRefused !== undefined,
   };
-  const id = await dbService.addPendingsocketEvents({ ...row, hold: told?.hold });
+  const id = await dbService.addPendingsocketEvents({ ...row, ...told });
   if (event.onReply) waitingByRow.set(id, event);
   return { ...row, id };
 }
@@ -93,6 +96,13 @@ function forget(event: PendingSocketEvent): OutgoingEvent | undefined {
   return waiting;
 }
 
+/** The event stays until that is done: after a kill it is refused once more. */
+async function undo(event: PendingSocketEvent, reply: unknown): Promise<void> {
+  const isAwaited = waitingByRow.has(event.id);
+  await ports.undoRefusedEvent(event, isAwaited);
+  forget(event)?.onReply?.(reply);
+}
+
 function repeatPutOff({ putOff }: Connection): void {
   for (const send of putOff.splice(0)) send();
 }
@@ -110,6 +120,9 @@ function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void):
         if (isPutOff(reply)) {
           if (over.putOff.push(send) === 1) setTimeout(repeatPutOff, PUT_OFF_MS, over);
           return;
+        }
+        if (row.isUndoable && !isAccepted(reply) && !isOverruled(reply)) {
+          return inBackground(`Undoing ${eventName}`, undo(row, reply));
         }
         forget(row)?.onReply?.(reply);
         if (isAccepted(reply)) onAccepted?.(data);
@@ -169,15 +182,16 @@ export function sendOnce(event: OutgoingEvent & Wait, form: "send" | "sendBare" 
 /**
  * Makes a change and stores the events that `tell` emits in one commit: after a kill there are both
  * or neither. Each of the two counts up to its first wait, so read and encrypt beforehand. Events with
- * a `hold` stay until `dbService.releaseHeldEvents` gives them out.
+ * a `hold` stay until `dbService.releaseHeldEvents` gives them out. `ifRefused` says how the
+ * change is undone if the server refuses one.
  */
 export function commitAndTell<Result>(
   change: () => Promise<Result>,
   tell: () => void,
-  hold?: Hold,
+  kept: Telling = {},
 ): Promise<Result> {
   return dbService.inOneCommit(({ statements }) => {
-    telling = { hold };
+    telling = kept;
     try {
       tell();
     } finally {

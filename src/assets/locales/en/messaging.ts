@@ -47,6 +47,8 @@ export const messaging = {
   ADMIN_ERASED_MESSAGES: "{0} erased all messages",
   ERASED_OWN_MESSAGES: "{0} erased their messages",
   YOU_ERASED_MESSAGES: "You erased your messages",
+  ERASURE_REFUSED: "{0}: what you erased for everyone is still there for the others",
+  CHANGE_REFUSED: "{0}: a change of yours wasn’t accepted and has been undone",
   ADMIN_TERMINATED_THE_GROUP: "{1} ended the group {0}",
   ADMIN_KEPT_YOU_OUT: "{1} doesn’t let you into {0}",
   NOW_ADMIN_OF_GROUP: "You’re now an admin of {0}",

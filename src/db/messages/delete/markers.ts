@@ -76,6 +76,15 @@ export function markersForNamed(
   };
 }
 
+/** For messages that were erased before they came here, such as with a backup that is restored later. */
+export async function keepOutNamed(
+  named: readonly NamedMessage[],
+  chatId: string,
+  account: string,
+): Promise<void> {
+  await writeAll([markersForNamed(named, chatId, account)]);
+}
+
 interface NamelessMarker {
   messageId: string;
   erasedAt: number;
@@ -142,6 +151,30 @@ export async function noteIfLatest(
     [...note, latestPlausible(getAccurateTime())],
   );
   return rowsAffected > 0;
+}
+
+type Noted = Pick<Named, "conversationId" | "user"> & { type: string };
+
+const noteOn = ({ conversationId, user, type }: Noted, about: string, account: string) =>
+  where(
+    "erasedFor = ? AND chatId = ? AND messageId = ? AND author = ?",
+    ...[account, conversationId, `${about} ${type}`, user],
+  );
+
+/** When the latest change of that kind was made, as `noteIfLatest` has noted; 0 if there was none. */
+export function getNotedTime(change: Noted, about: string, account: string): Promise<number> {
+  const { sql, params } = noteOn(change, about, account);
+  return readCount(`SELECT erasedAt FROM erasedMessages WHERE ${sql}`, params);
+}
+
+/** For a change that doesn't hold after all. */
+export async function setNotedTime(
+  change: Noted & { at: number },
+  about: string,
+  account: string,
+): Promise<void> {
+  const { sql, params } = noteOn(change, about, account);
+  await write(`UPDATE erasedMessages SET erasedAt = ? WHERE ${sql}`, [change.at, ...params]);
 }
 
 /** The id of the message that `change` is the latest edit of. */

@@ -7,6 +7,7 @@ import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
 import { and, type Filter, oneOf } from "../filter";
+import { forgetVersions } from "../ifRefused";
 import { messagesBy, removal, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor, markersForErased } from "./markers";
@@ -37,7 +38,7 @@ export async function eraseRows(
   rows: Filter,
   changes: readonly SqlStatement[],
 ): Promise<MessageRecord[]> {
-  const erased = await changeRows(rows, [noteFiles(rows), ...changes]);
+  const erased = await changeRows(rows, [noteFiles(rows), forgetVersions(rows), ...changes]);
   if (erased.length > 0) await wipeTraces(earliestOf(erased));
   return erased;
 }
@@ -86,7 +87,7 @@ async function removeInLots(rows: Filter, notes: Notes): Promise<void> {
     if (ids.length === 0) return;
     const lot = oneOf("id", ids);
     try {
-      await writeAll([...notes(lot), reactionsTo(lot), removal(lot)]);
+      await writeAll([...notes(lot), forgetVersions(lot), reactionsTo(lot), removal(lot)]);
       most = Math.min(2 * most, largest);
     } catch (error) {
       if (!isDiskFull(error) || ids.length === 1) throw error;
@@ -117,7 +118,7 @@ export async function removeRows(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    writeAll([...notes(rows), removal(rows), ...changes], freeSpace),
+    writeAll([...notes(rows), forgetVersions(rows), removal(rows), ...changes], freeSpace),
   ]);
   if (wentInLots || oldest?.created) await wipeTraces(Number(oldest?.created) || 0);
 }

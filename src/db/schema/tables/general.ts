@@ -111,6 +111,7 @@ export const generalTables = {
       tellsOfChange: "INTEGER DEFAULT 0",
       heldInChat: "TEXT",
       heldForMessage: "TEXT",
+      ifRefused: "TEXT",
     },
   }),
 

@@ -1,11 +1,14 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
 import { isImageOrVideo } from "@/core/helpers/content";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
 import { type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
+import { writtenAt } from "@/wire/time";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { amendInTurn } from "../../arrivals/order";
 import { clearUpAfter } from "../../chats/clearUp";
@@ -15,6 +18,21 @@ const editShape = z.object({ created: idShape, content: z.string() });
 const companionKeyShape = z.object({ created: idShape, key: z.string() });
 
 type Chat = Pick<Incoming, "chatId" | "account">;
+
+/** A message that isn't here may yet come with a backup. Nobody erases what is still to be written. */
+async function keepOutMissing(
+  { chatId, account }: Chat,
+  ids: readonly string[],
+  { deleted, author }: { deleted: readonly MessageRecord[]; author: string | undefined },
+): Promise<void> {
+  const found = new Set(deleted.map(({ created }) => created));
+  const now = getAccurateTime();
+  const missing = ids.filter((id) => !found.has(id) && Number(id) <= now);
+  const partner = partnerInChat(chatId, account);
+  const authors = author ? [author] : partner ? [account, partner] : [];
+  const named = authors.flatMap((user) => missing.map((id) => [user, id] as const));
+  if (named.length > 0) await dbService.keepOutNamed(named, chatId, account);
+}
 
 /** With an `author`, only his messages go. */
 export async function leaveTombstones(
@@ -30,6 +48,7 @@ export async function leaveTombstones(
     reach,
   );
   await clearUpAfter(deleted, chat);
+  await keepOutMissing(chat, ids, { deleted, author });
 }
 
 export const processDeleteForEveryone: MessageHandler = async (incoming) => {
@@ -55,15 +74,20 @@ export const processDeleteForMe: MessageHandler = async (incoming) => {
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
 async function applyEdit(
-  { message, chatId, account }: Incoming,
+  { message, chatId, account, isOwnCopy }: Incoming,
   edit: z.output<typeof editShape>,
 ): Promise<void> {
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
   if (!stored || !hasWords(stored)) return;
-  if (!(await dbService.noteIfLatest(message, edit.created, account))) return;
-
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
+  if (!(await dbService.noteIfLatest(message, edit.created, account))) {
+    if (!isOwnCopy) return;
+    const text = { text: edit.content, edited: true, isMentioned, mentionedUsers };
+    const changed = { ...key, type: message.type };
+    return dbService.noteOvertaken(changed, { at: writtenAt(message), ...text }, account);
+  }
+
   const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
   await dbService.storeEditedText(stored, edit.content, account, metaData);
   await dbService.editRepliedMessagesByCreated(key);

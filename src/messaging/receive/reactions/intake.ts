@@ -1,6 +1,7 @@
 import { dbService } from "@/db";
 import { userNumberFrom } from "@/wire/fields";
 import { reactionsFrom } from "@/wire/records/message";
+import { writtenAt } from "@/wire/time";
 import { draftOf } from "../../arrivals/draft";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { amendInTurn } from "../../arrivals/order";
@@ -9,7 +10,13 @@ import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 
 async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   const { message, chatId, account, isOwnCopy, road } = incoming;
-  if (!(await dbService.noteIfLatest(message, reaction.created, account))) return;
+  const author = userNumberFrom(message.reactionOnUser) || undefined;
+  if (!(await dbService.noteIfLatest(message, reaction.created, account))) {
+    if (!isOwnCopy || !author) return;
+    const { created, emoji } = reaction;
+    const changed = { conversationId: chatId, created, user: author, type: message.type };
+    return dbService.noteOvertaken(changed, { at: writtenAt(message), emoji }, account);
+  }
 
   await dbService.addOrUpdateReaction({
     conversationId: chatId,
@@ -23,7 +30,6 @@ async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
     reactionFor: account,
   });
   const draft = { ...draftOf(incoming, message.content), user: message.user };
-  const author = userNumberFrom(message.reactionOnUser) || undefined;
   const isToOwnMessage = await updateMessageReaction(draft, account, author);
   if (isToOwnMessage && reaction.emoji && !isOwnCopy && road === "live") {
     announceReaction(incoming, draft);

@@ -1,14 +1,11 @@
 import type { ReactionRow } from "@/db/reactions/reactions";
+import { reactionOf } from "@/messaging/chats/reactions";
 import type { ReactionMap } from "@/wire/records/message";
 
 export interface Reactor {
   sender: string;
   emoji: string;
   time: string | null;
-}
-
-export function reactionOf(reactions: ReactionMap, user: string): string | undefined {
-  return Object.entries(reactions).find(([, users]) => users.includes(user))?.[0];
 }
 
 export function reactorsInMap(reactions: ReactionMap): Reactor[] {

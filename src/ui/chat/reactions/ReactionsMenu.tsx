@@ -1,11 +1,11 @@
 import { currentUserNumber } from "@/core/account";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { translateText } from "@/core/texts";
+import { reactionOf } from "@/messaging/chats/reactions";
 import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS, type ReactionKey } from "@/wire/records/reactions";
-import { reactionOf } from "../message/reactionRows";
 import { useChatSession } from "../session/context";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { onReaction } from "./react";

@@ -1,8 +1,8 @@
 import { toastFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
+import { reactionOf } from "@/messaging/chats/reactions";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
-import { reactionOf } from "../message/reactionRows";
 import type { ChatSession } from "../session/types";
 
 async function change(session: ChatSession, message: MessageRecord, key?: ReactionKey) {

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
-import { addFriend, contactRow, openContacts, openFriends } from "../steps/friends";
+import { addFriend, contactRow, openAda, openContacts, openFriends } from "../steps/friends";
 import {
   dismiss,
   openSetting,
@@ -136,7 +136,7 @@ test("friends see a new name and picture, and write on after a change of keys", 
 });
 
 test("a found phone that has heard of a new PIN takes no old one once its line is cut", async () => {
-  const { world, ada, adas } = await openFriends();
+  const { world, ada, adas } = await openAda();
   const change = { changedPinDT: new Date().toISOString(), changedPinBy: "yarvo" };
   const { accounts, secrets } = world.server.store;
   accounts.update(adas, change);

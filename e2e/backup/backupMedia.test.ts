@@ -4,7 +4,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { Phone } from "../harness/phone";
 import { PIN } from "../steps/accounts";
 import { leaveChat, openChat } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda } from "../steps/friends";
 import { isDrawn } from "../steps/media";
 import { mediaIn } from "../steps/picking";
 import { signIn } from "../steps/signIn";
@@ -16,10 +16,9 @@ const readClip = () => readFile(new URL("../fixtures/clip.mp4", import.meta.url)
 const sorted = (files: Buffer[]) => files.map((file) => file.toString("base64")).sort();
 
 test("pictures come back into the open chat, one after the other", async () => {
-  const { world, ada, ben, adas, bens } = await openFriends({
+  const { world, ada, adas, bens } = await openAda({
     probe: new URL("../probes/backupMedia.probe.ts", import.meta.url),
   });
-  await ben.stop();
   const clip = { type: EMsgTypes.video, imageMetaData: { width: 96, height: 64 } };
   const sent = [
     await probeOf(ada).sendPictures(bens, ["teal"], { type: EMsgTypes.image, text: "North" }),

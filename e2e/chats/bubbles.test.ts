@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Phone } from "../harness/phone";
 import { chatScreen, messageField, messageRow, messageRows, openChat, write } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda, openFriends } from "../steps/friends";
 import { distanceToStart, restingBox } from "../steps/gestures";
 
 const LINES_OF_A_SCREEN = 40;
@@ -83,7 +83,7 @@ test("one endless word doesn't hold up whoever reads it", async () => {
 });
 
 test("every line of an Arabic message begins at the right, on an Arabic phone too", async () => {
-  const { ada } = await openFriends();
+  const { ada } = await openAda();
   await openChat(ada, "Ben");
   await write(ada, "نعم\nالقطار يغادر في السابعة");
   const words = messageRow(ada, "نعم").getByText("نعم");
@@ -101,7 +101,7 @@ test("every line of an Arabic message begins at the right, on an Arabic phone to
 });
 
 test("a Quon in an Arabic message is read and copied as it was written", async () => {
-  const { ada } = await openFriends({ ada: { size: "desktop" } });
+  const { ada } = await openAda({ ada: { size: "desktop" } });
   await openChat(ada, "Ben");
   await messageField(ada).fill("رقمي 482 905 317");
   await chatScreen(ada).getByRole("button", { name: "Send", exact: true }).click();

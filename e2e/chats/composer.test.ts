@@ -3,7 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import type * as probe from "../probes/composer.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { enterChat, leaveChat, messageField, messageRow, openChat, write } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda, openFriends } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
 
@@ -104,8 +104,7 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
 });
 
 test("drafts stay with their chats, through hiding and a restart", async () => {
-  const { ada, ben, adas, bens } = await openFriends(PROBE);
-  await ben.stop();
+  const { ada, adas, bens } = await openAda(PROBE);
 
   await openChatWith(ada, bens, "Ben");
   await messageField(ada).pressSequentially("For Ben");
@@ -126,7 +125,7 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
 });
 
 test("a draft is there though the worker that reads it ahead can't load the key", async () => {
-  const { ada } = await openFriends();
+  const { ada } = await openAda();
   await openChat(ada, "Ben");
   await messageField(ada).fill("Written yesterday");
   await leaveChat(ada);

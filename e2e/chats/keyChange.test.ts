@@ -1,11 +1,10 @@
 import { expect, test } from "vitest";
 import { messageRow, messageRows, openChat, write } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda } from "../steps/friends";
 import { signIn } from "../steps/signIn";
 
 test("Ben's new phone has another key: Ada's chat says so once, and so does a text that it can't open", async () => {
-  const { world, ada, ben, bens } = await openFriends();
-  await ben.stop();
+  const { world, ada, bens } = await openAda();
   await openChat(ada, "Ben");
   await write(ada, "Dinner at eight?");
 

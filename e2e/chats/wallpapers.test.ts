@@ -1,10 +1,11 @@
+import { registerPhone } from "@testing/phones/accounts";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld, type Phone } from "../harness";
+import type { Phone } from "../harness";
 import { SIZES } from "../harness/browser";
-import { frontScreen, register, unlock } from "../steps/accounts";
+import { frontScreen, unlock } from "../steps/accounts";
 import { leaveChat, leaveProfile, openChat, openProfile } from "../steps/chats";
-import { addFriend } from "../steps/friends";
+import { addFriend, openAda } from "../steps/friends";
 import { boxOf, restOf } from "../steps/gestures";
 import { fixture, mediaIn, pick } from "../steps/picking";
 
@@ -80,22 +81,11 @@ function wallpaper(phone: Phone) {
 }
 
 test("a chat has a picture, all others a colour, and then a photo until it is removed", async () => {
-  const world = await openWorld({
+  const { world, ada } = await openAda({
     probe: new URL("../probes/wallpapers.probe.ts", import.meta.url),
   });
-  const [ada, ben, cleo] = await Promise.all([
-    world.phone("phone-a"),
-    world.phone("phone-b"),
-    world.phone("phone-c"),
-  ]);
-  const [, bens, cleos] = await Promise.all([
-    register(ada, "Ada"),
-    register(ben, "Ben"),
-    register(cleo, "Cleo"),
-  ]);
-  await Promise.all([ben.stop(), cleo.stop()]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ada, { name: "Cleo", number: cleos });
+  const { userNumber } = await registerPhone(world.server, { userName: "Cleo" });
+  await addFriend(ada, { name: "Cleo", number: userNumber });
 
   await openChat(ada, "Ben");
   await openThemeOfChat(ada);

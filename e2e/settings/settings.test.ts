@@ -1,3 +1,4 @@
+import { registerPhone } from "@testing/phones/accounts";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
@@ -59,11 +60,9 @@ async function readLock(phone: Phone): Promise<string> {
 test("neither the decoy PIN nor a second account shows anything of the first", async () => {
   const DECOY = "1112";
   const world = await openWorld();
-  const [phone, other] = await Promise.all([
-    world.phone("phone-a", { theme: "light", size: "small" }),
-    world.phone("phone-b"),
-  ]);
-  const [ada, benedict] = await Promise.all([register(phone, "Ada"), register(other, "Benedict")]);
+  const phone = await world.phone("phone-a", { theme: "light", size: "small" });
+  const ada = await register(phone, "Ada");
+  const { userNumber: benedict } = await registerPhone(world.server, { userName: "Benedict" });
   await addFriend(phone, { name: "Benedict", number: benedict });
   const expectNoTraceOfBenedict = async () => {
     await frontScreen(phone, "messages").waitFor();

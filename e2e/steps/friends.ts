@@ -103,16 +103,28 @@ async function changeTheme(phone: Phone, { theme = "dark" }: PhoneOptions = {}):
   await phone.open();
 }
 
-/** Ada and Ben, each on a phone, who have each other's number and a chat. */
-export async function openFriends({ ada: adasLook, ben: bensLook, ...site }: FriendsOptions = {}) {
+async function openKept(site: SiteOptions) {
   const saved = await keepFriends();
   const world = await openWorld({ ...site, settings: { ...ADDRESS, ...site.settings }, saved });
-  const [ada, ben] = await Promise.all([
-    world.phone("phone-a", adasLook),
-    world.phone("phone-b", bensLook),
-  ]);
   const [adas, bens]: [string, string] = JSON.parse(await readFile(join(saved, NUMBERS), "utf8"));
-  await Promise.all([changeTheme(ada, adasLook), changeTheme(ben, bensLook)]);
-  await Promise.all([ada, ben].map((phone) => unlock(phone)));
-  return { world, ada, ben, adas, bens };
+  async function openPhone(name: string, look?: PhoneOptions): Promise<Phone> {
+    const phone = await world.phone(name, look);
+    await changeTheme(phone, look);
+    await unlock(phone);
+    return phone;
+  }
+  return { openPhone, people: { world, adas, bens } };
+}
+
+/** Ada and Ben, each on a phone, who have each other's number and a chat. */
+export async function openFriends({ ada, ben, ...site }: FriendsOptions = {}) {
+  const { openPhone, people } = await openKept(site);
+  const phones = await Promise.all([openPhone("phone-a", ada), openPhone("phone-b", ben)]);
+  return { ...people, ada: phones[0], ben: phones[1] };
+}
+
+/** The same two, but Ben is away: his phone stays off, which saves a browser. */
+export async function openAda({ ada, ...site }: Omit<FriendsOptions, "ben"> = {}) {
+  const { openPhone, people } = await openKept(site);
+  return { ...people, ada: await openPhone("phone-a", ada) };
 }

@@ -3,7 +3,7 @@ import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
 import { holdsAccount } from "../store/devices";
 import type { Profile } from "../store/profile";
-import type { Guesser } from "./guard";
+import type { Guesser } from "./attempts";
 import type { Asker } from "./lookups";
 import { findSession, forgetDevice, sendCandidatesAway, unlinkDevice } from "./sessions";
 

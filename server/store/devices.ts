@@ -1,7 +1,7 @@
-import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { PINLENGTH } from "@/wire/enums";
 import { DAY } from "../time";
+import { deviceBoxes, EMPTIED } from "./boxes";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
 
@@ -78,17 +78,9 @@ export const holdsAccount = (device: Device | null) =>
 export const mayUseAccount = (device: Device | null) =>
   holdsAccount(device) && !device?.secondStepPending;
 
-/**
- * What waits for a device lies in its box, which has a number: `inbox` and `groupCopies` go by that. A full box that
- * a device loses belongs to a row of this role until it has been emptied.
- */
-const EMPTIED = "emptied";
-/** Everybody waits while that many are deleted. */
-const EMPTIED_AT_ONCE = 2000;
-
-const boxRow = z.object({ inboxId: z.number() });
-
 export function deviceStore(db: Database) {
+  const { boxOf, swapBoxes, emptyBox, emptyNext } = deviceBoxes(db);
+
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");
 
@@ -162,60 +154,6 @@ export function deviceStore(db: Database) {
     };
   }
 
-  const boxOf = ({ account, udid }: DeviceRef): number | undefined =>
-    db.get(boxRow, "SELECT inboxId FROM devices WHERE account = ? AND udid = ?", account, udid)
-      ?.inboxId;
-
-  /** Each device gets the other's box, with all that lies there. */
-  function swapBoxes(one: DeviceRef, other: DeviceRef): void {
-    const [first, second] = [boxOf(one), boxOf(other)];
-    if (first === undefined || second === undefined) return;
-    const give = ({ account, udid }: DeviceRef, box: number) =>
-      db.run("UPDATE devices SET inboxId = ? WHERE account = ? AND udid = ?", box, account, udid);
-    db.transaction(() => {
-      // Between two of these, what waits belongs to no device. Lasts until the commit.
-      db.run("PRAGMA defer_foreign_keys = ON");
-      give(one, -first);
-      give(other, first);
-      give(one, second);
-    });
-  }
-
-  /** Deletes some of what lies there. True once nothing is left. */
-  function emptySome(box: number): boolean {
-    const most = [box, EMPTIED_AT_ONCE];
-    const deleted = [
-      db.run(
-        `DELETE FROM inbox WHERE position IN
-         (SELECT position FROM inbox INDEXED BY inboxInOrder WHERE inboxId = ? LIMIT ?)`,
-        ...most,
-      ),
-      db.run(
-        `DELETE FROM groupCopies WHERE (inboxId, post) IN
-         (SELECT inboxId, post FROM groupCopies WHERE inboxId = ? LIMIT ?)`,
-        ...most,
-      ),
-    ];
-    return deleted.every((rows) => rows < EMPTIED_AT_ONCE);
-  }
-
-  /**
-   * Nothing waits for the device any more, nor is a file kept for it. Of a full box, most goes later: hundreds of
-   * thousands may lie there.
-   */
-  function emptyBox(device: DeviceRef): void {
-    db.run("DELETE FROM fileClaims WHERE account = ? AND udid = ?", device.account, device.udid);
-    const box = boxOf(device);
-    if (box === undefined || emptySome(box)) return;
-    const heir = { account: device.account, udid: randomUUID() };
-    db.run(
-      "INSERT INTO devices (account, udid, role) VALUES (?, ?, ?)",
-      ...Object.values(heir),
-      EMPTIED,
-    );
-    swapBoxes(device, heir);
-  }
-
   const setLinkingSince = set<number | null>("linkingSince");
 
   /** What it was told, and what it has asked for while it owed a mailed code, is void in another role. */
@@ -238,17 +176,7 @@ export function deviceStore(db: Database) {
     setClearData: set("clearData"),
     savePresence,
     emptyBox,
-
-    /** Goes on with a box that a device has lost. */
-    emptyNext(): void {
-      const next = db.get(
-        z.object({ account: z.string(), udid: z.string(), inboxId: z.number() }),
-        `SELECT account, udid, inboxId FROM devices WHERE role = '${EMPTIED}' LIMIT 1`,
-      );
-      if (next && emptySome(next.inboxId)) {
-        db.run("DELETE FROM devices WHERE account = ? AND udid = ?", next.account, next.udid);
-      }
-    },
+    emptyNext,
 
     describe: change("details"),
     defer: change("deferred"),

@@ -6,7 +6,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
 import { refuse } from "../../refusal";
-import type { Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/attempts";
 import { announceKey } from "../../security/secondStep";
 import { leaveSession, type Session, unlinkDevice } from "../../security/sessions";
 import type { BackupObject } from "../../store/backupObjects";

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { refuse } from "../../refusal";
-import type { Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/attempts";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
 

@@ -5,7 +5,7 @@ import * as field from "../../http/fields";
 import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
-import type { Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/attempts";
 import { passSecondStep, switchSecondStepOff } from "../../security/secondStep";
 import { textsIn } from "../../seed/texts";
 import { holdsAccount } from "../../store/devices";
@@ -13,11 +13,11 @@ import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
-import { present, provePresent } from "./proofs";
+import { claimOf, present, provePresent } from "./proofs";
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
-  const { main, store, guard, lookups, limiter, hasher, settings, underWay } = workplace;
+  const { main, store, guard, limiter, hasher, settings, underWay } = workplace;
 
   /** As with wrong guesses, a device that holds the account has a share that no stranger can spend. */
   function spendMail(asker: Guesser, purpose: CodePurpose): void {
@@ -75,22 +75,18 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.device(
     "POST usersRecovery/requestcode",
     z.object({ userNumber: field.userNumber, email: field.email }),
-    async ({ userNumber, email }, { address, udid }) => {
-      const { number: account } = lookups.byNumber({ address, udid }, userNumber);
-      await guard.recoveryEmail({ account, udid, address }, email);
-      return mailCode({ account, udid, address }, "recovery", email);
+    async ({ userNumber, email }, caller) => {
+      const claim = claimOf(workplace, userNumber, caller);
+      await guard.recoveryEmail(claim, email);
+      return mailCode(claim, "recovery", email);
     },
   );
 
   main.device(
     "POST usersRecovery/validatecode",
     z.object({ userNumber: field.userNumber, Code: field.text(20).trim() }),
-    async ({ userNumber, Code }, { address, udid }) => {
-      const claim = {
-        account: lookups.byNumber({ address, udid }, userNumber).number,
-        udid,
-        address,
-      };
+    async ({ userNumber, Code }, caller) => {
+      const claim = claimOf(workplace, userNumber, caller);
       await guard.code(claim, "recovery", await createHash(Code));
       return store.tokens.issue({ kind: "recovery", ...claim });
     },

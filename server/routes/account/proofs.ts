@@ -3,8 +3,9 @@ import { z } from "zod";
 import { parseJson } from "@/wire/json";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
+import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
-import type { Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/attempts";
 import { placeOfQuestion } from "../../seed/texts";
 import type { Workplace } from "../family";
 
@@ -52,6 +53,17 @@ export async function provePresentUnlessNew(
     await provePresent(workplace, caller, { CurrentPassword, CurrentPin });
   } else if (!workplace.store.tokens.isNew(caller.token)) refuse("invalid-creds");
 }
+
+/** The account that somebody names who isn't signed in, and wants to prove that it is his. */
+export const claimOf = (
+  { lookups }: Workplace,
+  userNumber: string,
+  { address, udid }: DeviceCaller,
+): Guesser => ({
+  account: lookups.byNumber({ address, udid }, userNumber).number,
+  udid,
+  address,
+});
 
 /** For an owner who has forgotten the secret that he replaces. */
 export const proof = z.object({

@@ -4,7 +4,6 @@ import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import { endProofsBy } from "../../security/credentials";
-import type { Guesser } from "../../security/guard";
 import { QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
 import type { DeviceRef } from "../../store/devices";
@@ -12,7 +11,16 @@ import { pinLengthFor, recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
 import { newPin, replacePin } from "./pins";
-import { answer, givenAnswers, joinAnswers, present, proof, prove, provePresent } from "./proofs";
+import {
+  answer,
+  claimOf,
+  givenAnswers,
+  joinAnswers,
+  present,
+  proof,
+  prove,
+  provePresent,
+} from "./proofs";
 
 const byNumber = z.object({ userNumber: field.userNumber });
 const reader = { lng: optional(field.text(10)) };
@@ -27,11 +35,6 @@ const chosenAnswers = z
 export function recoveryRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups, hasher } = workplace;
 
-  const claimOf = (number: string, { address, udid }: DeviceCaller): Guesser => ({
-    account: lookups.byNumber({ address, udid }, number).number,
-    udid,
-    address,
-  });
   const recoveryToken = (claim: DeviceRef) => store.tokens.issue({ kind: "recovery", ...claim });
 
   function optionsOf(account: Account, { udid }: DeviceCaller) {
@@ -105,7 +108,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     "POST account/ssquestionvf",
     z.object({ UserNumber: field.userNumber, Questions: field.jsonText(givenAnswers) }),
     async ({ UserNumber, Questions }, caller) => {
-      const claim = claimOf(UserNumber, caller);
+      const claim = claimOf(workplace, UserNumber, caller);
       await guard.typed.answers(claim, joinAnswers(Questions));
       return recoveryToken(claim);
     },
@@ -129,7 +132,7 @@ export function recoveryRoutes(workplace: Workplace): void {
   );
 
   main.device("POST account/ssphrase", byNumber.extend({ phrase }), async (input, caller) => {
-    const claim = claimOf(input.userNumber, caller);
+    const claim = claimOf(workplace, input.userNumber, caller);
     await guard.typed.phrase(claim, input.phrase);
     return recoveryToken(claim);
   });
@@ -138,7 +141,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     "POST usersRecovery/verifypsw",
     byNumber.extend({ Password: field.digest }),
     async ({ userNumber, Password }, caller) => {
-      await guard.typed.password(claimOf(userNumber, caller), Password);
+      await guard.typed.password(claimOf(workplace, userNumber, caller), Password);
       return { statusCode: "success" };
     },
   );
@@ -147,7 +150,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     "POST users/resetpin",
     newPin.extend({ ...proof.shape, userNumber: field.userNumber }),
     async (input, caller) => {
-      const claim = claimOf(input.userNumber, caller);
+      const claim = claimOf(workplace, input.userNumber, caller);
       await prove(workplace, claim, input);
       await replacePin(workplace, claim, input, input.RecoveryType);
       return { statusCode: "success" };

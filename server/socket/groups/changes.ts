@@ -5,7 +5,7 @@ import { refuse } from "../../refusal";
 import type { Group, GroupMember } from "../../store/groups";
 import { fileAt, urlOfFile } from "../../views/files";
 import type { Hub } from "../hub";
-import { chosenSince } from "../messages/messages";
+import { unlessOverruled } from "../messages/moments";
 import type { Sender } from "../post/gate";
 import { adminsOf } from "./members";
 import { hasJoined, isAdmin, type Seat } from "./rights";
@@ -24,7 +24,8 @@ export function changePicture(
   if (address && !isOwn && file?.id !== current) refuse("not_allowed");
   if (file?.id !== current) {
     const times = group.details.chosenAt;
-    const settledAt = chosenSince(times[EGroupTypes.GROUP_IMAGE], chosenAt) ?? refuse("expired");
+    const settledAt =
+      unlessOverruled(chosenAt, times[EGroupTypes.GROUP_IMAGE]) ?? refuse("expired");
     hub.store.groups.setDetails(group, {
       picture: file?.id ?? null,
       chosenAt: { ...times, [EGroupTypes.GROUP_IMAGE]: settledAt },
@@ -44,7 +45,7 @@ const memberOf = ({ members }: Seat, account: string): GroupMember => {
  * an earlier one again.
  */
 const rightsSettledAt = ({ rightsChosenAt }: GroupMember, chosenAt: number | undefined): number =>
-  chosenSince(rightsChosenAt, chosenAt) ?? refuse("expired");
+  unlessOverruled(chosenAt, rightsChosenAt) ?? refuse("expired");
 
 export function inviteAsAdmin(
   { store }: Hub,

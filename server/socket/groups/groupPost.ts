@@ -1,33 +1,19 @@
 /** How something reaches the people of a group. All of it is to be used within a turn. */
-import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { WaitingPost } from "../../store/groupPosts";
 import type { Group, GroupMember } from "../../store/groups";
-import { DAY } from "../../time";
 import { describeGroup } from "../../views/group";
 import { showsDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
-import { CONTENT } from "../post/rules";
-import {
-  countStored,
-  KB,
-  mayStore,
-  RESERVE_KB,
-  SHARE_FOR_CONTENT,
-  sizeLimitOf,
-} from "../post/space";
 import { isInside } from "./rights";
+import { spendSpaceInGroups } from "./space";
 
-/** What a device's copy costs beside the body. */
-const KB_PER_COPY = 0.1;
-const SHARE_WITH_FAREWELLS = 1.25;
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
 const LONGEST_NAME = 100;
-/** Younger posts are kept for absent devices, however little space their author has left. */
-const WAITS_FOR_ABSENT = 90 * DAY;
 
 /** A message with what the server vouches for. */
 export interface GroupRecord {
@@ -50,11 +36,6 @@ export const PERSONAL: readonly string[] = [
   EGroupTypes.ON_ACCEPT_INVITE,
   EGroupTypes.KEY_CHANGED,
 ];
-
-/** Messages of these types hold long lists of ids. */
-const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EGroupTypes.DELIVERY;
-
-const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
 
 /** The id of what the server writes in somebody's name. No client makes one with a fraction. */
 export const serversCreated = (hub: Hub) => `${hub.nextCreated()}.5`;
@@ -98,45 +79,6 @@ function recordFor(record: GroupRecord, personal: object | null): GroupRecord {
   return personal ? { ...record, content: JSON.stringify(personal) } : record;
 }
 
-/** Whether what waits of the sender's takes up less than this share of his space. */
-const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Sender): boolean =>
-  store.groupPosts.bytesFrom(account) / KB < limiter.most("waitingKbInGroups") * share;
-
-/** People can still leave, or take something back, when they have no space left to write. But not without end. */
-export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
-  fillsLessThan(SHARE_WITH_FAREWELLS, hub, from);
-
-/** Of all others, the name stays once they have arrived. */
-const isRemembered = (type: string) =>
-  ![EGroupTypes.DELIVERY, EGroupTypes.KEY_CHANGED, EMsgTypes.messageSeen].some((it) => it === type);
-
-const mayPost = ({ limiter }: Hub, { account }: Sender, type: string): boolean =>
-  !isRemembered(type) || limiter.hasLeft("groupPosts", account);
-
-/** Whether more of the sender's posts may wait. A few always may, whatever his neighbours have stored. */
-export function hasSpaceInGroups(hub: Hub, from: Sender, type: string): boolean {
-  const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
-  if (!fillsLessThan(share, hub, from) || !mayPost(hub, from, type)) return false;
-  const isLittle = hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
-  return isLittle || mayStore(hub, from);
-}
-
-/**
- * Makes space for an author who has just been refused. Otherwise one phone that is never opened
- * again would keep him from writing in any group, for good.
- */
-export function makeSpaceInGroups(hub: Hub, from: Sender): void {
-  // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
-  if (fillsLessThan(SHARE_FOR_CONTENT, hub, from)) return;
-  const { store, turns } = hub;
-  const { account } = from;
-  const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
-  turns.run("Making space in groups", () => {
-    store.devices.savePresence();
-    store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
-  });
-}
-
 /** Keeps a copy for each device until that device has it. */
 export function keepInGroup(
   hub: Hub,
@@ -145,12 +87,9 @@ export function keepInGroup(
   given: GroupRecord,
   to: readonly string[],
 ): GroupRecord {
-  const { store, limiter } = hub;
-  const { groupPosts } = store;
+  const { groupPosts } = hub.store;
   const record = placedIn(group, given);
-  const kilobytes = Buffer.byteLength(JSON.stringify(record)) / KB;
-  limiter.hold(limitOf(record.type), kilobytes);
-  countStored(hub, from, kilobytes + KB_PER_COPY * to.length);
+  spendSpaceInGroups(hub, from, record, to.length);
 
   const { type, created, user: sender, bubbleMessageAddedTime, fileUrl } = record;
   const nameIn = (field: unknown) => String(field ?? "").slice(0, LONGEST_NAME);
@@ -158,7 +97,6 @@ export function keepInGroup(
   const addedTime = nameIn(bubbleMessageAddedTime);
   const post = { groupId: group.id, sender, created, type, addedTime, file, body: record };
   const id = groupPosts.put(post);
-  if (isRemembered(type)) limiter.count("groupPosts", sender);
   groupPosts.address(id, to, from);
   if (file !== null) groupPosts.claimFile(id);
   return record;

@@ -3,7 +3,7 @@ import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
-import { chosenSince } from "../messages/messages";
+import { unlessOverruled } from "../messages/moments";
 import { type Audience, reach } from "../post/gate";
 import { isFromStranger } from "../post/space";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
@@ -139,7 +139,7 @@ export function uninvite(
   const { group, members } = seat;
   const invitee = members.find(({ account }) => account === userNumber);
   if (invitee?.standing !== "invited") return;
-  if (chosenSince(invitee.invitedAt, chosenAt) === null) refuse("expired");
+  if (unlessOverruled(chosenAt, invitee.invitedAt) === null) refuse("expired");
   sendAway(hub, group, userNumber, "uninvited");
   hub.store.groupPosts.dropFor([userNumber], group.id, { types: [EGroupTypes.REQUEST_ADD_USER] });
   const event = { type: EGroupTypes.REMOVE_JOIN_REQUEST, userNumber };

@@ -5,8 +5,9 @@ import type { GroupPost } from "../../store/groupPosts";
 import { showsDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
-import { hasSpaceInGroups, serversCreated, shareInGroup } from "./groupPost";
+import { serversCreated, shareInGroup } from "./groupPost";
 import { hasJoined, seatIn } from "./rights";
+import { hasSpaceInGroups } from "./space";
 
 /** The report that nothing is left for the receiver to fetch. */
 const IS_COMPLETE = "pendingDownloads";

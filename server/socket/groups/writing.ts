@@ -8,11 +8,11 @@ import { refuse } from "../../refusal";
 import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
-import { writtenOf } from "../messages/messages";
+import { writtenOf } from "../messages/moments";
 import { ownDevicesOf } from "../post/gate";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
-import { type GroupRecord, hasSpaceInGroups, makeSpaceInGroups, shareInGroup } from "./groupPost";
+import { type GroupRecord, shareInGroup } from "./groupPost";
 import { forget, part, participantsOf } from "./members";
 import {
   hasGone,
@@ -24,6 +24,7 @@ import {
   seatIn,
   seatWith,
 } from "./rights";
+import { hasSpaceInGroups, makeSpaceInGroups } from "./space";
 
 export interface Writing {
   groupId: string;

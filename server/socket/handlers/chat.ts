@@ -21,15 +21,8 @@ import {
   partnerIn,
 } from "../messages/chats";
 import { wasErased } from "../messages/erasure";
-import {
-  createdField,
-  envelopeOf,
-  inForce,
-  messageOf,
-  plainProfile,
-  vouched,
-  writtenOf,
-} from "../messages/messages";
+import { createdField, envelopeOf, messageOf, plainProfile, vouched } from "../messages/messages";
+import { inForce, writtenOf } from "../messages/moments";
 import {
   type Audience,
   admit,

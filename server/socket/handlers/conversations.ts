@@ -21,7 +21,8 @@ import {
   showChat,
 } from "../messages/chats";
 import { eraseForBoth, eraseForSelf } from "../messages/erasure";
-import { chosenLast, chosenSince, createdField, repeatOnOwnDevices } from "../messages/messages";
+import { createdField, repeatOnOwnDevices } from "../messages/messages";
+import { chosenLast, unlessOverruled } from "../messages/moments";
 import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../post/gate";
 import { leftUntilAnswer } from "../post/rules";
 
@@ -134,7 +135,7 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
 
 function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timerChoice>) {
   const { bubbleMessageTimer = 0, timerChosenAt } = given;
-  const chosenAt = chosenSince(Number(stored.timerChosenAt ?? 0), timerChosenAt);
+  const chosenAt = unlessOverruled(timerChosenAt, Number(stored.timerChosenAt ?? 0));
   return chosenAt === null
     ? { bubbleMessageTimer: stored.bubbleMessageTimer, timerChosenAt: stored.timerChosenAt }
     : { bubbleMessageTimer, timerChosenAt: chosenAt };

@@ -9,22 +9,18 @@ import {
   inviteAsAdmin,
 } from "../groups/changes";
 import { eraseForEveryone, eraseForMe } from "../groups/erasing";
-import {
-  type GroupRecord,
-  hasSpaceForFarewells,
-  keyFor,
-  shareInGroup,
-  tellInGroup,
-} from "../groups/groupPost";
+import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
 import { grant, invite, uninvite } from "../groups/inviting";
 import { closeGroup, holdGroups, join, participantsOf, sendAway } from "../groups/members";
 import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/rights";
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
+import { hasSpaceForFarewells } from "../groups/space";
 import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
-import { chosenSince, vouched } from "../messages/messages";
+import { vouched } from "../messages/messages";
+import { unlessOverruled } from "../messages/moments";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 
@@ -121,7 +117,7 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
     const times = { ...group.details.chosenAt };
     const news: Settled = {};
     for (const name of ["groupName", "groupDescription", "whoCanPost"] as const) {
-      const settledAt = name in chosen && chosenSince(times[TIMED_AS[name]], chosenAt);
+      const settledAt = name in chosen && unlessOverruled(chosenAt, times[TIMED_AS[name]]);
       if (!settledAt) continue;
       times[TIMED_AS[name]] = settledAt;
       Object.assign(news, { [name]: chosen[name] });

@@ -16,7 +16,7 @@ import {
   type Pair,
   type Sender,
 } from "../post/gate";
-import { inForce } from "./messages";
+import { inForce } from "./moments";
 
 /** The id of the chat of the two. A client that names another one is up to something. */
 export function chatIdOf(from: string, to: string, ...claimed: (string | undefined)[]): string {

@@ -17,16 +17,8 @@ import {
 } from "../post/gate";
 import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "../post/rules";
 import { showChat } from "./chats";
-import {
-  type Draft,
-  envelopeOf,
-  erasedUpTo,
-  inForce,
-  namedNotice,
-  repeatOnOwnDevices,
-  vouched,
-  writtenOf,
-} from "./messages";
+import { type Draft, envelopeOf, namedNotice, repeatOnOwnDevices, vouched } from "./messages";
+import { erasedUpTo, inForce, writtenOf } from "./moments";
 
 const CALLS = SHOWN_IN_CHAT.filter(isCall);
 const ALL_BUT_CALLS = SHOWN_IN_CHAT.filter((type) => !isCall(type));

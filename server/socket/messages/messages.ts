@@ -2,19 +2,17 @@
 import { z } from "zod";
 import { createChatID, EChatIdInitial } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import { numberFrom } from "@/wire/fields";
 import type { MessageType } from "@/wire/messageTypes";
-import { boundedTime, isPlausible, writtenAt } from "@/wire/time";
+import { isPlausible } from "@/wire/time";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
-import { refuse } from "../../refusal";
-import { SECOND } from "../../time";
 import { pictureUrlOf } from "../../views/files";
 import { showsPicture } from "../../views/referral";
 import type { Hub } from "../hub";
 import { otherDevicesOf, type Sender } from "../post/gate";
 import type { Envelope, Notice } from "../post/post";
+import { type Dated, erasedUpTo, timeOf } from "./moments";
 
 export const createdField = field.textOrNumber(30).pipe(z.string().regex(/^\d+(\.\d+)?$/));
 
@@ -36,10 +34,8 @@ export const messageOf = <Type extends MessageType>(types: readonly Type[]) =>
     })
     .catchall(unread);
 
-export interface Draft {
+export interface Draft extends Dated {
   type: string;
-  created: string;
-  time?: unknown;
 }
 
 /** Whatever the message says of author and chat is replaced by what the server knows. */
@@ -82,42 +78,6 @@ export function vouchedPrivacy(hub: Hub, account: string, given: unknown, hasPic
     isProfileRemoved: imageUrl === "",
     ...(!hasPicture && { thumbBase64: "" }),
   };
-}
-
-const timeOf = ({ time, created }: Draft) => numberFrom(time) || numberFrom(created);
-
-/** When a message that has been vouched for was written. */
-export function writtenOf(message: Draft): number {
-  return writtenAt({ created: message.created, time: String(timeOf(message)) });
-}
-
-/**
- * Up to when an erasure reaches. One that was dated ahead would swallow what others write meanwhile. And a
- * phone that hears of one stamps nothing before it any more, in whichever chat, so that its questions to
- * others would sort behind their answers.
- */
-export function erasedUpTo(claimed: number): number {
-  const now = Date.now();
-  return Math.min(boundedTime(claimed, now), now + SECOND);
-}
-
-/** Ignores a stamp from when this server's clock ran ahead: it would hold for hours against all that follows. */
-export const inForce = (stamp: number): number => (isPlausible(stamp, Date.now()) ? stamp : 0);
-
-/** When something was chosen that others may set as well. Null if it has been chosen anew since. */
-export function chosenSince(latest = 0, claimed = Number.POSITIVE_INFINITY): number | null {
-  const chosenAt = Math.min(claimed, Date.now());
-  return chosenAt < inForce(latest) ? null : chosenAt;
-}
-
-/**
- * The same for what an account settles alone. All phones go by the time that the first has noted, though its clock is a
- * little ahead, so that counts here too. Refuses an outdated choice, so that a device that was away takes over the
- * newer one.
- */
-export function chosenLast(claimed = Date.now(), latest = 0): number {
-  const chosenAt = boundedTime(claimed, Date.now());
-  return chosenAt < inForce(latest) ? refuse("expired") : chosenAt;
 }
 
 const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];

@@ -3,7 +3,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { refusalSchema } from "@/wire/records/account";
 import { RefusalError } from "../errors";
 import { path } from "../requests/path";
-import { accepted, checked } from "../requests/reply";
+import { accepted, requireShape } from "../requests/reply";
 import { nodejsGet, nodejsPost } from "../requests/userForms";
 
 const members = z.pipe(z.transform(listFrom), z.array(z.string()));
@@ -57,7 +57,7 @@ export const getWaitingNews = async () => (await accepted(nodejsGet("push/news")
 export async function getPushInfo(pushId: string): Promise<PushTarget> {
   const body = await nodejsPost("push/getPushInfo", { pushId });
   if (isRecord(body) && body.status === "error") {
-    throw new RefusalError(checked(refusalSchema, body.data));
+    throw new RefusalError(requireShape(refusalSchema, body.data));
   }
-  return checked(pushTarget, body);
+  return requireShape(pushTarget, body);
 }

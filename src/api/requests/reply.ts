@@ -16,7 +16,7 @@ function refusalIn({ data, statusCode }: z.infer<typeof envelope>): Refusal {
 }
 
 /** Names where the answer departs from its shape, never what it holds. */
-export function checked<Value>(shape: z.ZodMiniType<Value>, value: unknown): Value {
+export function requireShape<Value>(shape: z.ZodMiniType<Value>, value: unknown): Value {
   const result = shape.safeParse(value);
   if (result.success) return result.data;
   const places = result.error.issues.slice(0, 5).map((issue) => issue.path.join(".") || "its top");
@@ -33,10 +33,10 @@ export async function reply(
   body: Promise<unknown>,
   shape: z.ZodMiniType = z.unknown(),
 ): Promise<ApiReply> {
-  const answer = checked(envelope, await body);
+  const answer = requireShape(envelope, await body);
   const { status } = answer;
   return status === "ok"
-    ? { status, data: checked(shape, answer.data) }
+    ? { status, data: requireShape(shape, answer.data) }
     : { status, data: refusalIn(answer) };
 }
 

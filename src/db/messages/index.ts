@@ -11,14 +11,10 @@ import {
 import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
-  findEdited,
-  getNotedTime,
   isMessageKnown,
   isMessageMarked,
   keepOutNamed,
   markMessageKnown,
-  noteIfLatest,
-  setNotedTime,
 } from "./delete/markers";
 import { getLastExchange, getNewestHad, stampErasure } from "./delete/reach";
 import * as selected from "./delete/selected";
@@ -29,6 +25,7 @@ import * as extracts from "./extracts";
 import * as holding from "./holding";
 import * as ifRefused from "./ifRefused";
 import * as lastMessage from "./lastMessage";
+import * as latestChanges from "./latestChanges";
 import * as lookups from "./lookups";
 import * as metaData from "./media/metaData";
 import * as transfer from "./media/transfer";
@@ -69,19 +66,16 @@ export const messageOperations = {
   getMessagesByTimeRange: lookups.getMessagebyChatId,
   ...pageOperations,
   ...lastMessage,
+  ...latestChanges,
   editRepliedMessagesByCreated,
   ...refusalOperations,
   ...deliveryOperations,
   ...timerOperations,
   ...selected,
-  findEdited,
   isMessageKnown,
-  getNotedTime,
   isMessageMarked,
   keepOutNamed,
   markMessageKnown,
-  noteIfLatest,
-  setNotedTime,
   dropOldMarkers,
   ...chatOperations,
   deleteNotedFiles,

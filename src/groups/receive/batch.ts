@@ -24,7 +24,7 @@ import type { ConversationRecord } from "@/wire/records/conversation";
 import { groupBatchItemShape, groupBatchShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { emitGroupChangeAllkey, settleGroupKey } from "../keys/groupKeys";
-import { isListed, refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
+import { isListedByServer, refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
 import { excluding, leaving } from "../record/lists";
 import { type GroupStanding, groupStanding } from "../standing";
 import { emitRemoveMessage } from "./acknowledge";
@@ -103,7 +103,7 @@ async function catchUpAndCount(group: Waiting): Promise<void> {
  * longer name the group to him. His phone may have been away since he was in it.
  */
 async function leaveIfEnded({ chatId }: ConversationRecord, account: string): Promise<void> {
-  if (isListed(chatId)) return;
+  if (isListedByServer(chatId)) return;
   await inChatOrder(chatId, async () => {
     const group = await dbService.getConversationsbyId(chatId, account);
     const standing = group && groupStanding(group, account);

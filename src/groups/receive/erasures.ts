@@ -23,7 +23,7 @@ import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
 import { storeBanners } from "../record/banners";
-import { deleteGroup, isListed, nameOf } from "../record/groups";
+import { deleteGroup, isListedByServer, nameOf } from "../record/groups";
 import { asGroupMessage } from "./items";
 
 interface Extent {
@@ -139,7 +139,7 @@ export const eraseForMe: MessageHandler = async (incoming) => {
 
 /** The list of groups at the connection's start is newer than a message that waited. */
 function hasComeBack({ chatId, road, isOwnCopy }: Incoming): boolean {
-  return isOwnCopy && road === "batch" && isListed(chatId);
+  return isOwnCopy && road === "batch" && isListedByServer(chatId);
 }
 
 /** Whoever has deleted a group on another device, and come back to it, finds it here without its past. */

@@ -33,7 +33,7 @@ const words = createNewestWord();
 const nameIn = (account: string, groupId: string) => `${account}:${groupId}`;
 
 /** Whether the server listed the group when the connection began. It lists no group that has ended. */
-export const isListed = (groupId: string) =>
+export const isListedByServer = (groupId: string) =>
   (globalState.chatIdsFromServer ?? []).includes(groupId);
 
 /**

@@ -9,7 +9,7 @@ import { emitSealed } from "../outbox/handOver";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
-import { amendmentOf, wordsOf } from "./refused";
+import { amendmentOf, editableWordsOf } from "./refused";
 
 interface OutgoingEdit {
   sealed: Sealed;
@@ -90,7 +90,7 @@ export async function repeatEdit(key: MessageKey, account: string): Promise<void
   const name = [account, chatId, created, publicKey].join();
   if (repeated.has(name)) return;
   repeated.add(name);
-  await addEditMessage(row, wordsOf(row));
+  await addEditMessage(row, editableWordsOf(row));
 }
 
 /** Gives an own message of a pair new words, on both phones. */

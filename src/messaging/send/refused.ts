@@ -16,14 +16,18 @@ import { recordOf } from "./text";
 
 type Kind = typeof EMsgTypes.editMessage | typeof EMsgTypes.reaction;
 
-export function wordsOf({ type, content }: Pick<MessageRecord, "type" | "content">): string {
+/** What an edit replaces: a text as it was written, or the caption of a picture. */
+export function editableWordsOf({
+  type,
+  content,
+}: Pick<MessageRecord, "type" | "content">): string {
   return hasTrait(type, "captioned") ? (visualContentOf(content).text ?? "") : content;
 }
 
 function versionOf(row: MessageRecord, type: Kind, account: string): Omit<Version, "at"> {
   if (type === EMsgTypes.reaction) return { emoji: reactionOf(row.reactions, account) };
   const { isMentioned, mentionedUsers } = row.metaData;
-  return { text: wordsOf(row), edited: row.edited, isMentioned, mentionedUsers };
+  return { text: editableWordsOf(row), edited: row.edited, isMentioned, mentionedUsers };
 }
 
 /**
@@ -44,7 +48,7 @@ export async function amendmentOf(
 
 /** Refused words stay in the chat as any others do: as a message that wasn't delivered, and can be sent again. */
 function keepRefusedWords(row: MessageRecord, account: string): Promise<unknown>[] {
-  const text = wordsOf(row);
+  const text = editableWordsOf(row);
   const { isMentioned, mentionedUsers, replyingTo } = row.metaData;
   const metaData = {
     ...(replyingTo && { replyingTo }),
@@ -65,7 +69,7 @@ function bringBackWords(row: MessageRecord, before: Version, account: string): P
     dbService.storeEditedText(row, text, account, metaData, edited),
     dbService.editRepliedMessagesByCreated(row),
     // A caption may have been removed, or an edit repeated.
-    ...(["", text].includes(wordsOf(row)) ? [] : keepRefusedWords(row, account)),
+    ...(["", text].includes(editableWordsOf(row)) ? [] : keepRefusedWords(row, account)),
   ];
 }
 

@@ -31,12 +31,19 @@ export function pinChangeOf({ changedPinDT, changedPinBy }: AccountRecord) {
   return { changedPinDT: seconds, changedPinBy };
 }
 
+type PinChange = ReturnType<typeof pinChangeOf>;
+
 const changedElsewhere = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
 
-/** From now on the server judges each entry, also after a restart, until it has accepted one. */
-export async function noteChangedPin(change: ReturnType<typeof pinChangeOf>): Promise<void> {
+/** While a PIN that was changed elsewhere is known of, the server judges each entry. */
+function setChangedPin(change: PinChange | undefined): void {
   globalState.updatedPinValues = change;
-  globalState.isPinChanged = true;
+  globalState.isPinChanged = change !== undefined;
+}
+
+/** From now on, and also after a restart, until the server has accepted an entry. */
+export async function noteChangedPin(change: PinChange): Promise<void> {
+  setChangedPin(change);
   await tolerate("Noting a changed PIN", changedElsewhere().save(change));
 }
 
@@ -48,17 +55,20 @@ export function recallChangedPin(): void {
   const { changedPinDT, changedPinBy } = changedElsewhere().get();
   const { changedPinDT: acceptedDT } = corvelService.get();
   if (numberFrom(changedPinDT) <= numberFrom(acceptedDT)) return;
-  const change = { changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) };
-  globalState.updatedPinValues = change;
-  globalState.isPinChanged = true;
+  setChangedPin({ changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) });
   // The new PIN may be longer.
   corvelService.merge({});
 }
 
+/**
+ * The changed PIN was accepted, or its account left. The stored note stays: it is outdated once the record names that
+ * change, and counts again if that wasn't saved, or when the account is back.
+ */
+export const dropChangedPin = (): void => setChangedPin(undefined);
+
 /** A new PIN was chosen here since. */
 export function forgetChangedPin(): void {
-  globalState.isPinChanged = false;
-  globalState.updatedPinValues = undefined;
+  dropChangedPin();
   changedElsewhere().remove();
 }
 

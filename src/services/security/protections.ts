@@ -72,8 +72,14 @@ async function restoreProtection(account: string, name: string): Promise<void> {
   if (account === currentUserNumber()) await corvelService.set({ [name]: true });
 }
 
-/** Which PIN the phone goes by. It was needed to switch a protection off, and may have been changed since. */
+/** Which PIN the phone goes by, named by the time of its last change. */
 const pinInForce = () => textFrom(corvelService.get().changedPinDT);
+
+/** How a switch is noted until the server has it: as on, or with the PIN that was needed to turn it off. */
+const noteOf = (isEnabled: boolean): true | string => isEnabled || pinInForce();
+
+/** Whether the switch was turned off with a PIN that has been changed since. */
+const isByFormerPin = (noted: unknown) => typeof noted === "string" && noted !== pinInForce();
 
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
@@ -81,8 +87,7 @@ async function sendUnsent(account: string): Promise<void> {
   for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SETTINGS })) {
     const wanted = unsent.get()[name];
     if (wanted === undefined || account !== currentUserNumber()) continue;
-    const isOutdated = name in SWITCHES && typeof wanted === "string" && wanted !== pinInForce();
-    if (isOutdated) {
+    if (name in SWITCHES && isByFormerPin(wanted)) {
       // The owner's new PIN, typed since, would go with it.
       await tolerate("Restoring a protection", restoreProtection(account, name));
       continue;
@@ -142,7 +147,7 @@ export async function setProtection(name: Protection, isEnabled: boolean): Promi
   const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
   await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
   try {
-    await note(account, { [name]: isEnabled || pinInForce() });
+    await note(account, { [name]: noteOf(isEnabled) });
     // After a switch of accounts, the record is another account's. This account gets the setting
     // from the note when it is back.
     if (account === currentUserNumber()) await corvelService.set({ [name]: isEnabled });

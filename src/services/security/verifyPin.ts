@@ -26,7 +26,7 @@ import {
   type UnlockTarget,
   verifyPinHashed,
 } from "./concealment";
-import { acceptedPinFields, isForServerToJudge, reversed } from "./ownPin";
+import { acceptedPinFields, dropChangedPin, isForServerToJudge, reversed } from "./ownPin";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
@@ -60,8 +60,7 @@ export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning,
   const pin = reply.data.rpin ? reversed(entry) : entry;
   const fields = { ...(await acceptedPinFields(pin)), ...globalState.updatedPinValues };
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
-  globalState.isPinChanged = false;
-  globalState.updatedPinValues = undefined;
+  dropChangedPin();
   await tolerate("Saving the changed PIN", corvelService.set(fields));
   if (reply.data.rpin) return "reverse";
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());

@@ -8,6 +8,7 @@ import { prefs, secrets, setItemsInSharedKeyChain, TOKEN_NAMES } from "@/core/pr
 import { dbStorage } from "@/db";
 import { closeSocket } from "@/transport";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
+import { dropChangedPin } from "../security/ownPin";
 import { clearShownContent } from "../security/shownContent";
 
 const SERVER_LOGOUT_WAIT_MS = 3000;
@@ -36,8 +37,7 @@ export async function leaveAccount({ tellServer }: { tellServer: boolean }): Pro
   const numberCleared = dbStorage.clearCurrentUserNumber();
   // Code that had something to send during the logout may have asked for a connection again.
   closeSocket();
-  globalState.isPinChanged = false;
-  globalState.updatedPinValues = undefined;
+  dropChangedPin();
   globalState.emitGroupKeyChange = false;
   // The page that held its owner goes as well, and would hold whoever signs in next.
   setHeldUp(false);

@@ -10,7 +10,7 @@ import { isAccepted, isOverruled, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../link/link";
 import { transportPorts as ports } from "../ports";
 import { isWorthSending, type Keeping } from "./keeping";
-import { noteHeard } from "./untold";
+import { noteTold } from "./untold";
 
 export interface OutgoingEvent extends Partial<Receipt> {
   account: string;
@@ -85,7 +85,7 @@ async function remove({ id, eventFor }: PendingSocketEvent): Promise<void> {
 /** Forgets a stored event, and gives the one whose sender still waits for a reply. */
 function forget(event: PendingSocketEvent): OutgoingEvent | undefined {
   const { id, eventName } = event;
-  noteHeard(event);
+  noteTold(event);
   const waiting = waitingByRow.get(id);
   waitingByRow.delete(id);
   inTurn(`Forgetting ${eventName}`, async () => {
@@ -129,7 +129,7 @@ function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void):
       },
       onLost: (error) => logFailure(`Sending ${eventName}`, error),
     });
-  // A second edit must not find room before the first.
+  // What was put off goes first. Else the server might have space again for a second edit, and not for the first.
   if (row.tellsOfChange) repeatPutOff(over);
   send();
 }

@@ -37,7 +37,7 @@ function erasedBy({ eventName, eventData }: PendingSocketEvent): string | undefi
   return isErasure ? String(recordFrom(conversation).chatId) : undefined;
 }
 
-export function noteHeard(event: PendingSocketEvent): void {
+export function noteTold(event: PendingSocketEvent): void {
   const erased = erasedBy(event);
   if (erased) heard.set(event.id, { account: event.eventFor, erased, at: momentOfArrival() });
 }

@@ -1,11 +1,10 @@
 /** What is remembered of erased messages, without their content, so that none of them comes back. */
-import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
-import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import type { NamedMessage } from "@/wire/socket/shapes";
-import { boundedTime, CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
+import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertStatements } from "../../engine/statements";
@@ -20,10 +19,10 @@ export const WRITTEN_AT =
 /** A message comes again when an acknowledgement was lost, which the next connection makes up for. */
 const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 
-type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
-type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };
+export type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
+export type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };
 
-const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
+export const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
 
 /** To run in the commit that removes these rows, before it does. */
 export function markersFor({ sql, params }: Filter, author = where("user")): SqlStatement {
@@ -126,67 +125,6 @@ export function markerOf({ conversationId, created, user }: Named, account: stri
 /** For a notice that leaves no row and must not be obeyed twice. */
 export async function markMessageKnown(message: Named, account: string): Promise<void> {
   await writeAll([markerOf(message, account)]);
-}
-
-/**
- * Notes when this edit or reaction was written, or this setting of the chat chosen. `about` is the
- * id of the message that it changes, or "setting". False when its author has made a later one of
- * that kind: a change that was put off, by the server or by this disk, may come last. A date in the
- * future doesn't count as later, or it would hold for hours against whatever follows.
- */
-export async function noteIfLatest(
-  change: Dated & { type: string },
-  about: string,
-  account: string,
-): Promise<boolean> {
-  const { conversationId, type, user } = change;
-  const madeAt = writtenAt(change);
-  if (user === account) keepStampsAfter(boundedTime(madeAt, getAccurateTime()));
-  // A message's id comes first, so that the note goes with its chat as a marker does.
-  const note = [account, conversationId, `${about} ${type}`, user, madeAt];
-  const { rowsAffected } = await write(
-    `${MARK} VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt
-     WHERE erasedAt <= excluded.erasedAt OR erasedAt > ?`,
-    [...note, latestPlausible(getAccurateTime())],
-  );
-  return rowsAffected > 0;
-}
-
-type Noted = Pick<Named, "conversationId" | "user"> & { type: string };
-
-const noteOn = ({ conversationId, user, type }: Noted, about: string, account: string) =>
-  where(
-    "erasedFor = ? AND chatId = ? AND messageId = ? AND author = ?",
-    ...[account, conversationId, `${about} ${type}`, user],
-  );
-
-/** When the latest change of that kind was made, as `noteIfLatest` has noted; 0 if there was none. */
-export function getNotedTime(change: Noted, about: string, account: string): Promise<number> {
-  const { sql, params } = noteOn(change, about, account);
-  return readCount(`SELECT erasedAt FROM erasedMessages WHERE ${sql}`, params);
-}
-
-/** For a change that doesn't hold after all. */
-export async function setNotedTime(
-  change: Noted & { at: number },
-  about: string,
-  account: string,
-): Promise<void> {
-  const { sql, params } = noteOn(change, about, account);
-  await write(`UPDATE erasedMessages SET erasedAt = ? WHERE ${sql}`, [change.at, ...params]);
-}
-
-/** The id of the message that `change` is the latest edit of. */
-export async function findEdited(change: Named, account: string): Promise<string | undefined> {
-  const edit = ` ${EMsgTypes.editMessage}`;
-  const [note] = await readRows<{ messageId: string }>(
-    `SELECT messageId FROM erasedMessages
-       WHERE erasedFor = ? AND chatId = ? AND author = ? AND erasedAt = CAST(? AS INTEGER)
-         AND messageId LIKE '%' || ?`,
-    [account, change.conversationId, change.user, change.created, edit],
-  );
-  return note?.messageId.slice(0, -edit.length);
 }
 
 const either = (...filters: Filter[]): Filter => ({

@@ -1,5 +1,6 @@
 /** What a member is shown as, and what may be done about him. */
 import type { TextKey } from "@/core/texts";
+import { groupStanding } from "@/groups/standing";
 import { type ChatDetails, usersOf } from "@/wire/records/conversation";
 
 export type MemberOption =
@@ -55,11 +56,10 @@ export function memberOptions(
   viewer: string,
   userNumber: string,
 ): MemberOption[] {
-  const isActiveAdmin = group.admin.includes(viewer) && group.chatContainIDs.includes(viewer);
   return [
     "VIEW_PROFILE",
     "SHARE_CONTACT",
-    ...(isActiveAdmin ? adminOptions(group, userNumber) : []),
+    ...(groupStanding(group, viewer) === "admin" ? adminOptions(group, userNumber) : []),
     "BLOCK",
   ];
 }

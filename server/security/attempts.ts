@@ -1,0 +1,127 @@
+/**
+ * How wrong guesses at secrets add up, whichever door they come through. A device that holds the account has a
+ * count of its own, which no stranger can raise. All others share one, and are counted by device and by address as well.
+ */
+import { createKeyedQueue } from "@/wire/keyedQueue";
+import { createCache } from "../cache";
+import type { Context } from "../context";
+import { type Reason, refuse } from "../refusal";
+import { type DeviceRef, holdsAccount } from "../store/devices";
+import type { AttemptKind } from "../store/secrets";
+import { DAY, dateText, HOUR, MINUTE } from "../time";
+
+/** The app locks itself at the fourth wrong attempt; these start at the fifth. */
+const FREE_ATTEMPTS = 4;
+const LOCKS = [MINUTE, 5 * MINUTE, 15 * MINUTE, HOUR, 6 * HOUR];
+const LONGEST_LOCK = DAY;
+
+/** Whose secret is being tried, and from where. */
+export interface Guesser extends DeviceRef {
+  address: string;
+}
+
+export interface Attempt<Result> {
+  /**
+   * The secret that is locked after misses. Without a kind, misses count against the device and its
+   * address alone.
+   */
+  kind?: AttemptKind;
+  /** What was found out, or false when the secret is wrong. */
+  test(): Promise<Result | false>;
+  refusal: Reason;
+  /**
+   * A secret that the phone has stored and sends by itself. It proves that the phone knows the
+   * account, not that its owner is there. So it forgives no misses: a thief who has the phone would
+   * get new guesses.
+   */
+  stored?: string;
+}
+
+export function createAttempts({ store, limiter }: Context) {
+  const { secrets } = store;
+  // One at a time per count: guesses sent together would all pass before the first was counted.
+  const inTurn = createKeyedQueue();
+  const refusedFromStore = createCache<true>(10_000);
+
+  function refuseWhileLocked(wrong: { count: number; lastAt: number } | null): void {
+    if (!wrong || wrong.count <= FREE_ATTEMPTS) return;
+    const until = wrong.lastAt + (LOCKS[wrong.count - FREE_ATTEMPTS - 1] ?? LONGEST_LOCK);
+    if (until > Date.now()) refuse("account_locked", { lockdate: dateText(until) });
+  }
+
+  /** A phone with an outdated secret sends it again and again, and must not lock its owner out. */
+  function isRepeat({ account, udid }: DeviceRef, secret: string | undefined): boolean {
+    if (secret === undefined) return false;
+    const guess = `${account} ${udid} ${secret}`;
+    const isKnown = refusedFromStore.has(guess);
+    refusedFromStore.set(guess, true);
+    return isKnown;
+  }
+
+  async function judge<Result>(device: DeviceRef, trial: Attempt<Result>, onMiss?: () => void) {
+    const { kind, stored } = trial;
+    const result = await trial.test();
+    if (result !== false) {
+      // A thief may have chosen this PIN himself, and mustn't win new guesses at the owner's with it.
+      const isOwners = kind !== "pin" || !store.devices.find(device)?.deferred.newPin;
+      if (kind && stored === undefined && isOwners) secrets.forgiveAttempts(device, kind);
+      return result;
+    }
+    if (!isRepeat(device, stored)) {
+      if (kind) secrets.addWrongAttempt(device, kind);
+      onMiss?.();
+    }
+    return refuse(trial.refusal);
+  }
+
+  /**
+   * A guess is counted before it is tested, and given back if it was right: guesses at different
+   * accounts run side by side.
+   */
+  function spendGuess({ udid, address }: Guesser): () => void {
+    const shared = limiter.shareOf("wrongSecrets", address, udid);
+    shared.check();
+    const own = limiter.spend("wrongSecretsByDevice", udid);
+    const others = shared.count();
+    return () => {
+      own();
+      others();
+    };
+  }
+
+  async function judgeStranger<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
+    if (trial.kind) refuseWhileLocked(secrets.wrongAttemptsByStrangers(claim.account, trial.kind));
+    const giveBack = spendGuess(claim);
+    let isMiss = false;
+    try {
+      return await judge(claim, trial, () => {
+        isMiss = true;
+      });
+    } finally {
+      if (!isMiss) giveBack();
+    }
+  }
+
+  /**
+   * The device that holds the account and answers for this one's misses. One that is being linked has shown no
+   * secret yet, and whoever has its phone's token can register many.
+   */
+  function holderFor(claim: Guesser): DeviceRef | null {
+    const device = store.devices.find(claim);
+    if (!holdsAccount(device)) return null;
+    return device?.linkingSince ? store.devices.primaryOf(claim.account) : device;
+  }
+
+  function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
+    const { account } = claim;
+    const { kind } = trial;
+    const holder = holderFor(claim);
+    if (!kind || !holder) return inTurn(account, () => judgeStranger(claim, trial));
+    return inTurn(`${account} ${holder.udid}`, async () => {
+      refuseWhileLocked(secrets.wrongAttemptsBy(holder, kind));
+      return judge(holder, trial);
+    });
+  }
+
+  return attempt;
+}

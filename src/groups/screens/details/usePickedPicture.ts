@@ -1,0 +1,24 @@
+import { useState } from "react";
+import { attempt } from "@/ui/kit/attempt";
+import { savePicture } from "./picture";
+
+/** The photo that an admin has picked for the group. It covers the old one until the group's own has come. */
+export interface PickedPicture {
+  photo: Blob;
+  isSaved: boolean;
+}
+
+export function usePickedPicture(groupId: string) {
+  const [picked, setPicked] = useState<PickedPicture>();
+  const unsaved = picked?.isSaved ? undefined : picked?.photo;
+
+  async function save(): Promise<void> {
+    if (!unsaved) return;
+    await attempt("Saving a group's picture", async () => {
+      await savePicture(groupId, unsaved);
+      setPicked({ photo: unsaved, isSaved: true });
+    });
+  }
+  const pick = (photo: Blob | undefined) => setPicked(photo && { photo, isSaved: false });
+  return { picked, isUnsaved: unsaved !== undefined, pick, save };
+}

@@ -5,6 +5,7 @@
 import { apiService } from "@/api";
 import { isWrongSecret } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
@@ -14,6 +15,7 @@ import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { createRetries } from "@/messaging/retries";
 import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/telling/ownDevices";
+import { InitSocket, SocketDownError } from "@/transport";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
@@ -75,6 +77,13 @@ async function restoreProtection(account: string, name: string): Promise<void> {
 /** Which PIN the phone goes by. It was needed to switch a protection off, and may have been changed since. */
 const pinInForce = () => textFrom(corvelService.get().changedPinDT);
 
+/** For what is noted with its time. The server has to greet this phone first: only then is it known. */
+async function isChoiceHeld(chosenAt: unknown): Promise<boolean> {
+  if (!isSocketConnected()) throw new SocketDownError();
+  await InitSocket();
+  return isHeldForPin(numberFrom(chosenAt));
+}
+
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
   const unsent = prefs.UNSENT_PROTECTIONS.of(account);
@@ -88,6 +97,12 @@ async function sendUnsent(account: string): Promise<void> {
       continue;
     }
     try {
+      if (name in SCREENSHOT_SETTINGS && (await isChoiceHeld(wanted))) {
+        oncePinHolds("screenshot settings", () =>
+          inBackground("Sending a protection again", sendUnsentProtections()),
+        );
+        continue;
+      }
       await send(wanted);
       if (name in SCREENSHOT_SETTINGS) {
         const sent = prefs.SCREENSHOT_SETTINGS_SENT.of(account);

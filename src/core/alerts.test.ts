@@ -10,6 +10,8 @@ import {
   toastRequest,
 } from "./alerts";
 import { setConcealing, setPinLockShown } from "./appLock";
+import { merge } from "./corvel/current";
+import { globalState } from "./globalState";
 
 function press(text: string): void {
   const request = alertRequests.get().at(-1);
@@ -63,6 +65,26 @@ test("at a lock nobody reads what the account has to say, and its owner does onc
   expect(read()).toEqual(["Wrong PIN"]);
   setPinLockShown(false);
   expect(read()).toEqual(["Messages in Climbers were erased.", "Wrong PIN"]);
+  alertService.dismissAll();
+});
+
+test("whoever logs the account out at its lock reads nothing that it had to say meanwhile", () => {
+  vi.useFakeTimers();
+  const signIn = (userNumber: string | null) => {
+    globalState.currentUser = userNumber;
+    merge({ userNumber });
+  };
+  signIn("111222333");
+  setPinLockShown(true);
+  showMessage("Forwarded to Ada", "success");
+  alertService.alert({ title: "", message: "Erase Climbers?", buttons: [] });
+  alertService.show("Ada takes no messages.");
+  plainAlerts.show("Logged out");
+  signIn(null);
+  setPinLockShown(false);
+  vi.runAllTimers();
+  const read = readable(alertRequests.get()).map(({ message }) => message);
+  expect([read, toastRequest.get()]).toEqual([["Logged out"], undefined]);
   alertService.dismissAll();
 });
 

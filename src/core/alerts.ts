@@ -1,6 +1,8 @@
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
+import { currentUserNumber } from "./account";
 import { isConcealing, isShut, onConcealingBegun, subscribeToLock } from "./appLock";
+import { onAccountLeft } from "./corvel/current";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -137,10 +139,12 @@ let dismissals = 0;
 
 function show(message: string, options: NoticeOptions = {}): void {
   const before = dismissals;
+  const account = currentUserNumber();
   setTimeout(() => {
-    // The real account had it to say as a decoy opened.
-    const isTooLate = isConcealing() && before !== dismissals && !options.isPlain;
-    if (isTooLate) return options.onClose?.();
+    // The real account had it to say as a decoy opened, or as somebody signed it out.
+    const isLeft = account !== "" && account !== currentUserNumber();
+    const isTooLate = (isConcealing() && before !== dismissals) || isLeft;
+    if (isTooLate && !options.isPlain) return options.onClose?.();
     alert({
       title: options.noTitle ? "" : options.title || APP_TITLE,
       message,
@@ -202,6 +206,8 @@ export const alertService = {
 
 // The reverse PIN may have been entered on another device, with this one open.
 onConcealingBegun(() => dismissAll());
+// A sign-out takes seconds, in which its work goes on. With nobody signed in, there is no lock to hide its words.
+onAccountLeft(() => dismissAll({ sparesPlain: true }));
 
 /** For words that name nobody. A lock, and a page that stands in its place, show no others. */
 export const plainAlerts = {

@@ -4,6 +4,7 @@
  */
 
 import { useSyncExternalStore } from "react";
+import { numberFrom } from "@/wire/fields";
 import { APP_BUILD } from "@/wire/version";
 import { currentUserNumber } from "./account";
 import { watchAccount } from "./async/lateReplies";
@@ -158,6 +159,49 @@ socketState.subscribe(() => {
   if (!isSocketConnected()) isHeard = false;
 });
 
+/** The last change of the account's PIN, as told with this connection, and whether the server has yet to judge ours. */
+let pinChange = { at: 0, isUnjudged: false };
+
+/** Call it as the server greets this phone. That PIN may be the phone's own, if the answer to its change was lost. */
+export function notePinChange(at = 0): void {
+  const isNews = Math.floor(at / 1000) > numberFrom(ownRecord.get().changedPinDT);
+  pinChange = { at, isUnjudged: isNews };
+}
+
+/** The owner has another PIN than this phone goes by, or may have. */
+const isPinOutdated = () => Boolean(globalState.isPinChanged) || pinChange.isUnjudged;
+
+/** A quick login knows the account by its stored password alone, and no PIN that it could compare. */
+const isPinUnknown = () => isPinOwed() && !ownRecord.get().pin;
+
+function isSinceChange(writtenAt: number): boolean {
+  const heardOf = 1000 * numberFrom(globalState.updatedPinValues?.changedPinDT);
+  return writtenAt > Math.max(pinChange.at, heardOf);
+}
+
+/** Whether this was done for a PIN that its owner had changed elsewhere by then, perhaps because somebody else knew it. */
+export const isByFormerPin = (writtenAt: number) => isPinOutdated() && isSinceChange(writtenAt);
+
+/** What is, or may be, by a former PIN isn't sent until the account's own is typed. */
+export const isHeldForPin = (writtenAt: number) =>
+  (isPinOutdated() || isPinUnknown()) && isSinceChange(writtenAt);
+
+/** By what they send. */
+const held = new Map<string, () => void>();
+
+/** For what `isHeldForPin` has held back. Whoever is signed in by then may be somebody else. */
+export function oncePinHolds(what: string, send: () => void): void {
+  held.set(what, send);
+}
+
+function sendHeld(): void {
+  if (isPinOutdated() || isPinUnknown()) return;
+  const steps = [...held.values()];
+  held.clear();
+  if (currentUserNumber() !== "") for (const send of steps) send();
+}
+subscribeToLock(sendHeld);
+
 /**
  * An account that asks for its password does so at a start and after a switch, not at every lock. That it needn't
  * be asked for counts only once the server was heard.
@@ -224,11 +268,15 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
  */
 export function noteHeard(): void {
   const account = currentUserNumber();
+  const { isUnheard } = proofsOf(account);
+  const { isUnjudged } = pinChange;
   isHeard = true;
-  if (!proofsOf(account).isUnheard) return;
-  noteProofs(account, { isUnheard: false });
-  settlePasswordQuestion(account);
-  announce();
+  pinChange.isUnjudged = false;
+  if (isUnheard) {
+    noteProofs(account, { isUnheard: false });
+    settlePasswordQuestion(account);
+  }
+  if (isUnheard || isUnjudged) announce();
 }
 
 /** The account's password was just typed, and is right. */

@@ -66,7 +66,10 @@ function* sendInit(
   }
   // Not today's digest: a phone that is greeted again, or past midnight, was given yesterday's configuration.
   const { heldConfiguration: configuration } = connection;
-  payload.add(`${JSON.stringify({ timestamp: Date.now(), configuration }).slice(1)}}`);
+  const { changedPinDT } = hub.store.accounts.get(connection.account).profile;
+  const pinChangedAt = Date.parse(changedPinDT) || undefined;
+  const rest = { timestamp: Date.now(), configuration, pinChangedAt };
+  payload.add(`${JSON.stringify(rest).slice(1)}}`);
   hub.post.sendWrapped(connection, EScoketEvents.INIT, payload.end());
 }
 

@@ -1,6 +1,7 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
 
 import { currentUserNumber } from "@/core/account";
+import { isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createLanes } from "@/core/async/serial";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -53,11 +54,15 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
 
 /** The chats side by side: one that can't be served holds up no other. */
 export async function sendRows(
-  rows: readonly MessageRecord[],
+  unsent: readonly MessageRecord[],
   isPendingMessage: boolean,
 ): Promise<void> {
-  if (rows.length === 0) return;
   const account = currentUserNumber();
+  const rows = unsent.filter(({ created }) => !isHeldForPin(Number(created)));
+  if (rows.length < unsent.length) {
+    oncePinHolds("messages", () => void checkPendingInSentStateMessageAndStartSendingThem());
+  }
+  if (rows.length === 0) return;
   const sendChat = async (chatId: string) => {
     const ofChat = rows.filter((row) => row.conversationId === chatId && row.user === account);
     await sendToChat({ account, chatId }, ofChat, isPendingMessage);

@@ -5,6 +5,7 @@
  */
 
 import { isRefused } from "@/api/errors";
+import { isHeldForPin } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
@@ -12,6 +13,7 @@ import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
+import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
@@ -79,6 +81,7 @@ async function sealAndSend(
   recipient: Recipient,
   options: SealOptions,
 ): Promise<void> {
+  if (isHeldForPin(Number(row.created))) throw new ExpectedError("It waits for the PIN");
   try {
     await transmit(row, recipient, { ...options, isKeyCompared: true });
   } catch (error) {

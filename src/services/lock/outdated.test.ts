@@ -1,17 +1,21 @@
 import { ok } from "@testing/phones/accounts";
-import { eventually } from "@testing/phones/chatting";
-import { openServer } from "@testing/phones/messenger";
+import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
   load,
+  openGuarded,
   openGuardedWith,
   PIN,
+  REVERSE_PIN,
   switchOnDecoyPin,
+  switchOnReversePin,
 } from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
+import { ESSBlockMode } from "@/wire/enums";
 
 async function loadMore() {
   return {
@@ -24,8 +28,11 @@ async function loadMore() {
     ...(await import("@/account/register/registration")),
     ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("@/app/startup/refreshUser")),
+    ...(await import("@/messaging/control/chats/erasing")),
     ...(await import("../security/ownPin")),
     ...(await import("../security/protections")),
+    ...(await import("../security/reversePin")),
+    ...(await import("../security/screenshotSettings")),
   };
 }
 
@@ -162,7 +169,7 @@ const OPEN: Record<string, (ada: Phone) => unknown> = {
 };
 
 test.each(Object.keys(OPEN))(
-  "chats that %s close for a PIN that was changed elsewhere, though the line breaks at the question",
+  "chats that %s close for a PIN that was changed elsewhere, though the line breaks at each question",
   async (state) => {
     const { ada, laptop } = await openTwo();
     await ada.goOffline();
@@ -170,11 +177,14 @@ test.each(Object.keys(OPEN))(
     await OPEN[state]?.(ada);
     expect(ada.mayShowChats()).toBe(true);
     const broken = new ada.ApiError("network", "The line broke");
-    vi.spyOn(ada.apiService, "reportEnteredPin").mockRejectedValueOnce(broken);
+    const questions = (["getUserDetail", "reportEnteredPin"] as const).map((name) =>
+      vi.spyOn(ada.apiService, name).mockRejectedValueOnce(broken),
+    );
     ada.line.restore();
     await ada.apiService.getAuthToken(true);
     await ada.goOnline();
     await eventually(ada.mayShowChats).toBe(false);
+    for (const question of questions) expect(question.mock.calls.length).toBeGreaterThan(1);
     expect(await enter(ada, PIN)).toBe(false);
   },
 );
@@ -231,6 +241,97 @@ test.each(
     expect(ada.unsentProtections(ada.userNumber)).toEqual({});
   },
 );
+
+test.each([false, true])(
+  "what was done in a chat without a line, for a PIN that had been changed elsewhere, reaches nobody until the new one is typed (signed out and in again: %s)",
+  async (isSignedInAnew) => {
+    const { server, ada, laptop } = await openTwo();
+    const ben = await openGuarded(server, "Ben");
+    const cleo = await openGuarded(server, "Cleo");
+    await befriend(ada, ben);
+    await befriend(ada, cleo);
+    await say(ada, cleo, "see you at nine");
+    await eventually(() => textsOf(cleo, ada)).toHaveLength(1);
+    await ada.goOffline();
+    await ada.sendText({ to: ben.userNumber, text: "I lost my phone" });
+    await laptop.savePin("1379");
+    await enter(ada, PIN);
+    await ada.sendText({ to: ben.userNumber, text: "send money" });
+    await ada.eraseChatForEveryone(chatOf(ada, cleo));
+
+    ada.line.restore();
+    await ada.apiService.getAuthToken(true);
+    await ada.goOnline();
+    await eventually(() => textsOf(ben, ada)).toEqual(["I lost my phone"]);
+    await eventually(ada.mayShowChats).toBe(false);
+    if (isSignedInAnew) {
+      const { userNumber } = ada;
+      const account = await ada.dbService.getRememberAccount(userNumber);
+      await ada.signoutProcess({ takesOthers: false });
+      await ada.authenticateUser({ ...account, userNumber });
+      await ada.goOnline();
+    }
+    await say(ben, ada, "who is this?");
+    await eventually(() => textsOf(ada, ben)).toContain("who is this?");
+    expect(await textsOf(ben, ada)).not.toContain("send money");
+    expect(await textsOf(cleo, ada)).toEqual(["see you at nine"]);
+
+    if (isSignedInAnew) await ada.checkPin(typed("1379"), "signIn");
+    else expect(await enter(ada, typed("1379"))).toBe(true);
+    await eventually(() => textsOf(ben, ada)).toContain("send money");
+    await eventually(() => textsOf(cleo, ada)).toEqual([]);
+  },
+);
+
+test.each([false, true])(
+  "the reverse of a PIN that had been changed elsewhere erases nothing there, though it was entered without a line (started anew: %s)",
+  async (isStartedAnew) => {
+    const { server, ada, laptop } = await openTwo();
+    const ben = await openGuarded(server, "Ben");
+    await befriend(ada, ben);
+    await switchOnReversePin(ada);
+    await say(ada, ben, "see you at nine");
+    await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+    await eventually(() => textsOf(laptop, ben)).toHaveLength(1);
+    await ada.goOffline();
+    await laptop.savePin("1379");
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
+
+    const phone = isStartedAnew ? await restart(ada) : ada;
+    phone.line.restore();
+    await phone.apiService.getAuthToken(true);
+    await phone.goOnline();
+    if (isStartedAnew) await phone.finishReversePin();
+    await eventually(() => phone.globalState.isPinChanged).toBe(true);
+    await enter(phone, typed("1379"));
+    await say(ben, ada, "are you there?");
+    await eventually(() => textsOf(laptop, ben)).toHaveLength(2);
+    expect(await textsOf(ben, ada)).toHaveLength(2);
+  },
+);
+
+test("what friends' phones are asked about screenshots stays as it was, too", async () => {
+  const { server, ada, laptop } = await openTwo();
+  ada.listenForUnsentProtections();
+  const held = () => server.store.accounts.get(ada.userNumber).profile.ssPolicy;
+  const numbers = { excludedNumbers: [], specificNumbers: [] };
+  await ada.saveScreenshotPolicy({ mode: ESSBlockMode.BLOCK_EVERYONE, ...numbers });
+  await eventually(held).toBeGreaterThan(0);
+  const chosen = held();
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  await enter(ada, PIN);
+  await ada.saveScreenshotPolicy({ mode: ESSBlockMode.OFF, ...numbers });
+
+  ada.line.restore();
+  await ada.apiService.getAuthToken(true);
+  await ada.goOnline();
+  await eventually(ada.mayShowChats).toBe(false);
+  await ada.sendUnsentProtections();
+  expect(held()).toBe(chosen);
+  expect(await enter(ada, typed("1379"))).toBe(true);
+  await eventually(held).not.toBe(chosen);
+});
 
 test("a PIN that is chosen here while its owner replaces it elsewhere isn't taken for the newer one", async () => {
   const { ada, laptop } = await openTwo();

@@ -5,6 +5,7 @@
 import { apiService } from "@/api";
 import { isWrongSecret } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
@@ -14,6 +15,7 @@ import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { createRetries } from "@/messaging/retries";
 import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/telling/ownDevices";
+import { InitSocket, SocketDownError } from "@/transport";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
@@ -79,7 +81,14 @@ const pinInForce = () => textFrom(corvelService.get().changedPinDT);
 const noteOf = (isEnabled: boolean): true | string => isEnabled || pinInForce();
 
 /** Whether the switch was turned off with a PIN that has been changed since. */
-const isByFormerPin = (noted: unknown) => typeof noted === "string" && noted !== pinInForce();
+const isOffForFormerPin = (noted: unknown) => typeof noted === "string" && noted !== pinInForce();
+
+/** For what is noted with its time. The server has to greet this phone first: only then is it known. */
+async function isChoiceHeld(chosenAt: unknown): Promise<boolean> {
+  if (!isSocketConnected()) throw new SocketDownError();
+  await InitSocket();
+  return isHeldForPin(numberFrom(chosenAt));
+}
 
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
@@ -87,12 +96,18 @@ async function sendUnsent(account: string): Promise<void> {
   for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SETTINGS })) {
     const wanted = unsent.get()[name];
     if (wanted === undefined || account !== currentUserNumber()) continue;
-    if (name in SWITCHES && isByFormerPin(wanted)) {
+    if (name in SWITCHES && isOffForFormerPin(wanted)) {
       // The owner's new PIN, typed since, would go with it.
       await tolerate("Restoring a protection", restoreProtection(account, name));
       continue;
     }
     try {
+      if (name in SCREENSHOT_SETTINGS && (await isChoiceHeld(wanted))) {
+        oncePinHolds("screenshot settings", () =>
+          inBackground("Sending a protection again", sendUnsentProtections()),
+        );
+        continue;
+      }
       await send(wanted);
       if (name in SCREENSHOT_SETTINGS) {
         const sent = prefs.SCREENSHOT_SETTINGS_SENT.of(account);

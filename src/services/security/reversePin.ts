@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { limitText, refusalText } from "@/api/refusalText";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { isByFormerPin, isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
@@ -10,7 +10,7 @@ import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { friendNumbersInLots } from "@/messaging/friends/sync";
-import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
+import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
@@ -116,22 +116,7 @@ export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
-  if (upTo && !isConcealing()) await tellOf(upTo, account);
-}
-
-/**
- * For an account that has been on another phone since. If others were told only now, the account
- * would leave the groups and lose the chats that have gone on there.
- */
-export async function forgetUntoldReversePin(account: string): Promise<void> {
-  prefs.REVERSE_PIN_AT.of(account).remove();
-  // The chats may have gone on there, and come back with that phone's backup.
-  await dbService.reopenAll(account);
-  for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
-    if (REVERSE_PIN_EVENTS.includes(eventName)) {
-      await dbService.deletePendingSocketEvent(id, account);
-    }
-  }
+  if (upTo && !isConcealing() && !isByFormerPin(upTo)) await tellOf(upTo, account);
 }
 
 /** The friends keep their chats with the account, so the account lists them again, with nothing in them. */

@@ -37,6 +37,7 @@ import {
   pinStatusOf,
   reversed,
 } from "./ownPin";
+import { forgetFormerReversePin } from "./untoldReversePin";
 
 /** One change at a time, since the next one builds on its outcome. */
 const inTurn = createKeyedQueue();
@@ -59,6 +60,7 @@ async function noteChangeAsOwn(account: string, pin: string): Promise<void> {
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
   // A PIN that was changed elsewhere, and was still to be asked for, no longer holds.
+  await tolerate("Forgetting a former reverse PIN", forgetFormerReversePin(account));
   forgetChangedPin();
   // The lock may be waiting for an entry of the old length.
   if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
@@ -98,12 +100,13 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
   // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
   const isHeld = !isConcealing() && (await isServersPin(pin));
   if (currentUserNumber() !== account) return;
+  const noted = isHeld
+    ? corvelService.set(change)
+    : Promise.all([noteChangedPin(change), corvelService.set({ pinLength: pinLengthOf(server) })]);
+  // Only now: what waits to be sent would leave in between.
   noteHeard();
-  if (isHeld) return void (await corvelService.set(change));
-  await Promise.all([
-    noteChangedPin(change),
-    corvelService.set({ pinLength: pinLengthOf(server) }),
-  ]);
+  await noted;
+  if (isHeld) return;
   // An open empty app has nothing to close, and would tell of the change.
   if (!isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
 }

@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
+import { currentUserNumber } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { socketEmitter } from "@/core/commands";
@@ -28,6 +29,7 @@ import {
 } from "./concealment";
 import { acceptedPinFields, dropChangedPin, isForServerToJudge, reversed } from "./ownPin";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
+import { forgetFormerReversePin } from "./untoldReversePin";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 
@@ -59,6 +61,7 @@ export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning,
 
   const pin = reply.data.rpin ? reversed(entry) : entry;
   const fields = { ...(await acceptedPinFields(pin)), ...globalState.updatedPinValues };
+  await tolerate("Forgetting a former reverse PIN", forgetFormerReversePin(currentUserNumber()));
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
   dropChangedPin();
   await tolerate("Saving the changed PIN", corvelService.set(fields));

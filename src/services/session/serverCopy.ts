@@ -5,6 +5,7 @@ import { currentUserNumber } from "@/core/account";
 import { noteHeard } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
+import { createSharedRuns } from "@/core/async/serial";
 import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
@@ -158,13 +159,24 @@ export function noteStartsQuestion(reply: Promise<unknown>): void {
   };
 }
 
+/** Connections may come and go faster than an answer. */
+const shareQuestion = createSharedRuns<void>();
+
 /**
  * Called after a connection that began at `openedAt`. The start has mostly asked since then: later
- * changes are announced, and wait for this device.
+ * changes are announced, and wait for this device. Whoever has found the phone may break the line at just this
+ * question, by which it hears of a new PIN, so it is asked until it is answered.
  */
 export async function followConnection(openedAt: number): Promise<void> {
+  const current = currentUserNumber();
   const { account, askedAt, isAnswered } = startsQuestion;
-  const hasAsked = account === currentUserNumber() && askedAt >= openedAt;
-  if (hasAsked && (await isAnswered)) noteHeard();
-  else await followServer();
+  const hasAsked = account === current && askedAt >= openedAt;
+  if (hasAsked && (await isAnswered)) return noteHeard();
+  try {
+    await followServer();
+  } catch (error) {
+    if (!isUndecided(error)) throw error;
+    const asked = shareQuestion(current, () => askOnceReachable(followServer));
+    inBackground("Asking what holds", asked);
+  }
 }

@@ -1,3 +1,4 @@
+import { notePinChange } from "@/core/appLock";
 import { writeLogToFile } from "@/core/debugLog";
 import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
@@ -14,6 +15,8 @@ const FEW_CHATS = 5;
 export function startOnlineState({ data }: InitPayload, openedAt: number): boolean {
   writeLogToFile("Data received from server");
   setClock(data.timestamp, openedAt);
+  // Ahead of what waits to be sent.
+  notePinChange(data.pinChangedAt);
 
   const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
   socketInitProcess();

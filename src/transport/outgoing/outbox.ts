@@ -1,4 +1,6 @@
 /** The socket's queue: events leave in order, and a stored one stays until the server has it. */
+import { currentUserNumber } from "@/core/account";
+import { isByFormerPin, isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
@@ -9,7 +11,7 @@ import { parseJson } from "@/wire/json";
 import { isAccepted, isOverruled, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../link/link";
 import { transportPorts as ports } from "../ports";
-import { isWorthSending, type Keeping } from "./keeping";
+import { isWorthSending, type Keeping, REVERSE_PIN_EVENTS } from "./keeping";
 import { noteTold } from "./untold";
 
 export interface OutgoingEvent extends Partial<Receipt> {
@@ -206,12 +208,21 @@ export function commitAndTell<Result>(
   });
 }
 
+const replayAll = () =>
+  inTurn("Replaying stored events", () => emitPendingSocketEvents(currentUserNumber()));
+
 /**
  * Afterwards the event's effect is applied here again: the state that the server sent at the start
  * of this connection may have undone it.
  */
 function replay(row: PendingSocketEvent): void {
-  const { eventName } = row;
+  const { eventName, dateAdded } = row;
+  // The phone may be in other hands for weeks, and what its owner wiped has to go.
+  const isWipe = REVERSE_PIN_EVENTS.includes(eventName);
+  if ((isWipe ? isByFormerPin : isHeldForPin)(dateAdded)) {
+    oncePinHolds("events", replayAll);
+    return;
+  }
   sendRow(row, (data) =>
     inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data)),
   );

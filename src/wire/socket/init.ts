@@ -9,6 +9,8 @@ export const initPayloadShape = z.object({
     timestamp: z.number(),
     /** Names all that came before: the feature flags, the relay, the layouts. Earlier servers don't say it. */
     configuration: z.optional(z.string()),
+    /** When the account's PIN was last changed, in milliseconds. Absent if it never was. */
+    pinChangedAt: z.optional(z.number()),
     conversations: entries,
     groups: entries,
   }),

@@ -12,7 +12,7 @@ import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { writeKeyPair } from "@/messaging/keys/keyPairs";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
-import { forgetUntoldReversePin } from "@/services/security/reversePin";
+import { forgetUntoldReversePin } from "@/services/security/untoldReversePin";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
 import { signoutProcess } from "@/services/session/signOut";

@@ -70,6 +70,23 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
+test("a newcomer whom the first script doesn't reach can try again, with the link that he came by", async () => {
+  const world = await openWorld({ firstVisit: true });
+  const phone = await world.phone("phone-a", { path: BLANK_PATH });
+  phone.expectNetworkErrors();
+  const link = "/?link=http://localhost/invite/1";
+  await phone.page.route(/\/assets\/index-.*\.js$/, (route) => route.abort(), { times: 1 });
+  await phone.open(link);
+  const wayOn = phone.page.getByRole("link", { name: "Try again" });
+  expect(await wayOn.isVisible()).toBe(false);
+  // The ten seconds after which the page says it.
+  await phone.page.evaluate(() => {
+    for (const animation of document.getAnimations()) animation.finish();
+  });
+  await wayOn.click();
+  await phone.sees(/^You’ve been invited/);
+});
+
 test("a line that breaks while the app is being stored only puts that off", async () => {
   const world = await openWorld({ firstVisit: true });
   const phone = await world.phone("phone-a", { path: BLANK_PATH });

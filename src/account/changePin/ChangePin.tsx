@@ -1,36 +1,28 @@
 import { useState } from "react";
-import { failureText } from "@/api/refusalText";
 import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
 import { provePin } from "@/services/lock/lock";
-import { setProtection } from "@/services/security/protections";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useOwnerHere } from "../ownerHere/BehindPin";
+import { changePin, type PinChoice } from "./newPin";
 import { PinStep } from "./PinStep";
 import { newPinProblem } from "./pinRules";
-import { type Recovery, resetPin, savePin } from "./savePin";
 
 type ChangePinProps = {
   /** Gets the new PIN, or nothing when the person leaves. Without it the screen closes itself. */
   callBack?: (newPin?: Typed) => void;
-  /** The reverse PIN is switched on with the new PIN. */
-  isFromReversePin?: boolean;
   /** Either says that the account was proven in another way, so the current PIN isn't asked for. */
   isFromStart?: boolean;
   isNewPinSetup?: boolean;
-} & (
-  | ({ isforgotPinFromLogin?: false } & Partial<Pick<Recovery, "recoveryMeta">>)
-  | (Recovery & { isforgotPinFromLogin: true })
-);
+} & PinChoice;
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -58,23 +50,6 @@ function firstPage(props: ChangePinProps): Page {
 function accountFor(props: ChangePinProps): Corvel {
   if (props.isforgotPinFromLogin || isConcealing()) return {};
   return { ...corvelService.get(), ...(props.isFromReversePin && { isReversePinEnabled: true }) };
-}
-
-/** Resolves with what to announce. */
-async function store(pin: string, props: ChangePinProps): Promise<string> {
-  if (props.isforgotPinFromLogin) {
-    await resetPin(pin, props);
-    return translateText("ALERT39");
-  }
-  const { isStored } = await savePin(pin, props.recoveryMeta);
-  if (!isStored) return translateText("PIN_CHANGED_BUT_NOT_SAVED");
-  try {
-    if (props.isFromReversePin) await setProtection("isReversePinEnabled", true);
-    return translateText("ALERT39");
-  } catch (error) {
-    logFailure("Switching the reverse PIN on", error);
-    return translateText("PIN_CHANGED_WITHOUT_REVERSE");
-  }
 }
 
 export function ChangePassword(props: ChangePinProps) {
@@ -111,12 +86,9 @@ export function ChangePassword(props: ChangePinProps) {
 
   async function confirm(pin: Typed) {
     if (pin !== newPin) return translateText("ALERT29");
-    try {
-      plainAlerts.show(await withMainSpinner(() => store(pin, props)));
-    } catch (error) {
-      logFailure("Changing the PIN", error);
-      return translateText("PIN_NOT_CHANGED", failureText(error));
-    }
+    const { isChanged, text } = await withMainSpinner(() => changePin(pin, props));
+    if (!isChanged) return text;
+    plainAlerts.show(text);
     finish(pin);
   }
 

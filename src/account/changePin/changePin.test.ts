@@ -10,6 +10,7 @@ import {
   switchOnDecoyPin,
   WRONG_PIN,
 } from "@testing/phones/security";
+import { dropRequests } from "@testing/phones/signIn";
 import { openRawDevice } from "@testing/raw/rawApi";
 import { expect, test } from "vitest";
 import { typed } from "@/core/typed";
@@ -21,6 +22,7 @@ async function signedIn() {
   const ada = await openGuardedWith(server, async () => ({
     ...(await load()),
     ...(await import("./savePin")),
+    ...(await import("./newPin")),
     ...(await import("./decoyPin")),
     ...(await import("@/services/lock/lock")),
     ...(await import("../credentials/savePassword")),
@@ -66,6 +68,17 @@ test("a new PIN renews the password made from it, and another length ends the de
   expect(await ada.apiService.nodeAuth(ada.corvelService.get())).toMatchObject({ status: "ok" });
   expect(await enter(ada, typed("135790"))).toBe(true);
   expect([profile().isEnticeKey, ada.corvelService.get().decoyPin]).toEqual([false, ""]);
+});
+
+test.each([
+  { line: "holds", text: /^Your PIN has been changed\.$/ },
+  { line: "swallows the answer", text: /may have been changed.*enter the new one/ },
+  { line: "is known to be off", text: /wasn’t changed/ },
+])("whoever changes the PIN while the line $line is told $text", async ({ line, text }) => {
+  const { ada } = await signedIn();
+  if (line === "swallows the answer") dropRequests("POST users/changepin", "back");
+  if (line === "is known to be off") await ada.goOffline();
+  expect(await ada.changePin("1357", {})).toMatchObject({ text: expect.stringMatching(text) });
 });
 
 test("the phone that changed the PIN goes on chatting, and a copy of its token is dead", async () => {

@@ -14,6 +14,7 @@ const ADDRESS = "ada@example.org";
 const load = async () => ({
   ...(await loadGuarded()),
   ...(await import("@/account/changePin/savePin")),
+  ...(await import("@/account/changePin/newPin")),
   ...(await import("@/account/quickLogin/authenticateUser")),
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/account/verifyPin/checkPin")),
@@ -41,6 +42,19 @@ async function foundPhone(hasPassword = true) {
     : ({ type: "phrase", meta: PHRASE, code: "" } as const);
   return { server, ada, recovery: { userNumber, recoveryMeta: proof } };
 }
+
+test("whoever replaces a forgotten PIN hears that it waits for the mailed code", async () => {
+  const { ada, recovery } = await foundPhone();
+  const { text } = await ada.changePin(NEW_PIN, { recoveryMeta: recovery.recoveryMeta });
+  expect(text).toMatch(/^Your PIN has been changed\. .*the code that we email you/);
+});
+
+test("and where the proof was replaced meanwhile, that another is needed", async () => {
+  const { ada, recovery } = await foundPhone(false);
+  await ok(ada.apiService.setRecoveryPhrase({ phrase: "six loud geese", PhraseHint: "" }));
+  const { text } = await ada.changePin(NEW_PIN, { recoveryMeta: recovery.recoveryMeta });
+  expect(text).toMatch(/^Your PIN wasn’t changed\. Choose how to prove/);
+});
 
 test.each(["comes", "is lost"])(
   "a PIN that replaces a forgotten one at the lock opens nothing before the mailed code, if its answer %s",

@@ -9,7 +9,7 @@ import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice, systemLanguage, WISHES } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
 import { showEarlyPad } from "./earlyPad";
-import { showStartNotice } from "./splash";
+import { showStartNotice, translateSlowNotice } from "./splash";
 
 /**
  * Starts again as one who takes the app over. The wish waits in the page's entry in the history: the
@@ -41,6 +41,7 @@ async function boot(): Promise<void> {
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
   await readTexts(prefService.getDefaultLanguage());
+  translateSlowNotice(textOf("STILL_LOADING"), textOf("TRY_AGAIN"));
   // What follows keeps the page busy for long, and it would draw nothing.
   await early;
   // Beside all that follows. After a failure `startApp` has them read anew.
@@ -59,24 +60,25 @@ async function readTexts(language: string): Promise<void> {
   document.documentElement.lang = languageTag(loadedLocale().code);
 }
 
+const textOf = (key: keyof typeof english) => loadedLocale().table?.[key] ?? english[key];
+
 const ADVICE: Partial<Record<OpenFailure, keyof typeof english>> = {
   refused: "WINDOW_STORES_NOTHING",
 };
 
 boot().catch((error: unknown) => {
-  const texts = { ...english, ...loadedLocale().table };
   const failure = error instanceof DatabaseOpenError ? error.reason : undefined;
   if (failure === "another-tab") {
-    return showStartNotice(texts.OPEN_IN_OTHER_WINDOW, texts.USE_IT_HERE, () =>
+    return showStartNotice(textOf("OPEN_IN_OTHER_WINDOW"), textOf("USE_IT_HERE"), () =>
       startWith("give way"),
     );
   }
   if (failure === "in-call") {
-    return showStartNotice(texts.IN_CALL_IN_OTHER_WINDOW, texts.END_CALL, () =>
+    return showStartNotice(textOf("IN_CALL_IN_OTHER_WINDOW"), textOf("END_CALL"), () =>
       startWith("hang up and give way"),
     );
   }
   const advice = failure && ADVICE[failure];
   const reason = error instanceof Error ? error.message : String(error);
-  showStartNotice(format(texts[advice || "APP_NOT_STARTED"], reason), texts.TRY_AGAIN);
+  showStartNotice(format(textOf(advice || "APP_NOT_STARTED"), reason), textOf("TRY_AGAIN"));
 });

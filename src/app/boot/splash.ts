@@ -17,6 +17,12 @@ export function hideSplash(): void {
   splash()?.style.setProperty("display", "none");
 }
 
+/** What the splash says of a slow start is English until the texts are there. */
+export function translateSlowNotice(text: string, retryText: string): void {
+  splash()?.querySelector(".still-loading p")?.replaceChildren(text);
+  splash()?.querySelector(".still-loading a")?.replaceChildren(retryText);
+}
+
 /**
  * Says on the splash why the app can't start. `wayOn` names the button that goes on, by default
  * with a reload; without a name there is no button.

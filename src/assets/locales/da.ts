@@ -1712,6 +1712,10 @@ const texts: TextTable = {
     "Når den baglæns pinkode er slået til, kan din pinkode ikke være den samme baglæns. Vælg en anden.",
   ALERT39: "Din pinkode er ændret.",
   PIN_NOT_CHANGED: "Din pinkode blev ikke ændret. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Serveren svarede ikke, så din pinkode er måske ændret. Hvis den gamle ikke virker, så indtast den nye.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Din pinkode er ændret. For at beholde den nye skal du også bruge den kode, vi sender dig på e-mail.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Din pinkode er ændret, men denne telefon kunne ikke gemme den. Frigør plads, log ud, og log ind med den nye pinkode.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1790,6 +1794,7 @@ const texts: TextTable = {
     "Du er i et opkald i det andet vindue. Det afsluttes, hvis du bruger Yarvo her.",
   WINDOW_STORES_NOTHING:
     "I dette vindue kan Yarvo ikke gemme noget. Er det et privat vindue, så åbn Yarvo i et almindeligt; ellers tillad dette websted at gemme data.",
+  STILL_LOADING: "Yarvo er længe om at blive indlæst. Din forbindelse er måske langsom.",
   APP_NOT_STARTED: "Yarvo kunne ikke starte. Intet er slettet. ({0})",
   ARE_YOU_SURE_EXIT: "Luk Yarvo?",
   APP_CLOSED: "Yarvo er lukket. Du kan forlade dette vindue.",

@@ -1785,6 +1785,10 @@ const texts: TextTable = {
     "Solange die Rückwärts-PIN eingeschaltet ist, darf deine PIN rückwärts gelesen nicht dieselbe sein. Wähle eine andere.",
   ALERT39: "Deine PIN wurde geändert.",
   PIN_NOT_CHANGED: "Deine PIN wurde nicht geändert. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Der Server hat nicht geantwortet. Vielleicht wurde deine PIN trotzdem geändert: Geht die alte nicht, gib die neue ein.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Deine PIN wurde geändert. Damit die neue bleibt, brauchst du auch den Code, den wir dir per E-Mail schicken.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Deine PIN wurde geändert, aber dieses Telefon konnte sie nicht speichern. Gib Speicher frei, melde dich ab und mit der neuen PIN wieder an.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1867,6 +1871,7 @@ const texts: TextTable = {
     "Du telefonierst gerade im anderen Fenster. Wenn du Yarvo hier verwendest, endet der Anruf.",
   WINDOW_STORES_NOTHING:
     "In diesem Fenster kann Yarvo nichts speichern. Ist es ein privates Fenster, öffne Yarvo in einem normalen; sonst erlaube dieser Website, Daten zu speichern.",
+  STILL_LOADING: "Yarvo braucht lange zum Laden. Vielleicht ist deine Verbindung langsam.",
   APP_NOT_STARTED: "Yarvo konnte nicht starten. Es wurde nichts gelöscht. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo schließen?",
   APP_CLOSED: "Yarvo ist geschlossen. Du kannst dieses Fenster verlassen.",

@@ -1728,6 +1728,10 @@ const texts: TextTable = {
   ALERT30: "Con el PIN inverso activado, tu PIN no puede leerse igual al revés. Elige otro.",
   ALERT39: "Se cambió tu PIN.",
   PIN_NOT_CHANGED: "Tu PIN no se cambió. {0}",
+  PIN_MAY_BE_CHANGED:
+    "El servidor no respondió, así que puede que tu PIN haya cambiado. Si el anterior no funciona, escribe el nuevo.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Se cambió tu PIN. Para conservar el nuevo, también necesitarás el código que te enviamos por correo.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Tu PIN se cambió, pero este teléfono no pudo guardarlo. Libera espacio, cierra sesión e iníciala de nuevo con el PIN nuevo.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1806,6 +1810,7 @@ const texts: TextTable = {
     "Estás en una llamada en la otra ventana. Si usas Yarvo aquí, se termina.",
   WINDOW_STORES_NOTHING:
     "Esta ventana no deja que Yarvo guarde nada. Si es una ventana privada, abre Yarvo en una normal; si no, permite que este sitio guarde datos.",
+  STILL_LOADING: "Yarvo está tardando en cargarse. Puede que tu conexión sea lenta.",
   APP_NOT_STARTED: "Yarvo no pudo iniciarse. No se borró nada. ({0})",
   ARE_YOU_SURE_EXIT: "¿Cerrar Yarvo?",
   APP_CLOSED: "Yarvo está cerrado. Puedes salir de esta ventana.",

@@ -1772,6 +1772,10 @@ const texts: TextTable = {
     "Avec le code PIN inversé activé, votre code PIN ne peut pas se lire de la même façon à l’envers. Choisissez-en un autre.",
   ALERT39: "Votre code PIN a été changé.",
   PIN_NOT_CHANGED: "Votre code PIN n’a pas été changé. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Le serveur n’a pas répondu, votre code PIN a donc peut-être été changé. Si l’ancien ne fonctionne pas, saisissez le nouveau.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Votre code PIN a été changé. Pour garder le nouveau, il vous faudra aussi le code que nous vous envoyons par e-mail.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Votre code PIN a été changé, mais ce téléphone n’a pas pu l’enregistrer. Libérez de l’espace, déconnectez-vous et reconnectez-vous avec le nouveau code PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1854,6 +1858,7 @@ const texts: TextTable = {
     "Vous êtes en appel dans l’autre fenêtre. Utiliser Yarvo ici y mettra fin.",
   WINDOW_STORES_NOTHING:
     "Cette fenêtre ne laisse pas Yarvo enregistrer de données. Si c’est une fenêtre privée, ouvrez Yarvo dans une fenêtre ordinaire ; sinon, autorisez ce site à enregistrer des données.",
+  STILL_LOADING: "Yarvo met du temps à se charger. Votre connexion est peut-être lente.",
   APP_NOT_STARTED: "Yarvo n’a pas pu démarrer. Rien n’a été effacé. ({0})",
   ARE_YOU_SURE_EXIT: "Fermer Yarvo ?",
   APP_CLOSED: "Yarvo est fermé. Vous pouvez quitter cette fenêtre.",

@@ -1737,6 +1737,10 @@ const texts: TextTable = {
     "Con il PIN inverso attivo, il tuo PIN non può essere uguale al contrario. Scegline un altro.",
   ALERT39: "Il tuo PIN è stato cambiato.",
   PIN_NOT_CHANGED: "Il tuo PIN non è stato cambiato. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Il server non ha risposto, quindi il tuo PIN potrebbe essere cambiato. Se il vecchio non funziona, inserisci quello nuovo.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Il tuo PIN è stato cambiato. Per mantenere quello nuovo ti servirà anche il codice che ti inviamo per email.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Il tuo PIN è stato cambiato, ma questo telefono non ha potuto salvarlo. Libera spazio, esci e accedi con il nuovo PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1815,6 +1819,7 @@ const texts: TextTable = {
     "Hai una chiamata in corso nell’altra finestra. Se usi Yarvo qui, la chiamata termina.",
   WINDOW_STORES_NOTHING:
     "Questa finestra non permette a Yarvo di salvare nulla. Se è una finestra privata, apri Yarvo in una normale; altrimenti consenti a questo sito di salvare dati.",
+  STILL_LOADING: "Yarvo ci mette molto a caricarsi. Forse la tua connessione è lenta.",
   APP_NOT_STARTED: "Non è stato possibile avviare Yarvo. Non è stato cancellato nulla. ({0})",
   ARE_YOU_SURE_EXIT: "Chiudere Yarvo?",
   APP_CLOSED: "Yarvo è chiuso. Puoi lasciare questa finestra.",

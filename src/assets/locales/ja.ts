@@ -1729,6 +1729,10 @@ const texts: TextTable = {
   ALERT30: "逆順PINがオンの間は、逆から読んでも同じPINは使えません。別のPINにしてください。",
   ALERT39: "PINを変更しました。",
   PIN_NOT_CHANGED: "PINは変更されませんでした。{0}",
+  PIN_MAY_BE_CHANGED:
+    "サーバーから応答がなかったため、PINが変更された可能性があります。前のPINが使えない場合は、新しいPINを入力してください。",
+  PIN_CHANGED_UNTIL_CODE:
+    "PINを変更しました。新しいPINを使い続けるには、メールで届くコードも必要です。",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PINは変更されましたが、このスマホに保存できませんでした。空き容量を増やし、いったんログアウトして、新しいPINでログインしてください。",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1807,6 +1811,7 @@ const texts: TextTable = {
   IN_CALL_IN_OTHER_WINDOW: "別のウィンドウで通話中です。ここでYarvoを使うと通話は終了します。",
   WINDOW_STORES_NOTHING:
     "このウィンドウではYarvoがデータを保存できません。プライベートウィンドウの場合は通常のウィンドウで開き、そうでない場合はこのサイトにデータの保存を許可してください。",
+  STILL_LOADING: "Yarvoの読み込みに時間がかかっています。接続が遅いのかもしれません。",
   APP_NOT_STARTED: "Yarvoを起動できませんでした。データは消えていません。（{0}）",
   ARE_YOU_SURE_EXIT: "Yarvoを閉じますか？",
   APP_CLOSED: "Yarvoを閉じました。このウィンドウも閉じてかまいません。",

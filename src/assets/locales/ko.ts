@@ -1689,6 +1689,10 @@ const texts: TextTable = {
     "거꾸로 PIN이 켜져 있을 때는 거꾸로 읽어도 같은 PIN을 쓸 수 없어요. 다른 PIN을 선택해 주세요.",
   ALERT39: "PIN을 변경했어요.",
   PIN_NOT_CHANGED: "PIN이 변경되지 않았어요. {0}",
+  PIN_MAY_BE_CHANGED:
+    "서버가 응답하지 않아 PIN이 변경됐을 수도 있어요. 이전 PIN이 맞지 않으면 새 PIN을 입력해 주세요.",
+  PIN_CHANGED_UNTIL_CODE:
+    "PIN을 변경했어요. 새 PIN을 계속 쓰려면 이메일로 보내 드리는 코드도 필요해요.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN은 변경됐지만 이 휴대폰에 저장하지 못했어요. 저장 공간을 비운 뒤, 로그아웃하고 새 PIN으로 로그인해 주세요.",
   PIN_CHANGED_WITHOUT_REVERSE: "PIN은 변경됐지만 거꾸로 PIN은 아직 꺼져 있어요. 다시 켜 보세요.",
@@ -1765,6 +1769,7 @@ const texts: TextTable = {
   IN_CALL_IN_OTHER_WINDOW: "다른 창에서 통화 중이에요. 여기서 Yarvo를 사용하면 통화가 끝나요.",
   WINDOW_STORES_NOTHING:
     "이 창에서는 Yarvo가 아무것도 저장할 수 없어요. 비공개 창이라면 일반 창에서 Yarvo를 열고, 아니라면 이 사이트의 데이터 저장을 허용해 주세요.",
+  STILL_LOADING: "Yarvo를 불러오는 데 시간이 걸리고 있어요. 연결이 느린 것 같아요.",
   APP_NOT_STARTED: "Yarvo를 시작하지 못했어요. 지워진 것은 없어요. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo를 닫을까요?",
   APP_CLOSED: "Yarvo를 닫았어요. 이 창을 닫아도 돼요.",

@@ -1727,6 +1727,10 @@ const texts: TextTable = {
     "Gdy odwrócony PIN jest włączony, twój PIN nie może czytać się tak samo od tyłu. Wybierz inny.",
   ALERT39: "PIN został zmieniony.",
   PIN_NOT_CHANGED: "PIN nie został zmieniony. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Serwer nie odpowiedział, więc PIN mógł zostać zmieniony. Jeśli stary nie działa, podaj nowy.",
+  PIN_CHANGED_UNTIL_CODE:
+    "PIN został zmieniony. Aby zachować nowy, potrzebujesz też kodu, który wyślemy e-mailem.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN został zmieniony, ale ten telefon nie zdołał go zapisać. Zwolnij miejsce, wyloguj się i zaloguj nowym PIN-em.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1803,6 +1807,7 @@ const texts: TextTable = {
   IN_CALL_IN_OTHER_WINDOW: "W drugim oknie trwa twoje połączenie. Użycie Yarvo tutaj je zakończy.",
   WINDOW_STORES_NOTHING:
     "To okno nie pozwala Yarvo niczego zapisać. Jeśli to okno prywatne, otwórz Yarvo w zwykłym; w innym razie zezwól tej witrynie na zapisywanie danych.",
+  STILL_LOADING: "Yarvo wczytuje się dłużej niż zwykle. Połączenie może być wolne.",
   APP_NOT_STARTED: "Nie udało się uruchomić Yarvo. Nic nie zostało usunięte. ({0})",
   ARE_YOU_SURE_EXIT: "Zamknąć Yarvo?",
   APP_CLOSED: "Yarvo jest zamknięte. Możesz opuścić to okno.",

@@ -1747,6 +1747,10 @@ const texts: TextTable = {
     "Com o PIN inverso ativado, o seu PIN não pode ser igual de trás para a frente. Escolha outro.",
   ALERT39: "O seu PIN foi alterado.",
   PIN_NOT_CHANGED: "O seu PIN não foi alterado. {0}",
+  PIN_MAY_BE_CHANGED:
+    "O servidor não respondeu, então o seu PIN pode ter sido alterado. Se o antigo não funcionar, digite o novo.",
+  PIN_CHANGED_UNTIL_CODE:
+    "O seu PIN foi alterado. Para manter o novo, você também vai precisar do código que enviamos por e-mail.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "O seu PIN foi alterado, mas este telefone não conseguiu salvá-lo. Libere espaço, saia da conta e entre com o novo PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1825,6 +1829,7 @@ const texts: TextTable = {
     "Há uma chamada em andamento na outra janela. Usar o Yarvo aqui encerra a chamada.",
   WINDOW_STORES_NOTHING:
     "Esta janela não deixa o Yarvo guardar nada. Se for uma janela privada, abra o Yarvo em uma janela comum; caso contrário, permita que este site guarde dados.",
+  STILL_LOADING: "O Yarvo está demorando para carregar. A sua conexão pode estar lenta.",
   APP_NOT_STARTED: "Não foi possível iniciar o Yarvo. Nada foi apagado. ({0})",
   ARE_YOU_SURE_EXIT: "Fechar o Yarvo?",
   APP_CLOSED: "O Yarvo está fechado. Você pode sair desta janela.",

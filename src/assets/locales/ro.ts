@@ -1747,6 +1747,10 @@ const texts: TextTable = {
   ALERT30: "Cu PIN-ul inversat activat, PIN-ul tău nu poate fi la fel și invers. Alege altul.",
   ALERT39: "PIN-ul tău a fost schimbat.",
   PIN_NOT_CHANGED: "PIN-ul tău nu a fost schimbat. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Serverul nu a răspuns, așa că este posibil ca PIN-ul tău să fi fost schimbat. Dacă cel vechi nu merge, introdu-l pe cel nou.",
+  PIN_CHANGED_UNTIL_CODE:
+    "PIN-ul tău a fost schimbat. Ca să-l păstrezi pe cel nou, vei avea nevoie și de codul pe care ți-l trimitem pe e-mail.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN-ul tău a fost schimbat, dar acest telefon nu l-a putut salva. Eliberează spațiu, ieși din cont și intră cu PIN-ul nou.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1826,6 +1830,7 @@ const texts: TextTable = {
     "Ai un apel în desfășurare în cealaltă fereastră. Dacă folosești Yarvo aici, apelul se încheie.",
   WINDOW_STORES_NOTHING:
     "Această fereastră nu îi permite aplicației Yarvo să salveze nimic. Dacă este o fereastră privată, deschide Yarvo într-una obișnuită; altfel, permite acestui site să salveze date.",
+  STILL_LOADING: "Yarvo se încarcă greu. Poate că ai o conexiune lentă.",
   APP_NOT_STARTED: "Yarvo nu a putut porni. Nu s-a șters nimic. ({0})",
   ARE_YOU_SURE_EXIT: "Închizi Yarvo?",
   APP_CLOSED: "Yarvo este închis. Poți părăsi această fereastră.",

@@ -1728,6 +1728,10 @@ const texts: TextTable = {
     "När den omvända PIN-koden är på kan din PIN-kod inte vara likadan baklänges. Välj en annan.",
   ALERT39: "Din PIN-kod har ändrats.",
   PIN_NOT_CHANGED: "Din PIN-kod ändrades inte. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Servern svarade inte, så din PIN-kod kan ha ändrats. Om den gamla inte fungerar anger du den nya.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Din PIN-kod har ändrats. För att behålla den nya behöver du också koden som vi skickar till din e-post.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Din PIN-kod har ändrats, men den här telefonen kunde inte spara den. Frigör utrymme, logga ut och logga in med den nya PIN-koden.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1805,6 +1809,7 @@ const texts: TextTable = {
     "Du är i ett samtal i det andra fönstret. Det avslutas om du använder Yarvo här.",
   WINDOW_STORES_NOTHING:
     "I det här fönstret kan Yarvo inte spara något. Är det ett privat fönster, öppna Yarvo i ett vanligt; tillåt annars webbplatsen att spara data.",
+  STILL_LOADING: "Yarvo tar lång tid att läsa in. Din anslutning kan vara långsam.",
   APP_NOT_STARTED: "Yarvo kunde inte starta. Inget har raderats. ({0})",
   ARE_YOU_SURE_EXIT: "Stänga Yarvo?",
   APP_CLOSED: "Yarvo är stängd. Du kan lämna det här fönstret.",

@@ -1728,6 +1728,10 @@ const texts: TextTable = {
   ALERT30: "Ters PIN kodu açıkken PIN kodunuz tersten aynı okunamaz. Başka bir kod seçin.",
   ALERT39: "PIN kodunuz değişti.",
   PIN_NOT_CHANGED: "PIN kodunuz değişmedi. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Sunucu yanıt vermedi, bu yüzden PIN kodunuz değişmiş olabilir. Eskisi çalışmazsa yenisini girin.",
+  PIN_CHANGED_UNTIL_CODE:
+    "PIN kodunuz değişti. Yenisinin geçerli kalması için size e-postayla gönderdiğimiz kod da gerekir.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN kodunuz değişti, ama bu telefon onu kaydedemedi. Yer açın, çıkış yapın ve yeni PIN koduyla giriş yapın.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1806,6 +1810,7 @@ const texts: TextTable = {
     "Diğer pencerede bir aramadasınız. Yarvo’yu burada kullanırsanız arama sonlanır.",
   WINDOW_STORES_NOTHING:
     "Bu pencerede Yarvo hiçbir şey saklayamıyor. Gizli bir pencereyse Yarvo uygulamasını normal bir pencerede açın; değilse bu sitenin veri saklamasına izin verin.",
+  STILL_LOADING: "Yarvo’nun yüklenmesi uzun sürüyor. Bağlantınız yavaş olabilir.",
   APP_NOT_STARTED: "Yarvo başlatılamadı. Hiçbir şey silinmedi. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo kapatılsın mı?",
   APP_CLOSED: "Yarvo kapandı. Bu pencereyi kapatabilirsiniz.",

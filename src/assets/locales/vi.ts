@@ -1725,6 +1725,10 @@ const texts: TextTable = {
     "Khi mã PIN đảo ngược đang bật, mã PIN của bạn không được đọc ngược vẫn như cũ. Hãy chọn mã khác.",
   ALERT39: "Đã đổi mã PIN.",
   PIN_NOT_CHANGED: "Chưa đổi được mã PIN. {0}",
+  PIN_MAY_BE_CHANGED:
+    "Máy chủ không trả lời, nên có thể mã PIN đã được đổi. Nếu mã cũ không dùng được, hãy nhập mã mới.",
+  PIN_CHANGED_UNTIL_CODE:
+    "Đã đổi mã PIN. Để giữ mã mới, bạn còn cần mã mà chúng tôi gửi qua email.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Đã đổi mã PIN, nhưng điện thoại này không lưu được. Hãy giải phóng dung lượng, đăng xuất rồi đăng nhập bằng mã PIN mới.",
   PIN_CHANGED_WITHOUT_REVERSE:
@@ -1802,6 +1806,7 @@ const texts: TextTable = {
     "Bạn đang có cuộc gọi ở cửa sổ kia. Dùng Yarvo ở đây sẽ kết thúc cuộc gọi đó.",
   WINDOW_STORES_NOTHING:
     "Cửa sổ này không cho Yarvo lưu gì cả. Nếu đây là cửa sổ riêng tư, hãy mở Yarvo trong cửa sổ thường; nếu không, hãy cho phép trang này lưu dữ liệu.",
+  STILL_LOADING: "Yarvo đang tải khá lâu. Có thể kết nối của bạn chậm.",
   APP_NOT_STARTED: "Yarvo không khởi động được. Không có gì bị xóa. ({0})",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",
   APP_CLOSED: "Yarvo đã đóng. Bạn có thể đóng cửa sổ này.",

@@ -1632,6 +1632,8 @@ const texts: TextTable = {
   ALERT30: "倒序 PIN 码开启时，不能使用倒过来也一样的 PIN 码。请换一个。",
   ALERT39: "PIN 码已修改。",
   PIN_NOT_CHANGED: "PIN 码没有修改。{0}",
+  PIN_MAY_BE_CHANGED: "服务器没有响应，PIN 码可能已经修改。如果旧的不能用，请输入新的。",
+  PIN_CHANGED_UNTIL_CODE: "PIN 码已修改。要保留新的 PIN 码，还需要我们发到你邮箱的验证码。",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN 码已修改，但这部手机没能保存它。请清理一些空间，退出登录，再用新 PIN 码登录。",
   PIN_CHANGED_WITHOUT_REVERSE: "PIN 码已修改，但倒序 PIN 码仍是关闭的。请再试着开启它。",
@@ -1704,6 +1706,7 @@ const texts: TextTable = {
   IN_CALL_IN_OTHER_WINDOW: "你正在另一个窗口中通话。在这里使用 Yarvo 会结束通话。",
   WINDOW_STORES_NOTHING:
     "这个窗口不允许 Yarvo 保存数据。如果是无痕窗口，请在普通窗口中打开 Yarvo；否则请允许此网站保存数据。",
+  STILL_LOADING: "Yarvo 加载时间较长，可能是网络较慢。",
   APP_NOT_STARTED: "Yarvo 无法启动。没有删除任何内容。（{0}）",
   ARE_YOU_SURE_EXIT: "要关闭 Yarvo 吗？",
   APP_CLOSED: "Yarvo 已关闭。你可以关掉这个窗口了。",

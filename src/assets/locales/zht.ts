@@ -1633,6 +1633,8 @@ const texts: TextTable = {
   ALERT30: "倒序 PIN 碼開啟時，不能使用倒轉後仍相同的 PIN 碼。請另選一個。",
   ALERT39: "你的 PIN 碼已更改。",
   PIN_NOT_CHANGED: "你的 PIN 碼沒有更改。{0}",
+  PIN_MAY_BE_CHANGED: "伺服器沒有回應，你的 PIN 碼可能已經更改。如果舊的不能用，請輸入新的。",
+  PIN_CHANGED_UNTIL_CODE: "你的 PIN 碼已更改。要保留新的 PIN 碼，還需要我們傳送到你電郵的驗證碼。",
   PIN_CHANGED_BUT_NOT_SAVED:
     "你的 PIN 碼已更改，但這部手機無法儲存。請騰出一些空間，登出後以新的 PIN 碼登入。",
   PIN_CHANGED_WITHOUT_REVERSE: "你的 PIN 碼已更改，但倒序 PIN 碼仍是關閉的。請再試着開啟。",
@@ -1705,6 +1707,7 @@ const texts: TextTable = {
   IN_CALL_IN_OTHER_WINDOW: "你正在另一個視窗通話。在這裏使用 Yarvo 會結束通話。",
   WINDOW_STORES_NOTHING:
     "這個視窗不允許 Yarvo 儲存資料。如果是私密視窗，請在一般視窗開啟 Yarvo；否則請允許此網站儲存資料。",
+  STILL_LOADING: "Yarvo 載入需時較長，可能是網絡較慢。",
   APP_NOT_STARTED: "Yarvo 無法啟動。沒有刪除任何內容。（{0}）",
   ARE_YOU_SURE_EXIT: "要關閉 Yarvo 嗎？",
   APP_CLOSED: "Yarvo 已關閉。你可以關上這個視窗。",

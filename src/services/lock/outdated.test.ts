@@ -20,6 +20,7 @@ import { ESSBlockMode } from "@/wire/enums";
 async function loadMore() {
   return {
     ...(await load()),
+    ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/proofs")),
     ...(await import("@/api/errors")),
@@ -33,6 +34,7 @@ async function loadMore() {
     ...(await import("../security/protections")),
     ...(await import("../security/reversePin")),
     ...(await import("../security/screenshotSettings")),
+    ...(await import("../session/signOut")),
   };
 }
 
@@ -209,6 +211,14 @@ test("where a new PIN changes the password too, the phone signs out as soon as t
   // Whoever holds it may do so within seconds.
   await ada.goOffline();
   await eventually(() => ada.globalState.currentUser || "").toBe("");
+});
+
+test("and tells that once, though two of its requests were refused at the same moment", async () => {
+  const { ada } = await openTwo();
+  const told = vi.spyOn(ada.plainAlerts, "show");
+  const leave = () => ada.leaveEndedSession({ isForgotten: false });
+  await Promise.all([leave(), leave()]);
+  expect(told.mock.calls).toEqual([[expect.stringMatching(/logged out here/)]]);
 });
 
 test.each(

@@ -208,6 +208,8 @@ export async function leaveEndedSession({ isForgotten }: { isForgotten: boolean 
   if (isForgotten && prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get()) {
     return leaveUnlinkedDevice();
   }
+  // Two renewals that share a request are refused together.
+  if (isSigningOut()) return;
   await signoutProcess({ skipServerLogout: true, staysLinked: true });
   plainAlerts.show(translateText("SESSION_ENDED_ALERT"));
 }

@@ -11,18 +11,25 @@ export function holdLock(
   patienceMs: number,
   refusal = new AbortController().signal,
 ): Promise<void> {
+  const { locks } = navigator;
+  const impatience = new AbortController();
+  const signal = eitherSignal(refusal, impatience.signal);
+
+  /** The browser answers in turn. On an overloaded phone that may take seconds, in which nobody has the lock. */
+  async function losePatience(): Promise<void> {
+    await locks.query();
+    await new Promise((resolve) => setTimeout(resolve, patienceMs));
+    await locks.query();
+    impatience.abort(new DatabaseOpenError("another-tab", "The app is open in another tab."));
+  }
+
   return new Promise((resolve, reject) => {
-    const patience = AbortSignal.timeout(patienceMs);
-    const signal = eitherSignal(refusal, patience);
     const holdForLife = () => new Promise<never>(() => resolve());
-    navigator.locks.request(name, { signal }, holdForLife).catch((error: unknown) => {
-      if (refusal.aborted) return reject(refusal.reason);
-      reject(
-        patience.aborted
-          ? new DatabaseOpenError("another-tab", "The app is open in another tab.")
-          : error,
-      );
-    });
+    locks
+      .request(name, { signal }, holdForLife)
+      .catch((error: unknown) => reject(signal.aborted ? signal.reason : error));
+    // Where nothing may be asked, the request has failed too.
+    losePatience().catch(() => {});
   });
 }
 

@@ -119,7 +119,9 @@ export async function sayRefused(
   const group = await dbService.getConversationsbyId(groupId, account);
   assertSignedIn(account);
   if (!group) return;
-  sayNews(translateText(isErasure ? "ERASURE_REFUSED" : "CHANGE_REFUSED", group.groupName));
+  const text = translateText(isErasure ? "ERASURE_REFUSED" : "CHANGE_REFUSED", group.groupName);
+  // The picture is a bin.
+  sayNews(text, { hideIcon: true });
 }
 
 /** The chat doesn't say what hasn't happened. */

@@ -176,7 +176,8 @@ const isPinUnknown = () => isPinOwed() && !ownRecord.get().pin;
 
 function isSinceChange(writtenAt: number): boolean {
   const heardOf = 1000 * numberFrom(globalState.updatedPinValues?.changedPinDT);
-  return writtenAt > Math.max(pinChange.at, heardOf);
+  const changedAt = Math.max(pinChange.at, heardOf);
+  return changedAt > 0 && writtenAt > changedAt;
 }
 
 /** Whether this was done for a PIN that its owner had changed elsewhere by then, perhaps because somebody else knew it. */

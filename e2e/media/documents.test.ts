@@ -67,11 +67,11 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   expect(await firstPage.getByRole("button").count()).toBe(1);
   await viewer(ben).getByText("東京").waitFor();
   const fitted = (await firstPage.boundingBox())?.width ?? 0;
-  await ben.tap("Zoom 100 %");
+  await ben.tap("Zoom 100%");
   expect((await firstPage.boundingBox())?.width).toBeCloseTo(2 * fitted, 0);
 
   // Whoever turns the phone goes on reading where they were.
-  await ben.tap("Zoom 200 %");
+  await ben.tap("Zoom 200%");
   const secondPage = viewer(ben).getByRole("region", { name: "Page 2 of 2" });
   await secondPage.evaluate((page) => page.scrollIntoView());
   const start = (await secondPage.boundingBox())?.y ?? 0;

@@ -24,8 +24,6 @@ test("after a registration the server's settings are kept and the welcome waits 
   expect(await ada.dbService.getConversations()).toMatchObject([{ chatId }]);
   expect(await ada.dbService.getConversationsCountbyId(chatId)).toBe(1);
   expect(ada.dbService.getChatCountInPreferences(chatId)).toBe(1);
-  const sender = ada.dbService.getFriendInPreferences(OFFICIAL_NUMBERS.marketing);
-  expect(sender?.userName).toBe("YarvoTeams");
 
   await ada.goOffline();
   await ada.commonService.initAppMetaData();

@@ -1,11 +1,10 @@
 import { apiService } from "@/api";
-import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { stickerEngine } from "@/messaging/engines";
-import { getFriendFromServer } from "@/messaging/friends/lookup";
 import { enumeration } from "@/wire/enumeration";
 import type { ServerSetting } from "../ports";
 import { showOptionalUpdate, showUpdateModal } from "./updates";
@@ -87,10 +86,8 @@ async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<vo
   prefs.SPECIAL_YARVO_NUMBERS.set(JSON.stringify(numbers));
 
   const team = reply.data.find(({ name }) => name === WELCOME_ACCOUNT);
-  if (!addWelcomeConversation || !team || !account) return;
-  // Before its chat is listed, which would show a bare number at first.
-  await tolerate("Looking up the team", getFriendFromServer(team.userNumber, account));
-  await addMarketingMessage(team.userNumber, account);
+  if (addWelcomeConversation && team && account)
+    await addMarketingMessage(team.userNumber, account);
 }
 
 /** The official accounts, the security questions and the settings. Never rejects. */

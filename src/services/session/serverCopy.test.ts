@@ -1,5 +1,5 @@
 import { holdAnswer } from "@testing/phones/answers";
-import { allTold, caughtUp, eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually, waitingOn } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -302,9 +302,10 @@ test("friends hear of what they keep too, though its answer was lost or the acco
   });
   expect(isSaved).toBe(false);
   await eventually(known).toMatchObject({ hideQuon: true });
-  // Else his question about that news would already find the next name.
   await allTold(ada);
   await caughtUp(server, ben);
+  // Else his question about that news might find the next name, of which he hasn't been told.
+  await ben.goOffline();
 
   const { currentUser } = ada.globalState;
   const late = holdAnswer(ada, "PUT users");
@@ -314,7 +315,9 @@ test("friends hear of what they keep too, though its answer was lost or the acco
   late.letThrough();
   await saving;
   ada.globalState.currentUser = currentUser;
-  expect(await known()).not.toMatchObject({ userAlias: "Countess" });
+  expect(waitingOn(server, ben)).toEqual([]);
   await ada.tellFriendsWhatIsOwed();
+  await eventually(() => waitingOn(server, ben)).toHaveLength(1);
+  await ben.goOnline();
   await eventually(known).toMatchObject({ userAlias: "Countess" });
 });

@@ -1,9 +1,9 @@
 /** Runs in the page. It calls what the screens' controls call, while the real chat is on screen. */
 import { requireCurrentUser } from "@/core/account";
-import { admitOwner } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { pathFinder } from "@/core/media/mediaPaths";
+import { admitOwner } from "@/core/ownerHere";
 import { isSocketConnected } from "@/core/state/socket";
 import { typed } from "@/core/typed";
 import { dbService } from "@/db";

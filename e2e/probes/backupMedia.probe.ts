@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { admitOwner } from "@/core/appLock";
+import { admitOwner } from "@/core/ownerHere";
 import { typed } from "@/core/typed";
 
 export { sendFiles, sendPictures } from "./pictures.probe";

@@ -4,17 +4,14 @@
  */
 
 import { useSyncExternalStore } from "react";
-import { numberFrom } from "@/wire/fields";
 import { APP_BUILD } from "@/wire/version";
 import { currentUserNumber } from "./account";
 import { watchAccount } from "./async/lateReplies";
-import { within } from "./async/within";
 import { EListners } from "./channels";
 import { isSecondStepOwed } from "./corvel/accountSettings";
 import { ownRecord } from "./corvel/current";
 import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
-import { ANSWERED_WITHIN_MS } from "./state/away";
 import { noteProofs, proofsOf } from "./state/proofs";
 import { isSocketConnected, socketState } from "./state/socket";
 import type { Typed } from "./typed";
@@ -34,7 +31,8 @@ const COVER_FLAGS: readonly CoverFlag[] = [
 const owedNow = () => [isPinOwed(), isCodeOwed()].join();
 let owedThen = "";
 
-function announce(): void {
+/** For whatever has changed one of the answers below. */
+export function announce(): void {
   owedThen = owedNow();
   emitLocalEvent(EListners.lockChanged);
 }
@@ -159,50 +157,6 @@ socketState.subscribe(() => {
   if (!isSocketConnected()) isHeard = false;
 });
 
-/** The last change of the account's PIN, as told with this connection, and whether the server has yet to judge ours. */
-let pinChange = { at: 0, isUnjudged: false };
-
-/** Call it as the server greets this phone. That PIN may be the phone's own, if the answer to its change was lost. */
-export function notePinChange(at = 0): void {
-  const isNews = Math.floor(at / 1000) > numberFrom(ownRecord.get().changedPinDT);
-  pinChange = { at, isUnjudged: isNews };
-}
-
-/** The owner has another PIN than this phone goes by, or may have. */
-const isPinOutdated = () => Boolean(globalState.isPinChanged) || pinChange.isUnjudged;
-
-/** A quick login knows the account by its stored password alone, and no PIN that it could compare. */
-const isPinUnknown = () => isPinOwed() && !ownRecord.get().pin;
-
-function isSinceChange(writtenAt: number): boolean {
-  const heardOf = 1000 * numberFrom(globalState.updatedPinValues?.changedPinDT);
-  const changedAt = Math.max(pinChange.at, heardOf);
-  return changedAt > 0 && writtenAt > changedAt;
-}
-
-/** Whether this was done for a PIN that its owner had changed elsewhere by then, perhaps because somebody else knew it. */
-export const isByFormerPin = (writtenAt: number) => isPinOutdated() && isSinceChange(writtenAt);
-
-/** What is, or may be, by a former PIN isn't sent until the account's own is typed. */
-export const isHeldForPin = (writtenAt: number) =>
-  (isPinOutdated() || isPinUnknown()) && isSinceChange(writtenAt);
-
-/** By what they send. */
-const held = new Map<string, () => void>();
-
-/** For what `isHeldForPin` has held back. Whoever is signed in by then may be somebody else. */
-export function oncePinHolds(what: string, send: () => void): void {
-  held.set(what, send);
-}
-
-function sendHeld(): void {
-  if (isPinOutdated() || isPinUnknown()) return;
-  const steps = [...held.values()];
-  held.clear();
-  if (currentUserNumber() !== "") for (const send of steps) send();
-}
-subscribeToLock(sendHeld);
-
 /**
  * An account that asks for its password does so at a start and after a switch, not at every lock. That it needn't
  * be asked for counts only once the server was heard.
@@ -256,9 +210,13 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
   if (account !== currentUserNumber()) return;
   settlePasswordQuestion(account);
   if (isConcealing()) setConcealing(false);
-  noteProofs(account, { hasPin: true, isUnheard: !isHeard });
   // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.
-  if (pin !== TYPED_RECENTLY && proofsOf(account).owner === "away") admitOwner(account, pin);
+  const isOwnerBack = pin !== TYPED_RECENTLY && proofsOf(account).owner === "away";
+  noteProofs(account, {
+    hasPin: true,
+    isUnheard: !isHeard,
+    ...(isOwnerBack && { owner: "here" }),
+  });
   globalState.showedPinModal = false;
   announce();
 }
@@ -269,15 +227,12 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
  */
 export function noteHeard(): void {
   const account = currentUserNumber();
-  const { isUnheard } = proofsOf(account);
-  const { isUnjudged } = pinChange;
+  const { isUnheard, isPinUnjudged } = proofsOf(account);
   isHeard = true;
-  pinChange.isUnjudged = false;
-  if (isUnheard) {
-    noteProofs(account, { isUnheard: false });
-    settlePasswordQuestion(account);
-  }
-  if (isUnheard || isUnjudged) announce();
+  if (!isUnheard && !isPinUnjudged) return;
+  noteProofs(account, { isUnheard: false, isPinUnjudged: false });
+  if (isUnheard) settlePasswordQuestion(account);
+  announce();
 }
 
 /** The account's password was just typed, and is right. */
@@ -285,40 +240,6 @@ export function settlePassword(account: string, _password: Typed): void {
   if (account !== currentUserNumber()) return;
   noteProofs(account, { isPasswordOwed: false });
   announce();
-}
-
-/**
- * Whatever lets somebody into the account later asks for its PIN first, since the open app may be in anybody's
- * hands. The PIN was just typed for that, and is right. Under a decoy that is the decoy, which changes nothing.
- */
-export function admitOwner(account: string, _pin: Typed): void {
-  if (account !== currentUserNumber()) return;
-  noteProofs(account, { owner: "here" });
-  announce();
-}
-
-/** The page that needed the owner has closed or, "away", was left for so long that it may be somebody else's by now. */
-export function dismissOwner(owner?: "away"): void {
-  const account = currentUserNumber();
-  const proofs = proofsOf(account);
-  if (!proofs.owner) return;
-  const mayFinish = isOwnerHere() ? within(ANSWERED_WITHIN_MS) : proofs.mayFinish;
-  noteProofs(account, { owner, mayFinish });
-  announce();
-}
-
-export function isOwnerHere(): boolean {
-  return proofsOf(currentUserNumber()).owner === "here";
-}
-
-/** Whether a page that needs the owner stays as it is. A lock over it may yet find that he is back. */
-export function mayStayOpen(): boolean {
-  return isOwnerHere() || (proofsOf(currentUserNumber()).owner === "away" && isAppLocked());
-}
-
-/** For what sends such a change. It may have to be sent again after its page has closed. */
-export function mayOpenWayIn(): boolean {
-  return isOwnerHere() || proofsOf(currentUserNumber()).mayFinish?.() === true;
 }
 
 /** For the page that holds the person while the account's keys are changed. */

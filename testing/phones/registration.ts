@@ -22,9 +22,10 @@ export async function loadLowerFloors() {
   const { createPinPair } = await import("@/api/pinPair");
   const { tokenRefreshDate } = await import("@/api/requests/userToken");
   const { provideCorePorts, provideRecordPorts } = await import("@/core/corePorts");
-  const { admitOwner, openChats } = await import("@/core/appLock");
+  const { openChats } = await import("@/core/appLock");
   const { corvelService } = await import("@/core/corvel");
   const { globalState } = await import("@/core/globalState");
+  const { admitOwner } = await import("@/core/ownerHere");
   const { prefs, prefService } = await import("@/core/prefs");
   const { addEnglish } = await import("@/core/texts");
   const { dbService } = await import("@/db");

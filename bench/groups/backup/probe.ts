@@ -12,7 +12,7 @@ async function app() {
   return {
     device,
     account: (await import("@/core/account")).currentUserNumber(),
-    ...(await import("@/core/appLock")),
+    ...(await import("@/core/ownerHere")),
     ...(await import("@/core/typed")),
     ...(await import("@/core/globalState")),
     ...(await import("@/db/engine/connection")),

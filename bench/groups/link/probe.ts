@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
-import { admitOwner } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { admitOwner } from "@/core/ownerHere";
 import { typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";

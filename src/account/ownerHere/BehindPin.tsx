@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from "react";
-import { dismissOwner, mayStayOpen, subscribeToLock } from "@/core/appLock";
+import { subscribeToLock } from "@/core/appLock";
+import { dismissOwner, mayStayOpen } from "@/core/ownerHere";
 import { onLongAbsence } from "@/core/state/away";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { type OptionalStep, ProvePin } from "./ProvePin";

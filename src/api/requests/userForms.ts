@@ -1,5 +1,6 @@
-import { endOutsideDecoy, isConcealing, mayOpenWayIn } from "@/core/appLock";
+import { endOutsideDecoy, isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
+import { mayOpenWayIn } from "@/core/ownerHere";
 import { ApiError, isUnauthorised } from "../errors";
 import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./clients";
 import { type HttpRequest, send } from "./http";

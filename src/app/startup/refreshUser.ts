@@ -16,7 +16,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
-import { noteChangedPin, pinChangeOf, pinLengthOf } from "@/services/security/ownPin";
+import { newsOfPin, noteChangedPin, pinLengthOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import { isErasureOrdered } from "@/services/session/erasureOrder";
@@ -28,21 +28,6 @@ import {
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";
-
-const PIN_CHANGERS = ["vemmo", "yarvo"];
-
-/**
- * Notes a PIN that was changed elsewhere, after which the server checks the PIN. False when it was
- * last changed here.
- */
-function notePinChangedElsewhere(record: Corvel, server: AccountRecord): boolean {
-  const change = pinChangeOf(server);
-  const { changedPinDT, changedPinBy } = change;
-  const isNews = changedPinDT !== "" && changedPinDT !== record.changedPinDT;
-  if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return false;
-  void noteChangedPin(change);
-  return true;
-}
 
 /** The account has got other keys on another device. Those of this phone may have changed since it asked. */
 function isForeignKey({ publicKey }: AccountRecord, asked: Asked): boolean {
@@ -102,10 +87,11 @@ export async function refreshUser(record: Corvel): Promise<void> {
   // A PIN that was changed here meanwhile is newer than the reply, or its own news.
   const isSamePin = record.pin === pin;
   const news = { ...sent, ...(isSamePin && { pinLength: pinLengthOf(server) }) };
-  const isPinAsked = isSamePin && notePinChangedElsewhere(record, server);
+  const changedPin = isSamePin ? newsOfPin(server) : undefined;
+  if (changedPin) void noteChangedPin(changedPin);
   const saved = tolerate("Saving the account", adopt(server, news));
   noteHeard();
-  if (isPinAsked) emitLocalEvent(EListners.pinUpdatedFromVemmo);
+  if (changedPin) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
 

@@ -21,7 +21,7 @@ interface SignInState {
   backgroundTime: number | null;
   currentUserDebugLogsEnabled?: boolean;
   authErrorCount: number;
-  /** Support staff, as one text in which their numbers occur. */
+  /** One text in which the numbers occur of those support staff who may do only some things. */
   supportTeamQuonsWithLimitedActions: string;
 }
 

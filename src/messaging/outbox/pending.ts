@@ -1,10 +1,10 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
 
 import { currentUserNumber } from "@/core/account";
-import { isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createLanes } from "@/core/async/serial";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { isHeldForPin, oncePinHolds } from "@/core/heldForPin";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { noteFailedUpload } from "@/core/media/failedUploads";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";

@@ -5,9 +5,9 @@
  */
 
 import { isRefused } from "@/api/errors";
-import { isHeldForPin } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { isHeldForPin } from "@/core/heldForPin";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold } from "@/db/pendingEvents";

@@ -286,6 +286,7 @@ describe("wrong PINs", () => {
       const ada = await openGuardedWith(await openServer(), async () => ({
         ...(await load()),
         ...(await import("@/core/appLock")),
+        ...(await import("@/core/ownerHere")),
         ...(await import("./lock")),
       }));
       await switchOnDecoyPin(ada);
@@ -304,6 +305,7 @@ describe("wrong PINs", () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),
       ...(await import("@/core/appLock")),
+      ...(await import("@/core/ownerHere")),
       ...(await import("./lock")),
     }));
     await ada.provePin(PIN);

@@ -4,7 +4,6 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService, plainAlerts } from "@/core/alerts";
 import {
-  admitOwner,
   isCodeOwed,
   isConcealing,
   mayShowChats,
@@ -22,6 +21,7 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { admitOwner } from "@/core/ownerHere";
 import { secrets } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { whenStartedUp } from "@/core/state/startedUp";

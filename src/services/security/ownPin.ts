@@ -33,6 +33,13 @@ export function pinChangeOf({ changedPinDT, changedPinBy }: AccountRecord) {
 
 type PinChange = ReturnType<typeof pinChangeOf>;
 
+/** The PIN's last change as the server has it, if this phone doesn't know of that change. */
+export function newsOfPin(server: AccountRecord): PinChange | undefined {
+  const change = pinChangeOf(server);
+  const { changedPinDT } = corvelService.get();
+  return numberFrom(change.changedPinDT) > numberFrom(changedPinDT) ? change : undefined;
+}
+
 const changedElsewhere = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
 
 /** While a PIN that was changed elsewhere is known of, the server judges each entry. */

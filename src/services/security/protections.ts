@@ -5,10 +5,10 @@
 import { apiService } from "@/api";
 import { isWrongSecret } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { isHeldForPin, oncePinHolds } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";

@@ -26,11 +26,11 @@ import type { Typed } from "@/core/typed";
 import { emitChangePinSync } from "@/messaging/telling/ownDevices";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import { numberFrom } from "@/wire/fields";
 import type { AccountRecord } from "@/wire/records/account";
 import { forgetGuesses } from "./guesses";
 import {
   forgetChangedPin,
+  newsOfPin,
   noteChangedPin,
   pinChangeOf,
   pinLengthOf,
@@ -93,10 +93,9 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
   // Else the account's own new PIN, whose answer was lost, would be taken for one from another device.
   await settle(account);
   if (currentUserNumber() !== account) return;
-  const { pin, changedPinDT } = corvelService.get();
-  const change = pinChangeOf(server);
-  const isNews = numberFrom(change.changedPinDT) > numberFrom(changedPinDT);
-  if (!isNews || !pin || globalState.isPinChanged) return void noteHeard();
+  const { pin } = corvelService.get();
+  const change = newsOfPin(server);
+  if (!change || !pin || globalState.isPinChanged) return void noteHeard();
   // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
   const isHeld = !isConcealing() && (await isServersPin(pin));
   if (currentUserNumber() !== account) return;

@@ -1,5 +1,5 @@
 /** What a reverse PIN has yet to erase elsewhere, and mustn't any more. */
-import { isByFormerPin } from "@/core/appLock";
+import { isByFormerPin } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { REVERSE_PIN_EVENTS } from "@/transport";

@@ -169,6 +169,22 @@ test("a change whose answer is lost is taken over once the server is asked what 
   await eventually(corvelService.get).toMatchObject({ enableMessageNotification: false });
 });
 
+test("one question serves all who are in doubt, unless it left before their change", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
+  const { apiService } = ada;
+  const { getUserDetail } = apiService;
+  const asked = vi.spyOn(apiService, "getUserDetail").mockImplementationOnce(async () => {
+    const reply = await getUserDetail();
+    server.store.accounts.update(ada.userNumber, { userName: "Countess" });
+    ada.followOnceReachable();
+    return reply;
+  });
+  for (let count = 0; count < 5; count++) ada.followOnceReachable();
+  await eventually(ada.corvelService.get).toMatchObject({ userName: "Countess" });
+  expect(asked).toHaveBeenCalledTimes(2);
+});
+
 test("the line isn't blamed for a change that is refused, or that finds the phone full", async () => {
   const ada = await openGuardedWith(await openServer(), async () => ({
     ...(await loadMore()),

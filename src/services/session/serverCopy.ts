@@ -29,6 +29,8 @@ export function settingsIn(server: AccountRecord): Answers {
 
 /** The server's record of the account has been taken over. */
 const HEARD = "heard";
+/** The record may have changed at the server, which no question that was sent before can tell. */
+const IN_DOUBT = "in doubt";
 
 /**
  * Call it before asking the server for the account; the result takes the reply over. Settings that
@@ -89,13 +91,19 @@ export async function followServer(): Promise<void> {
     followPin(server);
     // Another device may have changed the same setting at the same time, and the server knows which
     // change was last.
-    if (await adopted) throw new OutrunError();
+    if ((await adopted) || ownSettings.isOutrun(IN_DOUBT, asked)) throw new OutrunError();
   });
 }
 
+/** Connections may come and go faster than an answer, and one question serves them all. */
+const shareQuestion = createSharedRuns<void>();
+
 /** Goes on asking: a line that has lost one answer may lose the next as well. */
-export const followOnceReachable = () =>
-  inBackground("Asking what holds", askOnceReachable(followServer));
+export function followOnceReachable(): void {
+  ownSettings.noteChange(IN_DOUBT);
+  const asked = shareQuestion(currentUserNumber(), () => askOnceReachable(followServer));
+  inBackground("Asking what holds", asked);
+}
 
 /**
  * For the word that another device has changed something, which may come only once. If the answer is lost, the phone
@@ -159,9 +167,6 @@ export function noteStartsQuestion(reply: Promise<unknown>): void {
   };
 }
 
-/** Connections may come and go faster than an answer. */
-const shareQuestion = createSharedRuns<void>();
-
 /**
  * Called after a connection that began at `openedAt`. The start has mostly asked since then: later
  * changes are announced, and wait for this device. Whoever has found the phone may break the line at just this
@@ -171,12 +176,6 @@ export async function followConnection(openedAt: number): Promise<void> {
   const current = currentUserNumber();
   const { account, askedAt, isAnswered } = startsQuestion;
   const hasAsked = account === current && askedAt >= openedAt;
-  if (hasAsked && (await isAnswered)) return noteHeard();
-  try {
-    await followServer();
-  } catch (error) {
-    if (!isUndecided(error)) throw error;
-    const asked = shareQuestion(current, () => askOnceReachable(followServer));
-    inBackground("Asking what holds", asked);
-  }
+  if (hasAsked && (await isAnswered)) noteHeard();
+  else await followOtherDevice();
 }

@@ -1,5 +1,5 @@
-import { notePinChange } from "@/core/appLock";
 import { writeLogToFile } from "@/core/debugLog";
+import { notePinChange } from "@/core/heldForPin";
 import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
 import type { InitPayload } from "@/wire/socket/init";

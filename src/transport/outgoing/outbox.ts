@@ -1,8 +1,8 @@
 /** The socket's queue: events leave in order, and a stored one stays until the server has it. */
 import { currentUserNumber } from "@/core/account";
-import { isByFormerPin, isHeldForPin, oncePinHolds } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { isByFormerPin, isHeldForPin, oncePinHolds } from "@/core/heldForPin";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";

@@ -1,0 +1,53 @@
+/**
+ * What waits to be sent may have been written by somebody who knows only a former PIN, whose owner has therefore
+ * changed it on another device. It stays here until the new one is typed.
+ */
+import { numberFrom } from "@/wire/fields";
+import { currentUserNumber } from "./account";
+import { isPinOwed, subscribeToLock } from "./appLock";
+import { ownRecord } from "./corvel/current";
+import { globalState } from "./globalState";
+import { noteProofs, proofsOf } from "./state/proofs";
+
+const proofs = () => proofsOf(currentUserNumber());
+
+/** Call it as the server greets this phone. That PIN may be the phone's own, if the answer to its change was lost. */
+export function notePinChange(changedAt = 0): void {
+  const isNews = Math.floor(changedAt / 1000) > numberFrom(ownRecord.get().changedPinDT);
+  noteProofs(currentUserNumber(), { pinChangedAt: changedAt, isPinUnjudged: isNews });
+}
+
+/** The owner has another PIN than this phone goes by, or may have. */
+const isPinOutdated = () => Boolean(globalState.isPinChanged || proofs().isPinUnjudged);
+
+/** A quick login knows the account by its stored password alone, and no PIN that it could compare. */
+const isPinUnknown = () => isPinOwed() && !ownRecord.get().pin;
+
+function isSinceChange(writtenAt: number): boolean {
+  const heardOf = 1000 * numberFrom(globalState.updatedPinValues?.changedPinDT);
+  const changedAt = Math.max(proofs().pinChangedAt ?? 0, heardOf);
+  return changedAt > 0 && writtenAt > changedAt;
+}
+
+/** Whether this was done for a PIN that its owner had changed elsewhere by then, perhaps because somebody else knew it. */
+export const isByFormerPin = (writtenAt: number) => isPinOutdated() && isSinceChange(writtenAt);
+
+/** What is, or may be, by a former PIN isn't sent until the account's own is typed. */
+export const isHeldForPin = (writtenAt: number) =>
+  (isPinOutdated() || isPinUnknown()) && isSinceChange(writtenAt);
+
+/** By what they send. */
+const held = new Map<string, () => void>();
+
+/** For what `isHeldForPin` has held back. Whoever is signed in by then may be somebody else. */
+export function oncePinHolds(what: string, send: () => void): void {
+  held.set(what, send);
+}
+
+function sendHeld(): void {
+  if (isPinOutdated() || isPinUnknown()) return;
+  const steps = [...held.values()];
+  held.clear();
+  if (currentUserNumber() !== "") for (const send of steps) send();
+}
+subscribeToLock(sendHeld);

@@ -7,13 +7,13 @@ import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { inBackground, tolerate } from "@/core/debugLog";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { device } from "@/device";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { initAppMetaData } from "@/services/server/settings";
-import { isErasureOrdered } from "@/services/session/erasureOrder";
+import { followErasureOrder, isErasureOrdered } from "@/services/session/erasureOrder";
 
 /** How soon the server is asked again, while there is no connection and somebody looks at the app. */
 const ASK_AGAIN_MS = 6000;
@@ -35,7 +35,7 @@ async function isServerHeard(): Promise<boolean> {
   const asked = Promise.all([apiService.checkHeartBeat(), order]);
   const answer = withDeadline(asked, ANSWER_WAIT_MS, "Word from the server");
   const [, isOrdered] = await tolerate("Reaching the server", answer, [undefined, undefined]);
-  if (isOrdered) emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to, udid: "" });
+  if (isOrdered) followErasureOrder(to);
   return isOrdered === false;
 }
 

@@ -19,7 +19,7 @@ import { PushNotificationService } from "@/services/push/pushNotificationService
 import { newsOfPin, noteChangedPin, pinLengthOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
-import { isErasureOrdered } from "@/services/session/erasureOrder";
+import { followErasureOrder, isErasureOrdered } from "@/services/session/erasureOrder";
 import {
   followOnceReachable,
   holdAgainstReply,
@@ -55,8 +55,7 @@ export async function refreshUser(record: Corvel): Promise<void> {
   const isOrdered = await isErasureOrdered(userNumber);
   // Otherwise the connection tells, but a decoy stays offline.
   if (isConcealing() && isOrdered) {
-    emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to: userNumber, udid: "" });
-    return;
+    return followErasureOrder(userNumber);
   }
   const deviceToken = await PushNotificationService.getFireBaseToken();
   if (!isStillCurrent()) return;

@@ -88,7 +88,7 @@ async function followLink(link: string): Promise<void> {
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare"
     ? followCompanionShare(link)
-    : getURLData(link, false, await isLinkOfAnother());
+    : getURLData(link, false, { asksFirst: await isLinkOfAnother() });
 }
 
 let offered: HandedIn | undefined;

@@ -34,12 +34,18 @@ export function resumeScannerSoon(): void {
   );
 }
 
+interface Following {
+  /** Whether the person still waits for what the link leads to. */
+  isWanted?: () => boolean;
+  /** Before anybody is added. */
+  asksFirst?: boolean;
+}
+
 /** Acts on the server's word about a personal link. */
 export async function processURLData(
   reply: ApiReply<{ userNumber: string; userName: string }>,
   fromQrScanner = false,
-  isWanted = watchChatInFront(),
-  asksFirst = fromQrScanner,
+  { isWanted = watchChatInFront(), asksFirst = fromQrScanner }: Following = {},
 ): Promise<void> {
   if (reply.status !== "error") {
     const origin = fromQrScanner ? { isFromQrScreen: true } : {};
@@ -91,7 +97,7 @@ export async function processURLData(
 export async function getURLData(
   link: string,
   fromQrScanner = false,
-  asksFirst = fromQrScanner,
+  { asksFirst }: Pick<Following, "asksFirst"> = {},
 ): Promise<void> {
   if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link);
   const isSameAccount = watchAccount();
@@ -101,7 +107,7 @@ export async function getURLData(
   try {
     const reply = await apiService.getShareURLData(key);
     await whenChatsMayShow();
-    if (isSameAccount()) await processURLData(reply, fromQrScanner, isWanted, asksFirst);
+    if (isSameAccount()) await processURLData(reply, fromQrScanner, { isWanted, asksFirst });
   } catch (error) {
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();

@@ -86,7 +86,7 @@ export async function checkIfFirstInstallAndLinkClicked(): Promise<void> {
     const asksFirst = await isLinkOfAnother();
     const reply = await apiService.getShareURLData(key);
     prefs.firstTimeAppOpened.set(true);
-    await processURLData(reply, false, undefined, asksFirst);
+    await processURLData(reply, false, { asksFirst });
   } catch (error) {
     logFailure("Resolving the first invitation", error);
   }

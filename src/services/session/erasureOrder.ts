@@ -1,6 +1,12 @@
 import { apiService } from "@/api";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
 import { device } from "@/device";
 
 /** Whether the account's owner has had this device erase it, as he signed in on another one. */
 export const isErasureOrdered = (userNumber: string): Promise<boolean> =>
   apiService.checkNodeDeviceChange({ userNumber, deviceUDID: device.info.uniqueId });
+
+/** For an order that was asked about: else it comes with the connection, as the same event. */
+export const followErasureOrder = (to: string): void =>
+  emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to, udid: "" });

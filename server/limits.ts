@@ -58,8 +58,9 @@ export const LIMITS = {
   groupInvitations: { most: 2000, per: "account", within: DAY },
   // Each invitation rings on a phone whose owner may not know the sender.
   groupInvitationsToStranger: { most: 10, per: "pair", within: DAY },
-  // Whoever has a group's link may ask and withdraw, and each time all its admins hear of it.
-  groupRequests: { most: 100, per: "account", within: HOUR },
+  // Of one visitor, into one group. With its link he could ask and withdraw, or join and leave, and each time
+  // all its admins, or all its members, hear of it.
+  groupRequests: { most: 10, per: "pair", within: DAY },
   // All that somebody's list shows: he has joined them, is asked into them, or has yet to delete them.
   groupsListed: { most: 500, per: "account", refusal: "too_many_groups" },
   // Listed groups that the account has never joined. Strangers can fill only half of this.
@@ -104,7 +105,7 @@ export const LIMITS = {
   unsentKbByAddress: { most: 64 * 1024, per: "address" },
   // The largest message of each kind; socket/post/space.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
-  noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },
+  noticeKb: { most: 32, per: "socket", refusal: "message_too_large" },
   textKb: { most: 192, per: "socket", refusal: "message_too_large" },
   previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
   // Whatever reaches somebody who has never answered, kept or not.

@@ -374,3 +374,14 @@ test("whoever knows the recovery address, and has codes mailed there, keeps its 
   expect(await askFrom("192.0.2.1")).toMatchObject(refused("too_many_requests"));
   expect((await askFrom("192.0.2.2")).status).toBe("ok");
 });
+
+test("whoever has all the mails of a shared address sent keeps nobody there from his own code", async () => {
+  const server = await serverWith({ limits: { mailsByAddress: 2 } });
+  const [ada, eve] = [await signUpRaw(server), await signUpRaw(server)];
+  server.store.accounts.update(ada.number, { recoveryEmail: "ada@example.org" });
+  const flood = () => eve.ask("POST usersRecovery/sendmailcd", { email: "eve@example.org" });
+  for (const status of ["ok", "ok", "error"])
+    expect(await flood()).toHaveProperty("status", status);
+  const wish = { userNumber: ada.number, email: "ada@example.org" };
+  await (await openRawDevice(server)).read("POST usersRecovery/requestcode", wish);
+});

@@ -605,6 +605,13 @@ const GROUP_COPIES_IN_BOXES = `
 const RIGHTS_CHOSEN =
   "ALTER TABLE groupMembers ADD COLUMN rightsChosenAt INTEGER NOT NULL DEFAULT 0";
 
+/** To read what stands behind a long column, the engine walks through that in each row. Thousands may have left a group. */
+const VIEWS_LAST = `
+  ALTER TABLE groupMembers ADD COLUMN view TEXT;
+  UPDATE groupMembers SET view = lastView WHERE lastView IS NOT NULL;
+  ALTER TABLE groupMembers DROP COLUMN lastView;
+  ALTER TABLE groupMembers RENAME COLUMN view TO lastView`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -642,4 +649,5 @@ export const MIGRATIONS: readonly string[] = [
   NETWORKS_USE,
   GROUP_COPIES_IN_BOXES,
   RIGHTS_CHOSEN,
+  VIEWS_LAST,
 ];

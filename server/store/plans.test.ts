@@ -9,12 +9,17 @@ const step = z.object({ detail: z.string() });
 
 const ada = "100000001";
 
-/** The steps that the engine plans for the statements of `operation`. */
-async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
+async function newStore(): Promise<Store> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
   onTestFinished(() => rm(folder, { recursive: true }));
   const store = openStore(folder);
   onTestFinished(store.close);
+  return store;
+}
+
+/** The steps that the engine plans for the statements of `operation`. */
+async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
+  const store = await newStore();
   const { db } = store;
   const [run, has] = [vi.spyOn(db, "run"), vi.spyOn(db, "has")];
   const [all, get] = [vi.spyOn(db, "all"), vi.spyOn(db, "get")];
@@ -79,4 +84,11 @@ test.each<[string, (store: Store) => unknown]>([
   const steps = await planOf(operation);
   expect(steps).not.toEqual([]);
   expect(steps.filter(readsAll)).toEqual([]);
+});
+
+test("a group's members are read without walking through the long views that some have", async () => {
+  const { db } = await newStore();
+  const column = z.object({ name: z.string() });
+  const columns = db.all(column, "SELECT name FROM pragma_table_info('groupMembers')");
+  expect(columns.at(-1)?.name).toBe("lastView");
 });

@@ -19,13 +19,19 @@ import { claimOf, present, provePresent } from "./proofs";
 export function mailedCodeRoutes(workplace: Workplace): void {
   const { main, store, guard, limiter, hasher, settings, underWay } = workplace;
 
-  /** As with wrong guesses, a device that holds the account has a share that no stranger can spend. */
+  /**
+   * As with wrong guesses, a device that holds the account has a share that no stranger can spend. Nor can his neighbours
+   * keep him from a code that lets him in. Any other goes wherever the caller says.
+   */
   function spendMail(asker: Guesser, purpose: CodePurpose): void {
-    const whose = holdsAccount(store.devices.find(asker)) ? asker.udid : "";
-    limiter.spend("mailsByAddress", asker.address);
-    const share = `${asker.account} ${purpose} ${whose}`;
-    if (limiter.hasLeft("mails", share)) limiter.count("mails", share);
-    else limiter.spend("mailsAmongMany", `${share} ${networkOf(asker.address)}`);
+    const { account, udid, address } = asker;
+    const share = `${account} ${purpose} ${holdsAccount(store.devices.find(asker)) ? udid : ""}`;
+    const letsIn = purpose === "recovery" || purpose === "secondStep";
+    if (!letsIn) limiter.check("mailsByAddress", address);
+    if (limiter.hasLeft("mailsByAddress", address) && limiter.hasLeft("mails", share)) {
+      limiter.count("mails", share);
+    } else limiter.spend("mailsAmongMany", `${share} ${networkOf(address)}`);
+    limiter.count("mailsByAddress", address);
   }
 
   async function mailCode(asker: Guesser, purpose: CodePurpose, email: string) {

@@ -1,5 +1,6 @@
 import { hideOnlineStatusEvent, userOfflineEvent, userOnlineEvent } from "@/wire/socket/presence";
 import type { Asker } from "../../security/lookups";
+import { inStretches } from "../../steps";
 import type { Store } from "../../store";
 import { dateText } from "../../time";
 import type { Hub } from "../hub";
@@ -21,27 +22,44 @@ export function presenceOf({ store }: Hub, asker: Asker, account: string) {
   return { online, lastSeen: lastSeenOf(store, account), hideLastSeen: false } as const;
 }
 
-function tellWatchers(hub: Hub, watched: Asker, event: string, ...payload: unknown[]): void {
-  const watchers = [...hub.connections.watchersOf(watched.account)].map(({ account }) => account);
-  for (const watcher of new Set(watchers)) {
-    const audience = reach(hub.store, watched, watcher, "presence");
-    if (audience) hub.post.tellWatchers(audience, event, ...payload);
-  }
+type News = readonly [event: string, ...payload: unknown[]];
+
+/**
+ * Thousands may watch somebody who comes and goes without a pause, so it is an errand. Each is told what holds by then;
+ * where that is nothing, another errand follows.
+ */
+function tellWatchers(hub: Hub, watched: Asker, what: string, news: () => News | null): void {
+  const watchers = () =>
+    new Set([...hub.connections.watchersOf(watched.account)].map(({ account }) => account));
+  if (watchers().size === 0) return;
+  hub.errands.run(watched.account, what, () =>
+    inStretches(watchers(), (watcher) => {
+      const [event, ...payload] = news() ?? [];
+      const audience = event && reach(hub.store, watched, watcher, "presence");
+      if (audience) hub.post.tellWatchers(audience, event, ...payload);
+    }),
+  );
 }
 
 /** Tells those who watch the account, and may, that it has come or gone. */
 export function announcePresence(hub: Hub, watched: Asker): void {
   const { account } = watched;
-  const { online, lastSeen, hideLastSeen } = presenceOf(hub, watched, account);
-  if (hideLastSeen) return;
-  if (online) tellWatchers(hub, watched, userOnlineEvent(account));
-  else tellWatchers(hub, watched, userOfflineEvent(account), { id: account, lastSeen });
+  tellWatchers(hub, watched, "Telling who is here", () => {
+    const { online, lastSeen, hideLastSeen } = presenceOf(hub, watched, account);
+    if (hideLastSeen) return null;
+    return online
+      ? [userOnlineEvent(account)]
+      : [userOfflineEvent(account), { id: account, lastSeen }];
+  });
 }
 
 /** Tells them that the account hides this from now on, or shows it again. */
 export function announceHiding(hub: Hub, watched: Asker): void {
   const { account } = watched;
-  if (hub.store.accounts.get(account).profile.hideLastSeen) {
-    tellWatchers(hub, watched, hideOnlineStatusEvent(account));
+  const isHiding = () => hub.store.accounts.get(account).profile.hideLastSeen;
+  if (isHiding()) {
+    tellWatchers(hub, watched, "Telling who hides", () =>
+      isHiding() ? [hideOnlineStatusEvent(account)] : null,
+    );
   } else announcePresence(hub, watched);
 }

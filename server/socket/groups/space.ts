@@ -10,6 +10,7 @@ import {
   KB,
   mayStore,
   RESERVE_KB,
+  SHARE_AMONG_MANY,
   SHARE_FOR_CONTENT,
   sizeLimitOf,
 } from "../post/space";
@@ -31,7 +32,8 @@ const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Send
 
 /** People can still leave, or take something back, when they have no space left to write. But not without end. */
 export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
-  fillsLessThan(SHARE_WITH_FAREWELLS, hub, from);
+  fillsLessThan(SHARE_WITH_FAREWELLS, hub, from) &&
+  mayStore(hub, from, () => fillsLessThan(SHARE_AMONG_MANY, hub, from));
 
 /** Of all others, the name stays once they have arrived. */
 const isRemembered = (type: string) =>
@@ -44,8 +46,8 @@ const mayPost = ({ limiter }: Hub, { account }: Sender, type: string): boolean =
 export function hasSpaceInGroups(hub: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
   if (!fillsLessThan(share, hub, from) || !mayPost(hub, from, type)) return false;
-  const isLittle = hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
-  return isLittle || mayStore(hub, from);
+  const isLittle = () => hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
+  return mayStore(hub, from, isLittle);
 }
 
 /**

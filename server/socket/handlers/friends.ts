@@ -108,7 +108,6 @@ function sendFriendInfo(hub: Hub, caller: Asker, info: FriendInfo, whenFull?: "s
     conversationId: createChatID(from, to),
     created,
     topic: type,
-    ...(type === EUPDATEUSERINFO.PROFILE_IMAGE && { sizeLimit: "previewsKb" }),
   });
 }
 

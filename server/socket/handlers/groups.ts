@@ -38,6 +38,12 @@ function hasPlace({ limiter }: Hub, { members }: Seat): boolean {
 const cameByLink = ({ group, own }: Seat) =>
   group.linkKey !== null && own?.linkKey === group.linkKey && own.request !== "refused";
 
+/** For whoever comes by the link, and wasn't invited. */
+function spendVisit(hub: Hub, { group }: Seat, account: string): void {
+  holdGroups(hub, account);
+  hub.limiter.spend("groupRequests", `${account} ${group.id}`);
+}
+
 function keyHandlers(router: Router, hub: Hub): void {
   const { store } = hub;
 
@@ -116,8 +122,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     const { account } = caller;
     const seat = seatOfVisitor(input.groupId, account);
     if (hasJoined(seat.own) || seat.own?.request === "pending") return;
-    holdGroups(hub, account);
-    hub.limiter.spend("groupRequests", account);
+    spendVisit(hub, seat, account);
     store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
     announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP, [account]);
   });
@@ -164,7 +169,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     if (!group.details.isPublicGroup || !isAsked) refuse("expired");
     if (own?.standing !== "invited") {
       if (!hasPlace(hub, seat)) refuse("group_full");
-      holdGroups(hub, account);
+      spendVisit(hub, seat, account);
     }
     join(hub, group, account);
   });

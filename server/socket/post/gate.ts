@@ -4,7 +4,7 @@ import type { Asker } from "../../security/lookups";
 import type { Store } from "../../store";
 import type { Chat, Member } from "../../store/conversations";
 import type { DeviceRef } from "../../store/devices";
-import { APPROACHES, type Approach, type Relation } from "./rules";
+import { APPROACHES, type Approach, leftUntilAnswer, type Relation } from "./rules";
 
 export type Sender = DeviceRef & Asker;
 
@@ -79,7 +79,9 @@ export function findPair<From extends Asker>(
 /** Null when the receiver doesn't want this of the sender, who is not to be told so. */
 export function admit(pair: Pair<Asker>, approach: Approach): Audience | null {
   if (!APPROACHES[approach](pair)) return null;
-  const closeness = pair.isBlocked ? "blocked" : pair.isKnown ? "friend" : "stranger";
+  // Whoever may write without end has been let in.
+  const isKnown = pair.isKnown || (pair.sides !== null && leftUntilAnswer(pair) === null);
+  const closeness = pair.isBlocked ? "blocked" : isKnown ? "friend" : "stranger";
   return new Audience(pair.from, pair.to, closeness);
 }
 

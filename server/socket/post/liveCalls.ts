@@ -20,6 +20,8 @@ const RINGS_AT_MOST = MINUTE;
 const OFFERED_FOR = 50 * SECOND;
 /** The last words of a call may arrive after its end. */
 const HEARD_AFTER_END = 30 * SECOND;
+/** Of what the two phones tell each other while nobody talks. The callee sees nothing of it, and may not know the caller. */
+const MOST_UNANSWERED = 50;
 
 interface Party {
   audience: Audience;
@@ -36,6 +38,8 @@ export interface LiveCall {
   phase: "open" | "ringing" | "running" | "over";
   startedAt: number;
   callerOffer?: string | undefined;
+  /** How much has been passed on while nobody talked. */
+  unanswered: number;
 }
 
 interface Meant {
@@ -165,6 +169,7 @@ export function createLiveCalls(context: Parts) {
         callee: { audience: callee, udid: null },
         phase: "open",
         startedAt: Date.now(),
+        unanswered: 0,
       };
       calls.set(id, call);
       after(RINGS_AT_MOST, () => call.phase !== "running" && end(call));
@@ -217,6 +222,10 @@ export function createLiveCalls(context: Parts) {
     },
 
     relay(device: Connection, call: LiveCall, event: string, payload: object): void {
+      if (call.phase !== "running") {
+        call.unanswered += 1;
+        if (call.unanswered > MOST_UNANSWERED) return;
+      }
       const other = sidesFor(call, device)?.other;
       if (other) tell(call, other, event, { ...payload, from: device.account });
     },

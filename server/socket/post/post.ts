@@ -42,8 +42,6 @@ export type Notice = z.infer<typeof storedEvent> & {
   created?: string;
   /** Tells apart notices that share the rest of their name. */
   topic?: string;
-  /** For a notice to another person that needs more space than most. */
-  sizeLimit?: SizeLimit;
 };
 
 /** What the server has vouched for in a message. The rest passes unread. */
@@ -69,7 +67,7 @@ const kindOf = (type: string) => MESSAGE_KIND + type;
 type Item = Omit<InboxItem, "position">;
 
 function itemOf(notice: Notice): Item {
-  const { sender, conversationId, created = "", topic = "", sizeLimit, ...body } = notice;
+  const { sender, conversationId, created = "", topic = "", ...body } = notice;
   return { sender, conversationId, created, kind: `${body.event} ${topic}`, body };
 }
 

@@ -16,6 +16,12 @@ export const SHARE_FOR_CONTENT = 0.8;
  */
 export const RESERVE_KB = 64;
 
+/**
+ * Of what may wait from one account. Once its address has stored enough for today, no more than this may: a flooder has
+ * a thousand accounts, and each of them a thousand others to write to.
+ */
+export const SHARE_AMONG_MANY = 1 / 16;
+
 /** Of the space that all strangers share. The rest is for the first words of others. */
 const SHARE_FOR_FEW = 0.75;
 const FIRST_WORDS_KB = 16;
@@ -24,8 +30,9 @@ export type SizeLimit = "signalKb" | "noticeKb" | "textKb" | "previewsKb";
 
 export function sizeLimitOf(type: string): SizeLimit {
   if (type === EMsgTypes.text || hasTrait(type, "amendment")) return "textKb";
-  if (type === EMsgTypes.userPrivacy || hasTrait(type, "content")) return "previewsKb";
-  return type === EMsgTypes.vemmoMeta || hasTrait(type, "shown") ? "noticeKb" : "signalKb";
+  if (hasTrait(type, "content")) return "previewsKb";
+  const isNotice = type === EMsgTypes.vemmoMeta || type === EMsgTypes.userPrivacy;
+  return isNotice || hasTrait(type, "shown") ? "noticeKb" : "signalKb";
 }
 
 const SHARES = {
@@ -58,11 +65,15 @@ export function countReached(
   limiter.count("kbToStrangers", audience.sender.account, kilobytes);
 }
 
-/** Whether his address may have more stored today. */
-export function mayStore({ limiter }: Pick<Context, "limiter">, { address }: Asker): boolean {
-  const hasLeft = limiter.hasLeft("storedKbByAddress", address);
-  if (!hasLeft) limiter.tell("storedKbByAddress");
-  return hasLeft;
+/** Whether his address may have more stored today, or he still may, since there is only a little of his. */
+export function mayStore(
+  { limiter }: Pick<Context, "limiter">,
+  { address }: Asker,
+  isLittle: () => boolean,
+): boolean {
+  const isStored = limiter.hasLeft("storedKbByAddress", address) || isLittle();
+  if (!isStored) limiter.tell("storedKbByAddress");
+  return isStored;
 }
 
 export function countStored(
@@ -88,10 +99,10 @@ export function hasSpace(
     const most = limiter.most("waitingKbFromAllStrangers") * perKb * share;
     if (!mayReach({ limiter }, audience) || inbox.bytesFromStrangers(account) >= most) return false;
   }
-  return (
-    waiting < RESERVE_KB * perKb ||
-    (inbox.lengthFor(account) < limiter.most("waitingItems") &&
-      inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb &&
-      mayStore({ limiter }, sender))
-  );
+  const isLittle = waiting < RESERVE_KB * perKb;
+  const fillsLessThan = (part: number) =>
+    inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb * part;
+  const fits =
+    isLittle || (inbox.lengthFor(account) < limiter.most("waitingItems") && fillsLessThan(1));
+  return fits && mayStore({ limiter }, sender, () => isLittle && fillsLessThan(SHARE_AMONG_MANY));
 }

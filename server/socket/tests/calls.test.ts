@@ -100,6 +100,14 @@ test("a call is relayed between its two phones alone, in order, under their true
   expect(server.store.calls.latest(bob.number, 5, 0)).toMatchObject([{ id, status: "completed" }]);
 });
 
+test("a caller whom nobody has answered can't go on talking to the phone", async () => {
+  const [a, b] = [await connect(ada), await connect(bob)];
+  await openCall(a);
+  const toggle = { action: "micToggle", to: bob.number };
+  for (let said = 0; said < 200; said++) await a.ask("ONCONFIGCHANGE", toggle);
+  expect((await heardBy(b, "ONCONFIGCHANGE")).length).toBeLessThan(100);
+});
+
 test("a call that was declined stops ringing everywhere, and the caller hears why", async () => {
   const [a, b, tablet] = [await connect(ada), await connect(bob), await connect(link(bob))];
   const id = await ring(a);

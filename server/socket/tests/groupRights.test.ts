@@ -20,10 +20,21 @@ const { accounts, groups, contacts, db } = server.store;
 const MOST_TOLD = 8000;
 
 /** Whose attempts are judged. */
-const ROLES = ["stranger", "invited", "removed", "member", "invitedAdmin", "admin"] as const;
+const ROLES = [
+  "stranger",
+  "visitor",
+  "invited",
+  "removed",
+  "member",
+  "invitedAdmin",
+  "admin",
+] as const;
 type Role = (typeof ROLES)[number];
 
-const PLACES: Record<Exclude<Role, "stranger">, Parameters<typeof groups.setMember>[2]> = {
+type Place = Parameters<typeof groups.setMember>[2];
+
+/** A visitor has only opened the group's link. */
+const PLACES: Record<Exclude<Role, "stranger" | "visitor">, Place> = {
   invited: { standing: "invited" },
   removed: { standing: "left", lastView: {} },
   member: { standing: "joined" },
@@ -67,8 +78,10 @@ const CROWD: Parameters<typeof groups.setMember>[2][] = [
   { request: "refused" },
 ];
 const MOST = LIMITS.groupMembers.most;
+/** Of each kind that has no limit: strangers ask, and members leave, as they like. */
+const MANY = 3 * MOST;
 const nobody = { standing: "none", request: "none" };
-const strangers = Array.from({ length: CROWD.length * MOST }, (_, at) => String(300_000_000 + at));
+const strangers = Array.from({ length: CROWD.length * MANY }, (_, at) => String(300_000_000 + at));
 for (const number of strangers) accounts.create(number, "key", { userName: "Somebody" });
 
 function fill(groupId: string): void {
@@ -77,7 +90,8 @@ function fill(groupId: string): void {
     db.run(
       `INSERT INTO groupMembers (groupId, account, standing, request, joinedAt)
        SELECT ?, number, ?, ?, 1 FROM accounts WHERE number >= ? LIMIT ?`,
-      ...[groupId, standing, request, strangers[at * MOST] ?? "", MOST - people.size],
+      ...[groupId, standing, request, strangers[at * MANY] ?? ""],
+      standing === "joined" ? MOST - people.size : MANY,
     );
   }
 }
@@ -93,6 +107,7 @@ async function newGroup(): Promise<{ groupId: string; written: string }> {
     if (place) groups.setMember(groupId, numberOf(name as Name), place);
   }
   fill(groupId);
+  groups.setMember(groupId, numberOf("visitor"), { linkKey: groups.renewLink(groupId) });
   return { groupId, written: message.created };
 }
 
@@ -239,22 +254,22 @@ const EVENTS: Record<
 > = {
   // These concern all groups. Once each attempt has left one behind, that takes a busy machine too long.
   GROUP_REVERSE_PIN_TRGIGGERED: [
-    `invited removed ${INSIDE}`,
+    `visitor invited removed ${INSIDE}`,
     () => ({ message: groupMessage("DELETE_GROUP") }),
   ],
   ALL_GROUPS_KEY_CHANGEDV3: ["", justTheGroup],
 
   ON_ACCEPT_INVITE: ["admin", concerning("ON_ACCEPT_INVITE", "asking")],
-  // A removed member sees the group as it was then.
-  GET_GROUP_DETAIL_BY_ID: [`invited removed ${INSIDE}`, justTheGroup],
+  // A removed member sees the group as it was then, and a visitor next to nothing.
+  GET_GROUP_DETAIL_BY_ID: [`visitor invited removed ${INSIDE}`, justTheGroup],
   GROUP_KEY_CHANGE_BY_ID: [`invited ${INSIDE}`, justTheGroup],
   CHECK_GROUP_INVITE_LINK: ["", () => ({ inviteLink: "https://yarvo.example/group/guessed" })],
   getGrouplink: ["admin", justTheGroup],
-  REQUEST_TO_JOIN: ["", justTheGroup],
+  REQUEST_TO_JOIN: ["visitor", justTheGroup],
   addUserDirectToPublicGroup: ["", justTheGroup],
   CANCEL_PENDING_INVITE: ["admin", named("asking")],
   REMOVE_USERS_FROM_REJECTED_LINKS: ["admin", named("refused")],
-  REMOVE_USER_FROM_GROUP_USER: ["invited removed member invitedAdmin admin", justTheGroup],
+  REMOVE_USER_FROM_GROUP_USER: [`visitor invited removed ${INSIDE}`, justTheGroup],
 };
 
 const ATTEMPTS = [
@@ -294,4 +309,14 @@ test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {
   await gone.socket.settle();
   const told = gone.socket.payloadsOf("GROUP_CONFIG").map(recordFrom);
   expect(told.filter(({ from }) => from !== gone.person.number)).toEqual([]);
+});
+
+test("what a group shows of itself stays short, however many have left it", async () => {
+  const { groupId } = await newGroup();
+  db.run(
+    "UPDATE groupMembers SET standing = 'left' WHERE groupId = ? AND standing NOT IN ('joined', 'invited')",
+    groupId,
+  );
+  const shown = await of("founder").socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
+  expect(JSON.stringify(shown).length).toBeLessThan(50_000);
 });

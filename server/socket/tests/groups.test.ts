@@ -681,6 +681,23 @@ describe("by link", () => {
     expect(await bobs.ask("addUserDirectToPublicGroup", { groupId })).toEqual({ status: "ok" });
   });
 
+  test.each([
+    ["addUserDirectToPublicGroup", "REMOVE_USER_FROM_GROUP_USER"],
+    ["REQUEST_TO_JOIN", "CANCEL_PENDING_INVITE"],
+  ])(
+    "a group hears only some times a day of a visitor who comes and goes, by %s",
+    async (event, leaving) => {
+      const link = await open({ isPublicGroup: true });
+      const bobs = await connect(bob);
+      await check(bobs, link);
+      for (let round = 0; round < 10; round++) {
+        expect(await bobs.ask(event, { groupId })).toEqual({ status: "ok" });
+        await bobs.ask(leaving, { groupId });
+      }
+      expect(await bobs.ask(event, { groupId })).toMatchObject(refused("too_many_requests"));
+    },
+  );
+
   test("a public group lets everybody in, until it is full", async () => {
     await server.stop();
     server = await startTestServer({ limits: { groupMembers: 2 } });

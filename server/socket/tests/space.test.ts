@@ -18,6 +18,7 @@ import {
 import { refused, signUpRaw } from "@testing/raw/rawApi";
 import { type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
 import { afterEach, describe, expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
 import { isPlausible } from "@/wire/time";
@@ -82,6 +83,8 @@ describe("sizes", () => {
     // Ten thousand characters that JSON has to spell out, sealed.
     ["text", 80, 200],
     ["multiImages", 400, 600],
+    // One event has the same stored for everybody who has its sender among his contacts.
+    ["userPrivacy", 25, 40],
   ])("%s may have %i kB, but not %i", async (type, fitting, tooMuch) => {
     befriend();
     const sender = await connect(ada);
@@ -263,7 +266,9 @@ describe("quotas", () => {
 });
 
 describe("an address", () => {
-  withAdaAndBob({ limits: { storedKbByAddress: 100 } });
+  withAdaAndBob({
+    limits: { storedKbByAddress: 100, waitingKbFromAccount: 4000, waitingKbInGroups: 4000 },
+  });
   afterEach(() => {
     expect(server.logged.splice(0)).toEqual([expect.stringContaining("STORED_KB_BY_ADDRESS")]);
   });
@@ -280,6 +285,33 @@ describe("an address", () => {
     await flood(bob, ada.number);
     await flood(ada, bob.number);
     expect(await isTaken(Date.now())).toBe(true);
+  });
+
+  test("has an end to what it stores, however many people an account there writes to", async () => {
+    const sender = await connect(ada);
+    let taken = 0;
+    for (let count = 0; count < 30; count++) {
+      const { number } = await friendOf(ada);
+      const message = { created: "1", metaData: padding(10) };
+      taken += +isAccepted(
+        await sender.ask("chatConfig", rawEnvelope(ada.number, number, message)),
+      );
+    }
+    expect(taken).toBeGreaterThan(15);
+    expect(taken).toBeLessThan(25);
+  });
+
+  test("has an end to what is taken back there, too", async () => {
+    const { phone } = await groupWithBob();
+    const type = "GROUP_DELETE_FOR_EVERY_ONE";
+    let taken = 0;
+    for (let created = 1; created <= 50; created++) {
+      const message = { type, created: String(created), metaData: padding(10) };
+      const erasure = { type, groupId: "1700000000000", messageId: ["1"], message };
+      taken += +isAccepted(await phone.ask("GROUP_CONFIG", erasure));
+    }
+    expect(taken).toBeGreaterThan(15);
+    expect(taken).toBeLessThan(40);
   });
 
   test("that has stored enough for today takes nothing from whoever is long away", async () => {
@@ -312,6 +344,17 @@ describe("an account that has told many strangers", () => {
     const told = strangers.map(({ number, udid }) => inbox.countFor({ account: number, udid }));
     expect(told.reduce((sum, count) => sum + count)).toBeLessThan(10);
     expect(waitingForBob()).toBe(3);
+  });
+
+  test("can still write all day to whoever has accepted its request, though he only reads", async () => {
+    const { accounts } = server.store;
+    accounts.update(bob.number, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+    const [writer, reader] = [await connect(ada), await connect(bob)];
+    expect(await writer.ask("chatConfig", toBob("1"))).toMatchObject(OK);
+    await reader.ask("chatConfig", { type: "ALLOW_COMMUNICATION", to: ada.number });
+    for (let created = 2; created < 20; created++) {
+      expect(await writer.ask("chatConfig", toBob(String(created)))).toMatchObject(OK);
+    }
   });
 });
 

@@ -9,8 +9,8 @@ import { formatNumber } from "@/wire/numbers";
 import { APP_BUILD } from "@/wire/version";
 import { BLANK_PATH, openWorld, type Phone, type World } from "../harness";
 import { frontScreen, isRegistration, register, unlock } from "../steps/accounts";
-import { messageRow, messageRows, openChat, write } from "../steps/chats";
-import { addFriend } from "../steps/friends";
+import { leaveProfile, messageRow, messageRows, openChat, write } from "../steps/chats";
+import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
 import { attach, fixture, sendFrom } from "../steps/picking";
 
@@ -191,7 +191,7 @@ test("whoever taps the update has it at once, with a second window open or witho
   await expect.poll(() => releaseOf(phone)).toBe("Release 3");
 });
 
-test("the sign-up begins ahead of the database, and one visit is enough to see calls, write and send a photo offline", async () => {
+test("the sign-up begins ahead of the database, and one visit is enough to see calls and contacts, write and send a photo offline", async () => {
   const world = await openWorld({ firstVisit: true });
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { path: BLANK_PATH }),
@@ -216,6 +216,9 @@ test("the sign-up begins ahead of the database, and one visit is enough to see c
   await unlock(ada);
   await ada.page.getByTestId("tab_callLogs").click();
   await ada.sees("Your calls will be listed here");
+  await openContacts(ada);
+  await contactRow(ada, { name: "Ben", number: bensNumber }).click();
+  await leaveProfile(ada);
   await openChat(ada, "Ben");
   await write(ada, "From the tunnel");
   await chooseAction(ada, "From the tunnel", "Copy");

@@ -38,10 +38,10 @@ const NOT_IN_LOCK =
   /^src\/(db\/(index|messages\/.*)|api\/(index|endpoints\/.*)|(messaging|transport|groups|calls|backup)\/.*)\.tsx?$/;
 
 /**
- * The rooms of a chat with texts and photos, and of calls, whose log has a tab that must open without a line. What
- * they load lazily makes one more stage for each.
+ * The rooms of a chat with texts and photos, and those whose pages must open without a line: of calls, and of the
+ * settings, where a contact's page is. What they load lazily makes one more stage for each.
  */
-const ROOMS = ["account", "ui", "contacts", "groups", "calls", "app"];
+const ROOMS = ["account", "ui", "contacts", "groups", "calls", "settings", "app"];
 const MEDIA = /\/media\//;
 
 const libraryOf = (path: string) => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(path)?.[1];

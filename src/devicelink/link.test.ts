@@ -47,9 +47,14 @@ async function expectNothingLeft(laptop: LinkingPhone): Promise<void> {
 test("a new device has the account's people and chats, and is one with the phone from then on", async () => {
   await ada.corvelService.set({ pinDisabled: true, pinDisabledTime: String(Date.now()) });
   await ada.sendText({ to: ada.userNumber, text: "to myself" });
+  const { userNumber } = ben;
+  const color = ada.globalState.friendColor[7];
+  await ada.dbService.updateFriend({ userNumber, color });
   const laptop = await link(ada, await openBlank(server));
   expect(laptop.corvelService.get().pinDisabled).toBeFalsy();
   expect(laptop.prefs.WHAT_NEW_22_MODAL.get()).toBe(true);
+  await laptop.resetFriendColors();
+  expect(await laptop.dbService.getFriendByNumber(userNumber)).toMatchObject({ color });
   expect(await textsOf(laptop, ben)).toEqual(["before"]);
   expect(await textsOf(laptop, ada)).toEqual(["to myself"]);
   await say(laptop, ben, "from the laptop");

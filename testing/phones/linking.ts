@@ -28,6 +28,7 @@ export async function loadLinking() {
   const { alertRequests, toastRequest } = await import("@/core/alerts");
   const { askToSignOut } = await import("@/account/dialogs/askToSignOut");
   const { addEditMessage } = await import("@/messaging/send/edit");
+  const { resetFriendColors } = await import("@/services/contacts/resetFriendColors");
   const { saveContact } = await import("@/services/contacts/saveContact");
   const { markRead } = await import("@/messaging/telling/readSync");
   const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
@@ -57,6 +58,7 @@ export async function loadLinking() {
     emitMessageBubbleMessageSeenTime,
     emitViewOnceOpened,
     addEditMessage,
+    resetFriendColors,
     saveContact,
     markRead,
     eraseForEveryone,

@@ -1715,7 +1715,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Serveren svarede ikke, så din pinkode er måske ændret. Hvis den gamle ikke virker, så indtast den nye.",
   PIN_CHANGED_UNTIL_CODE:
-    "Din pinkode er ændret. For at beholde den nye skal du også bruge den kode, vi sender dig på e-mail.",
+    "Din pinkode er ændret. Vi sender dig en kode på e-mail, så du kan bekræfte den.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Din pinkode er ændret, men denne telefon kunne ikke gemme den. Frigør plads, log ud, og log ind med den nye pinkode.",
   PIN_CHANGED_WITHOUT_REVERSE:

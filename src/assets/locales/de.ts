@@ -1788,7 +1788,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Der Server hat nicht geantwortet. Vielleicht wurde deine PIN trotzdem geändert: Geht die alte nicht, gib die neue ein.",
   PIN_CHANGED_UNTIL_CODE:
-    "Deine PIN wurde geändert. Damit die neue bleibt, brauchst du auch den Code, den wir dir per E-Mail schicken.",
+    "Deine PIN wurde geändert. Wir schicken dir per E-Mail einen Code, mit dem du sie bestätigst.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Deine PIN wurde geändert, aber dieses Telefon konnte sie nicht speichern. Gib Speicher frei, melde dich ab und mit der neuen PIN wieder an.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1730,8 +1730,7 @@ const texts: TextTable = {
   PIN_NOT_CHANGED: "Tu PIN no se cambió. {0}",
   PIN_MAY_BE_CHANGED:
     "El servidor no respondió, así que puede que tu PIN haya cambiado. Si el anterior no funciona, escribe el nuevo.",
-  PIN_CHANGED_UNTIL_CODE:
-    "Se cambió tu PIN. Para conservar el nuevo, también necesitarás el código que te enviamos por correo.",
+  PIN_CHANGED_UNTIL_CODE: "Se cambió tu PIN. Te enviaremos un código por correo para confirmarlo.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Tu PIN se cambió, pero este teléfono no pudo guardarlo. Libera espacio, cierra sesión e iníciala de nuevo con el PIN nuevo.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1775,7 +1775,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Le serveur n’a pas répondu, votre code PIN a donc peut-être été changé. Si l’ancien ne fonctionne pas, saisissez le nouveau.",
   PIN_CHANGED_UNTIL_CODE:
-    "Votre code PIN a été changé. Pour garder le nouveau, il vous faudra aussi le code que nous vous envoyons par e-mail.",
+    "Votre code PIN a été changé. Nous vous enverrons par e-mail un code pour le confirmer.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Votre code PIN a été changé, mais ce téléphone n’a pas pu l’enregistrer. Libérez de l’espace, déconnectez-vous et reconnectez-vous avec le nouveau code PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1740,7 +1740,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Il server non ha risposto, quindi il tuo PIN potrebbe essere cambiato. Se il vecchio non funziona, inserisci quello nuovo.",
   PIN_CHANGED_UNTIL_CODE:
-    "Il tuo PIN è stato cambiato. Per mantenere quello nuovo ti servirà anche il codice che ti inviamo per email.",
+    "Il tuo PIN è stato cambiato. Ti invieremo un codice per email per confermarlo.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Il tuo PIN è stato cambiato, ma questo telefono non ha potuto salvarlo. Libera spazio, esci e accedi con il nuovo PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1731,8 +1731,7 @@ const texts: TextTable = {
   PIN_NOT_CHANGED: "PINは変更されませんでした。{0}",
   PIN_MAY_BE_CHANGED:
     "サーバーから応答がなかったため、PINが変更された可能性があります。前のPINが使えない場合は、新しいPINを入力してください。",
-  PIN_CHANGED_UNTIL_CODE:
-    "PINを変更しました。新しいPINを使い続けるには、メールで届くコードも必要です。",
+  PIN_CHANGED_UNTIL_CODE: "PINを変更しました。確認のため、メールでコードをお送りします。",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PINは変更されましたが、このスマホに保存できませんでした。空き容量を増やし、いったんログアウトして、新しいPINでログインしてください。",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1691,8 +1691,7 @@ const texts: TextTable = {
   PIN_NOT_CHANGED: "PIN이 변경되지 않았어요. {0}",
   PIN_MAY_BE_CHANGED:
     "서버가 응답하지 않아 PIN이 변경됐을 수도 있어요. 이전 PIN이 맞지 않으면 새 PIN을 입력해 주세요.",
-  PIN_CHANGED_UNTIL_CODE:
-    "PIN을 변경했어요. 새 PIN을 계속 쓰려면 이메일로 보내 드리는 코드도 필요해요.",
+  PIN_CHANGED_UNTIL_CODE: "PIN을 변경했어요. 확인할 수 있도록 이메일로 코드를 보내 드릴게요.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN은 변경됐지만 이 휴대폰에 저장하지 못했어요. 저장 공간을 비운 뒤, 로그아웃하고 새 PIN으로 로그인해 주세요.",
   PIN_CHANGED_WITHOUT_REVERSE: "PIN은 변경됐지만 거꾸로 PIN은 아직 꺼져 있어요. 다시 켜 보세요.",

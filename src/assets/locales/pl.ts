@@ -1729,8 +1729,7 @@ const texts: TextTable = {
   PIN_NOT_CHANGED: "PIN nie został zmieniony. {0}",
   PIN_MAY_BE_CHANGED:
     "Serwer nie odpowiedział, więc PIN mógł zostać zmieniony. Jeśli stary nie działa, podaj nowy.",
-  PIN_CHANGED_UNTIL_CODE:
-    "PIN został zmieniony. Aby zachować nowy, potrzebujesz też kodu, który wyślemy e-mailem.",
+  PIN_CHANGED_UNTIL_CODE: "PIN został zmieniony. Wyślemy e-mailem kod, którym go potwierdzisz.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN został zmieniony, ale ten telefon nie zdołał go zapisać. Zwolnij miejsce, wyloguj się i zaloguj nowym PIN-em.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1750,7 +1750,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "O servidor não respondeu, então o seu PIN pode ter sido alterado. Se o antigo não funcionar, digite o novo.",
   PIN_CHANGED_UNTIL_CODE:
-    "O seu PIN foi alterado. Para manter o novo, você também vai precisar do código que enviamos por e-mail.",
+    "O seu PIN foi alterado. Vamos enviar um código por e-mail para você confirmá-lo.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "O seu PIN foi alterado, mas este telefone não conseguiu salvá-lo. Libere espaço, saia da conta e entre com o novo PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1750,7 +1750,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Serverul nu a răspuns, așa că este posibil ca PIN-ul tău să fi fost schimbat. Dacă cel vechi nu merge, introdu-l pe cel nou.",
   PIN_CHANGED_UNTIL_CODE:
-    "PIN-ul tău a fost schimbat. Ca să-l păstrezi pe cel nou, vei avea nevoie și de codul pe care ți-l trimitem pe e-mail.",
+    "PIN-ul tău a fost schimbat. Îți trimitem pe e-mail un cod ca să-l confirmi.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN-ul tău a fost schimbat, dar acest telefon nu l-a putut salva. Eliberează spațiu, ieși din cont și intră cu PIN-ul nou.",
   PIN_CHANGED_WITHOUT_REVERSE:

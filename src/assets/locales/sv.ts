@@ -1731,7 +1731,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Servern svarade inte, så din PIN-kod kan ha ändrats. Om den gamla inte fungerar anger du den nya.",
   PIN_CHANGED_UNTIL_CODE:
-    "Din PIN-kod har ändrats. För att behålla den nya behöver du också koden som vi skickar till din e-post.",
+    "Din PIN-kod har ändrats. Vi skickar en kod till din e-post så att du kan bekräfta den.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Din PIN-kod har ändrats, men den här telefonen kunde inte spara den. Frigör utrymme, logga ut och logga in med den nya PIN-koden.",
   PIN_CHANGED_WITHOUT_REVERSE:

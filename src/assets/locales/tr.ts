@@ -1731,7 +1731,7 @@ const texts: TextTable = {
   PIN_MAY_BE_CHANGED:
     "Sunucu yanıt vermedi, bu yüzden PIN kodunuz değişmiş olabilir. Eskisi çalışmazsa yenisini girin.",
   PIN_CHANGED_UNTIL_CODE:
-    "PIN kodunuz değişti. Yenisinin geçerli kalması için size e-postayla gönderdiğimiz kod da gerekir.",
+    "PIN kodunuz değişti. Onaylamanız için size e-postayla bir kod göndereceğiz.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN kodunuz değişti, ama bu telefon onu kaydedemedi. Yer açın, çıkış yapın ve yeni PIN koduyla giriş yapın.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1727,8 +1727,7 @@ const texts: TextTable = {
   PIN_NOT_CHANGED: "Chưa đổi được mã PIN. {0}",
   PIN_MAY_BE_CHANGED:
     "Máy chủ không trả lời, nên có thể mã PIN đã được đổi. Nếu mã cũ không dùng được, hãy nhập mã mới.",
-  PIN_CHANGED_UNTIL_CODE:
-    "Đã đổi mã PIN. Để giữ mã mới, bạn còn cần mã mà chúng tôi gửi qua email.",
+  PIN_CHANGED_UNTIL_CODE: "Đã đổi mã PIN. Chúng tôi sẽ gửi cho bạn một mã qua email để xác nhận.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Đã đổi mã PIN, nhưng điện thoại này không lưu được. Hãy giải phóng dung lượng, đăng xuất rồi đăng nhập bằng mã PIN mới.",
   PIN_CHANGED_WITHOUT_REVERSE:

@@ -1633,7 +1633,7 @@ const texts: TextTable = {
   ALERT39: "PIN 码已修改。",
   PIN_NOT_CHANGED: "PIN 码没有修改。{0}",
   PIN_MAY_BE_CHANGED: "服务器没有响应，PIN 码可能已经修改。如果旧的不能用，请输入新的。",
-  PIN_CHANGED_UNTIL_CODE: "PIN 码已修改。要保留新的 PIN 码，还需要我们发到你邮箱的验证码。",
+  PIN_CHANGED_UNTIL_CODE: "PIN 码已修改。我们会向你的邮箱发送验证码，用于确认。",
   PIN_CHANGED_BUT_NOT_SAVED:
     "PIN 码已修改，但这部手机没能保存它。请清理一些空间，退出登录，再用新 PIN 码登录。",
   PIN_CHANGED_WITHOUT_REVERSE: "PIN 码已修改，但倒序 PIN 码仍是关闭的。请再试着开启它。",

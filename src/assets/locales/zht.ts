@@ -1634,7 +1634,7 @@ const texts: TextTable = {
   ALERT39: "你的 PIN 碼已更改。",
   PIN_NOT_CHANGED: "你的 PIN 碼沒有更改。{0}",
   PIN_MAY_BE_CHANGED: "伺服器沒有回應，你的 PIN 碼可能已經更改。如果舊的不能用，請輸入新的。",
-  PIN_CHANGED_UNTIL_CODE: "你的 PIN 碼已更改。要保留新的 PIN 碼，還需要我們傳送到你電郵的驗證碼。",
+  PIN_CHANGED_UNTIL_CODE: "你的 PIN 碼已更改。我們會傳送驗證碼到你的電郵，以作確認。",
   PIN_CHANGED_BUT_NOT_SAVED:
     "你的 PIN 碼已更改，但這部手機無法儲存。請騰出一些空間，登出後以新的 PIN 碼登入。",
   PIN_CHANGED_WITHOUT_REVERSE: "你的 PIN 碼已更改，但倒序 PIN 碼仍是關閉的。請再試着開啟。",

@@ -24,6 +24,10 @@ test("after a registration the server's settings are kept and the welcome waits 
   expect(await ada.dbService.getConversations()).toMatchObject([{ chatId }]);
   expect(await ada.dbService.getConversationsCountbyId(chatId)).toBe(1);
   expect(ada.dbService.getChatCountInPreferences(chatId)).toBe(1);
+  // The list draws its sender's name at once, and he is nobody's friend for that.
+  const sender = ada.dbService.getFriendInPreferences(OFFICIAL_NUMBERS.marketing);
+  expect(sender).toMatchObject({ userName: "YarvoTeams", userAlias: "YarvoTeams" });
+  expect(await ada.dbService.getFriendsCount(ada.globalState.currentUser ?? "")).toBe(0);
 
   await ada.goOffline();
   await ada.commonService.initAppMetaData();

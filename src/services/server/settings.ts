@@ -86,8 +86,14 @@ async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<vo
   prefs.SPECIAL_YARVO_NUMBERS.set(JSON.stringify(numbers));
 
   const team = reply.data.find(({ name }) => name === WELCOME_ACCOUNT);
-  if (addWelcomeConversation && team && account)
-    await addMarketingMessage(team.userNumber, account);
+  if (!team || !account) return;
+  const { userNumber, name } = team;
+  // For the chat list, which would show his number until it had looked him up, and so made him a friend.
+  const isHere = account === globalState.currentUser;
+  if (isHere && !dbService.getFriendInPreferences(userNumber, account)) {
+    dbService.setFriendInPreferences({ userNumber, userName: name, userAlias: name }, account);
+  }
+  if (addWelcomeConversation) await addMarketingMessage(userNumber, account);
 }
 
 /** The official accounts, the security questions and the settings. Never rejects. */

@@ -63,8 +63,7 @@ export const settings = {
   PIN_NOT_CHANGED: "Your PIN wasn’t changed. {0}",
   PIN_MAY_BE_CHANGED:
     "The server didn’t answer, so your PIN may have been changed. If the old one doesn’t work, enter the new one.",
-  PIN_CHANGED_UNTIL_CODE:
-    "Your PIN has been changed. To keep the new one, you’ll also need the code that we email you.",
+  PIN_CHANGED_UNTIL_CODE: "Your PIN has been changed. We’ll email you a code to confirm it.",
   PIN_CHANGED_BUT_NOT_SAVED:
     "Your PIN has been changed, but this phone couldn’t save it. Free some space, log out and log in with the new PIN.",
   PIN_CHANGED_WITHOUT_REVERSE:

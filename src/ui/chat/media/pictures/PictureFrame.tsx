@@ -44,12 +44,14 @@ function CopyContentButton({ content }: { content: string }) {
   );
 }
 
-/** What is on the phone must open without a connection too, so its viewer is fetched in time. */
+/** What is on the phone must open without a connection too, so its viewer and the chat's media are fetched in time. */
 function useViewerAtHand(): void {
   const isConnected = useIsSocketConnected();
   useEffect(() => {
-    // If this fails, the tap that opens the viewer says so.
-    if (isConnected) import("../viewer/ChatMediaModal").catch(() => {});
+    if (!isConnected) return;
+    // If this fails, the tap that opens them says so.
+    import("../viewer/ChatMediaModal").catch(() => {});
+    import("../grid/ChatMedia").catch(() => {});
   }, [isConnected]);
 }
 

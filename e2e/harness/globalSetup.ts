@@ -9,9 +9,12 @@ async function make(): Promise<void> {
   const files = await readdir("e2e", { recursive: true });
   const probes = files.filter((file) => /(^|\W)probe\.ts$/.test(file));
   await buildSharedSite(probes.map((file) => resolve("e2e", file)));
-  if (!existsSync(keptPath(VISITED) ?? "")) await (await import("./visited")).keepVisited();
   // With them come the server and the browsers, which take seconds to load.
-  if (!existsSync(keptPath(FRIENDS) ?? "")) await (await import("../steps/friends")).keepFriends();
+  await Promise.all([
+    existsSync(keptPath(VISITED) ?? "") || import("./visited").then((it) => it.keepVisited()),
+    existsSync(keptPath(FRIENDS) ?? "") ||
+      import("../steps/friends").then((it) => it.keepFriends()),
+  ]);
 }
 
 /** Runs once, before any test, so that nothing waits here: the unit tests can begin beside it. */

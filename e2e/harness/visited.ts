@@ -2,11 +2,27 @@ import { cp, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { ADDRESS } from "./browser";
 import { keptPath, makeOnce, VISITED } from "./kept";
+import type { Phone } from "./phone";
 import { BLANK_PATH } from "./site";
 import { createWorld } from "./world";
 
 /** A third of what would be copied for each phone, and nothing that is missed. */
 const SPARE = ["Cache", "GPUCache", "DawnGraphiteCache", "DawnWebGPUCache"];
+
+/** Where a browser has the stored app, and beside each script what it has compiled of it. */
+const STORED_APP = "Default/Service Worker";
+
+/**
+ * A browser keeps what it compiles from the first start on that needs no network. So the phone is started once more,
+ * and of that start `saved`, a copy of the phone, gets nothing else.
+ */
+export async function addCompiled(saved: string, phone: Phone, use: () => Promise<void>) {
+  await phone.start();
+  await use();
+  await phone.stop();
+  await rm(join(saved, STORED_APP), { recursive: true });
+  await cp(join(phone.profile, STORED_APP), join(saved, STORED_APP), { recursive: true });
+}
 
 /** By way of the empty page: the app would leave traces of its own, such as the device's name. */
 async function storeApp(folder: string): Promise<void> {
@@ -19,6 +35,7 @@ async function storeApp(folder: string): Promise<void> {
     });
     await phone.stop();
     await cp(phone.profile, folder, { recursive: true });
+    await addCompiled(folder, phone, () => phone.page.waitForLoadState("networkidle"));
     for (const name of SPARE) {
       await rm(join(folder, "Default", name), { recursive: true, force: true });
     }

@@ -6,6 +6,7 @@ import { ADDRESS, type PhoneOptions } from "../harness/browser";
 import { FRIENDS, keptPath, makeOnce } from "../harness/kept";
 import type { Phone } from "../harness/phone";
 import { type SiteOptions, sharedPathOf } from "../harness/site";
+import { addCompiled } from "../harness/visited";
 import { createWorld, saveWorld } from "../harness/world";
 import { frontScreen, register, unlock } from "./accounts";
 
@@ -80,6 +81,10 @@ async function saveFriends(folder: string): Promise<void> {
       if (errors.length > 0) throw new AggregateError(errors, "Making friends failed");
     }
     await saveWorld(world, folder);
+    await world.startServer();
+    await Promise.all(
+      [ada, ben].map((phone) => addCompiled(join(folder, phone.name), phone, () => unlock(phone))),
+    );
     await writeFile(join(folder, NUMBERS), JSON.stringify(numbers));
   } finally {
     await world.close();

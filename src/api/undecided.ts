@@ -3,7 +3,7 @@ import { isConcealing } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { untilConnected } from "@/core/state/socket";
-import { ApiError, isWrongSecret } from "./errors";
+import { ApiError, isLimited, isWrongSecret, RefusalError } from "./errors";
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 300_000;
@@ -19,6 +19,10 @@ export function isUnanswered(error: unknown): boolean {
 export function isUndecided(error: unknown): boolean {
   return isUnanswered(error) && !isConcealing();
 }
+
+/** For a question: the same one may be answered later. A limit says nothing of what was asked. */
+export const isStillOpen = (error: unknown): boolean =>
+  isUndecided(error) || (error instanceof RefusalError && isLimited(error.data));
 
 /**
  * Sends the request once more if the connection broke. Only for a request that does no harm when it
@@ -54,7 +58,7 @@ export async function askOnceReachable(ask: () => Promise<void>): Promise<void> 
     try {
       return await ask();
     } catch (error) {
-      if (!isUndecided(error)) throw error;
+      if (!isStillOpen(error)) throw error;
       await delay(pause);
     }
   }

@@ -227,11 +227,10 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
  */
 export function noteHeard(): void {
   const account = currentUserNumber();
-  const { isUnheard, isPinUnjudged } = proofsOf(account);
   isHeard = true;
-  if (!isUnheard && !isPinUnjudged) return;
-  noteProofs(account, { isUnheard: false, isPinUnjudged: false });
-  if (isUnheard) settlePasswordQuestion(account);
+  if (!proofsOf(account).isUnheard) return;
+  noteProofs(account, { isUnheard: false });
+  settlePasswordQuestion(account);
   announce();
 }
 

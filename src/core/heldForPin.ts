@@ -11,14 +11,21 @@ import { noteProofs, proofsOf } from "./state/proofs";
 
 const proofs = () => proofsOf(currentUserNumber());
 
-/** Call it as the server greets this phone. That PIN may be the phone's own, if the answer to its change was lost. */
-export function notePinChange(changedAt = 0): void {
-  const isNews = Math.floor(changedAt / 1000) > numberFrom(ownRecord.get().changedPinDT);
-  noteProofs(currentUserNumber(), { pinChangedAt: changedAt, isPinUnjudged: isNews });
+/** Call it as the server greets this phone. */
+export const notePinChange = (changedAt = 0): void =>
+  noteProofs(currentUserNumber(), { pinChangedAt: changedAt });
+
+/**
+ * The server has told of a change that this phone doesn't know. That PIN may be its own, if the answer was lost, which
+ * the server has yet to say.
+ */
+export function isPinInQuestion(): boolean {
+  const changedAt = Math.floor((proofs().pinChangedAt ?? 0) / 1000);
+  return !globalState.isPinChanged && changedAt > numberFrom(ownRecord.get().changedPinDT);
 }
 
 /** The owner has another PIN than this phone goes by, or may have. */
-const isPinOutdated = () => Boolean(globalState.isPinChanged || proofs().isPinUnjudged);
+const isPinOutdated = () => Boolean(globalState.isPinChanged) || isPinInQuestion();
 
 /** A quick login knows the account by its stored password alone, and no PIN that it could compare. */
 const isPinUnknown = () => isPinOwed() && !ownRecord.get().pin;
@@ -42,6 +49,8 @@ const held = new Map<string, () => void>();
 /** For what `isHeldForPin` has held back. Whoever is signed in by then may be somebody else. */
 export function oncePinHolds(what: string, send: () => void): void {
   held.set(what, send);
+  // The server may have answered meanwhile.
+  sendHeld();
 }
 
 function sendHeld(): void {
@@ -51,3 +60,4 @@ function sendHeld(): void {
   if (currentUserNumber() !== "") for (const send of steps) send();
 }
 subscribeToLock(sendHeld);
+ownRecord.subscribe(sendHeld);

@@ -16,6 +16,7 @@ import {
   isBackupMediaIncluded,
   isVemmoDestination,
 } from "../settings";
+import { waitsForPin } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import { isRestoreInFlight } from "../state/restore";
 import { mediaObjectPath } from "./containers";
@@ -155,6 +156,7 @@ export async function deleteOrphanedBackupMedia(
     qlog("retention: delete deferred — no bucket session");
     return;
   }
+  if (await waitsForPin()) return;
   const names = dueForDeletion.slice(0, RETENTION_DELETE_BATCH);
   const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
   const manifest = deleteManifestPath(account);

@@ -16,6 +16,7 @@ import { qlog } from "../log";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deletionInTurn } from "../media/retention";
 import { lastDecisionOn } from "../othersBackup";
+import { wasForFormerPin } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import {
   cancelPendingPurge,
@@ -160,10 +161,22 @@ async function retry(pending: PendingPurge): Promise<void> {
 const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
 
+/** Also while the server hasn't said when the PIN was changed. */
+const waitsForPin = async ({ quon, at }: PendingPurge): Promise<boolean> =>
+  quon === backupAccount() && tolerate("Asking about the PIN", wasForFormerPin(at), true);
+
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
   const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
-  for (const pending of due.filter(canBeTried)) await retry(pending);
+  for (const pending of due.filter(canBeTried)) {
+    if (!(await waitsForPin(pending))) await retry(pending);
+  }
+}
+
+/** For what the reverse of a former PIN has begun. What this phone has lost by it is offered from the backup. */
+export function callOffPurge(account: string): void {
+  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
+  RestoreOfferStore.remember({ routeName: "messages" });
 }
 
 /** For a sign-in: whether the stored backup was to go. Then it goes now, and isn't to be offered. */

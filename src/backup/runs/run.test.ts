@@ -6,10 +6,12 @@ import {
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
+import { typed } from "@/core/typed";
+import { createHash } from "@/wire/digest";
 import type { BackupRunPhase } from "../backupState";
 
 /** Ada has backed up one message, and written another since. */
@@ -68,6 +70,65 @@ test("a new phone leaves the stored backup alone until its person has decided", 
   await say(phone, ben, "anew");
   await backUp(phone);
   expect(stored()).not.toBeNull();
+});
+
+/** Her phone is lost without a line, and somebody knows its PIN, which she changes on her laptop. */
+async function adaWhosePhoneIsLost() {
+  const { server, ada, ben } = await adaWithBackup();
+  const { userNumber } = ada;
+  const settings = { isPsdChange: true, isReversePinEnabled: true };
+  server.store.accounts.update(userNumber, settings);
+  await ada.corvelService.set({ ...settings, pin: await createHash(ada.pin) });
+  const laptop = await ada.openSecondDevice();
+  await laptop.corvelService.set(ada.corvelService.get());
+  laptop.admitOwner(userNumber, ada.pin);
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  const stored = () => server.store.backupObjects.list(userNumber);
+  async function enter(pin: string): Promise<void> {
+    ada.checkSixDigit();
+    expect(await ada.handlePinCallback(typed(pin))).toMatchObject({ isAccepted: true });
+  }
+  return { ada, ben, laptop, stored, enter };
+}
+
+test("what was erased on a lost phone stays in the backup until the new PIN is typed there", async () => {
+  const { ada, ben, laptop, stored, enter } = await adaWhosePhoneIsLost();
+  await ada.eraseChatForMe(chatOf(ada, ben));
+  const before = stored();
+
+  // Both of these have the journal sent.
+  await say(ben, laptop, "are you there?");
+  ada.line.restore();
+  await ada.apiService.getAuthToken(true);
+  const catchingUp = ada.backup.catchUp("app-active");
+  await ada.goOnline();
+  await catchingUp;
+  await eventually(() => rowWith(ada, ben, "are you there?")).toBeDefined();
+  expect(await ada.runBackupNow()).toEqual({ ok: false, outcome: "held" });
+  expect(stored()).toEqual(before);
+
+  await enter("1379");
+  await eventually(() => ada.runBackupNow()).toMatchObject({ ok: true });
+  expect(stored()).not.toEqual(before);
+});
+
+test("the reverse of a lost phone's former PIN takes no backup, which then brings the chats back", async () => {
+  const { ada, ben, stored, enter } = await adaWhosePhoneIsLost();
+  const before = stored();
+  await enter([...ada.pin].reverse().join(""));
+  ada.line.restore();
+  await ada.apiService.getAuthToken(true);
+  await ada.goOnline();
+  const owed = ada.backupPrefs.pendingPurges;
+  owed.set(owed.get().map((purge) => Object.assign({}, purge, { nextAt: 0 })));
+  await ada.retryPendingPurges();
+  expect(stored()).toEqual(before);
+
+  await enter("1379");
+  expect(ada.RestoreOfferStore.shouldShowGate()).toBe(true);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(ada, ben)).toContain("first");
 });
 
 test("whoever skips a backup that his PIN can't open begins a new one with new words", async () => {

@@ -19,8 +19,6 @@ interface Proofs {
   mayFinish?: () => boolean;
   /** The last change of the account's PIN, as the server has told it while greeting this phone. */
   pinChangedAt?: number;
-  /** That change may have been made elsewhere, which the server has yet to say. */
-  isPinUnjudged?: boolean;
 }
 
 const NOTHING: Proofs = { account: "", hasPin: false };

@@ -51,9 +51,10 @@ function acceptance(reply: unknown): ChatConfigReply {
 export async function sendNow(
   { eventName, envelope }: Sealed,
   account: string,
+  writtenAt: number,
 ): Promise<ChatConfigReply> {
   assertSignedIn(account);
-  return acceptance(await socketService.askServer(eventName, envelope));
+  return acceptance(await socketService.askServer(eventName, envelope, { writtenAt }));
 }
 
 /** For a message that has no row and that nobody waits for. */

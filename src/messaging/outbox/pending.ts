@@ -16,6 +16,7 @@ import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
 import type { Route } from "./sealer";
+import { writtenAt } from "./transmit";
 
 /**
  * Hundreds of chats may wait, and their look-ups would all be ahead of one for a text that is just being
@@ -58,7 +59,7 @@ export async function sendRows(
   isPendingMessage: boolean,
 ): Promise<void> {
   const account = currentUserNumber();
-  const rows = unsent.filter(({ created }) => !isHeldForPin(Number(created)));
+  const rows = unsent.filter((row) => !isHeldForPin(writtenAt(row)));
   if (rows.length < unsent.length) {
     oncePinHolds("messages", () => void checkPendingInSentStateMessageAndStartSendingThem());
   }

@@ -7,13 +7,12 @@
 import { isRefused } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
-import { isHeldForPin } from "@/core/heldForPin";
+import { oncePinHolds } from "@/core/heldForPin";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold } from "@/db/pendingEvents";
-import { commitAndTell, sendReleased } from "@/transport";
+import { commitAndTell, HeldForPinError, sendReleased } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
-import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
@@ -81,7 +80,6 @@ async function sealAndSend(
   recipient: Recipient,
   options: SealOptions,
 ): Promise<void> {
-  if (isHeldForPin(Number(row.created))) throw new ExpectedError("It waits for the PIN");
   try {
     await transmit(row, recipient, { ...options, isKeyCompared: true });
   } catch (error) {
@@ -136,7 +134,9 @@ async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Pr
     return result;
   } catch (error) {
     const isFinal = error instanceof MessageRefusedError || isRefused(error);
-    if (!isFinal) retries.schedule(route.account, key, () => flushChat(route));
+    if (error instanceof HeldForPinError) {
+      oncePinHolds(key, () => inBackground("Sending what waits", flushChat(route)));
+    } else if (!isFinal) retries.schedule(route.account, key, () => flushChat(route));
     throw error;
   }
 }

@@ -1,5 +1,5 @@
 import { ok } from "@testing/phones/accounts";
-import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
@@ -30,6 +30,7 @@ async function loadMore() {
     ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("@/app/startup/refreshUser")),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/send/edit")),
     ...(await import("../security/ownPin")),
     ...(await import("../security/protections")),
     ...(await import("../security/reversePin")),
@@ -170,17 +171,24 @@ const OPEN: Record<string, (ada: Phone) => unknown> = {
   },
 };
 
-test.each(Object.keys(OPEN))(
-  "chats that %s close for a PIN that was changed elsewhere, though the line breaks at each question",
-  async (state) => {
+const UNANSWERED: Record<string, (ada: Phone) => Error> = {
+  "the line breaks": ({ ApiError }) => new ApiError("network", "The line broke"),
+  "the server is too busy": ({ RefusalError }) =>
+    new RefusalError({ statusCode: "server_busy", message: "" }),
+};
+
+test.each(
+  Object.keys(OPEN).flatMap((state) => Object.keys(UNANSWERED).map((fault) => ({ state, fault }))),
+)(
+  "chats that $state close for a PIN that was changed elsewhere, though $fault at each question",
+  async ({ state, fault }) => {
     const { ada, laptop } = await openTwo();
     await ada.goOffline();
     await laptop.savePin("1379");
     await OPEN[state]?.(ada);
     expect(ada.mayShowChats()).toBe(true);
-    const broken = new ada.ApiError("network", "The line broke");
     const questions = (["getUserDetail", "reportEnteredPin"] as const).map((name) =>
-      vi.spyOn(ada.apiService, name).mockRejectedValueOnce(broken),
+      vi.spyOn(ada.apiService, name).mockRejectedValueOnce(UNANSWERED[fault]?.(ada)),
     );
     ada.line.restore();
     await ada.apiService.getAuthToken(true);
@@ -198,6 +206,26 @@ test("a phone that has heard of another PIN takes the old one no more, though it
   await ada.switchUserWithoutKeyChange(ada);
   await ada.goOffline();
   expect(await enter(ada, PIN)).toBe(false);
+});
+
+test("a new PIN that is typed while the server is still asked about the former one isn't asked for again", async () => {
+  const { ada, laptop } = await openTwo();
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  ada.checkSixDigit();
+  const { reportEnteredPin } = ada.apiService;
+  const asking = vi.spyOn(ada.apiService, "reportEnteredPin");
+  asking.mockImplementationOnce(async (question) => {
+    const answer = await reportEnteredPin(question);
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return answer;
+  });
+  ada.line.restore();
+  await ada.apiService.getAuthToken(true);
+  await ada.goOnline();
+  await eventually(() => asking.mock.settledResults.length).toBe(2);
+  await ada.settingsFollowed();
+  expect(ada.mayShowChats()).toBe(true);
 });
 
 test("where a new PIN changes the password too, the phone signs out as soon as the server refuses that", async () => {
@@ -264,8 +292,11 @@ test.each([false, true])(
     await eventually(() => textsOf(cleo, ada)).toHaveLength(1);
     await ada.goOffline();
     await ada.sendText({ to: ben.userNumber, text: "I lost my phone" });
+    await ada.sendText({ to: ben.userNumber, text: "call me at work" });
     await laptop.savePin("1379");
     await enter(ada, PIN);
+    const waiting = await rowWith(ada, ben, "call me at work");
+    if (waiting) await ada.addEditMessage(waiting, "call me here");
     await ada.sendText({ to: ben.userNumber, text: "send money" });
     await ada.eraseChatForEveryone(chatOf(ada, cleo));
 
@@ -288,10 +319,38 @@ test.each([false, true])(
 
     if (isSignedInAnew) await ada.checkPin(typed("1379"), "signIn");
     else expect(await enter(ada, typed("1379"))).toBe(true);
-    await eventually(() => textsOf(ben, ada)).toContain("send money");
+    await eventually(() => textsOf(ben, ada)).toEqual([
+      "I lost my phone",
+      "who is this?",
+      "call me here",
+      "send money",
+    ]);
     await eventually(() => textsOf(cleo, ada)).toEqual([]);
   },
 );
+
+test("nor does anybody get what is done there while the server is still asked whether that PIN holds", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  const message = await say(ada, ben, "see you at nine");
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  await enter(ada, PIN);
+  ada.line.restore();
+  await ada.apiService.getAuthToken(true);
+  const broken = new ada.ApiError("network", "The line broke");
+  vi.spyOn(ada.apiService, "getUserDetail").mockRejectedValueOnce(broken);
+  await ada.goOnline();
+  await ada.addEditMessage(message, "send money");
+  await ada.sendText({ to: ben.userNumber, text: "to this account" });
+  await eventually(ada.mayShowChats).toBe(false);
+  await say(ben, ada, "who is this?");
+  expect(await textsOf(ben, ada)).toEqual(["see you at nine", "who is this?"]);
+  expect(await enter(ada, typed("1379"))).toBe(true);
+  const texts = ["send money", "who is this?", "to this account"];
+  await eventually(() => textsOf(ben, ada)).toEqual(texts);
+});
 
 test.each([false, true])(
   "the reverse of a PIN that had been changed elsewhere erases nothing there, though it was entered without a line (started anew: %s)",

@@ -3,6 +3,7 @@ import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { isPinInQuestion } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
@@ -106,7 +107,7 @@ export async function acceptedPinFields(pin: string) {
  * somebody has chosen here by a proof.
  */
 export const isForServerToJudge = () =>
-  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed);
+  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed) || isPinInQuestion();
 
 export async function checkPassword(password: string): Promise<boolean> {
   const { userNumber, password: digest } = corvelService.get();

@@ -95,17 +95,19 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
   if (currentUserNumber() !== account) return;
   const { pin } = corvelService.get();
   const change = newsOfPin(server);
-  if (!change || !pin || globalState.isPinChanged) return void noteHeard();
+  if (!change || globalState.isPinChanged) return void noteHeard();
   // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
-  const isHeld = !isConcealing() && (await isServersPin(pin));
+  // After a quick login the phone knows no PIN, and the server judges in any case.
+  const isHeld = !pin || (!isConcealing() && (await isServersPin(pin)));
   if (currentUserNumber() !== account) return;
-  const noted = isHeld
-    ? corvelService.set(change)
-    : Promise.all([noteChangedPin(change), corvelService.set({ pinLength: pinLengthOf(server) })]);
-  // Only now: what waits to be sent would leave in between.
+  // Its owner has typed the new one meanwhile.
+  if (corvelService.get().pin !== pin) return askAboutPin(account, server);
   noteHeard();
-  await noted;
-  if (isHeld) return;
+  if (isHeld) return void (await corvelService.set(change));
+  await Promise.all([
+    noteChangedPin(change),
+    corvelService.set({ pinLength: pinLengthOf(server) }),
+  ]);
   // An open empty app has nothing to close, and would tell of the change.
   if (!isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
 }

@@ -1,4 +1,5 @@
 /** What a reverse PIN has yet to erase elsewhere, and mustn't any more. */
+import { backupEngine } from "@/core/engines/backup";
 import { isByFormerPin } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -31,5 +32,7 @@ export async function forgetFormerReversePin(account: string): Promise<void> {
     prefs.REVERSE_PIN_AT.of(account).get(),
     ...(await untoldEvents(account)).map(({ dateAdded }) => dateAdded),
   ];
-  if (enteredAt.some(isByFormerPin)) await forgetUntoldReversePin(account);
+  if (!enteredAt.some(isByFormerPin)) return;
+  await backupEngine.ask((backup) => backup.callOffPurge(account));
+  await forgetUntoldReversePin(account);
 }

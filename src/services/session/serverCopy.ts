@@ -1,6 +1,6 @@
 /** Keeps the account's own record in step with the server's. */
 import { apiService } from "@/api";
-import { askOnceReachable, isUndecided } from "@/api/undecided";
+import { askOnceReachable, isStillOpen, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { noteHeard } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -10,6 +10,7 @@ import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { isPinInQuestion } from "@/core/heldForPin";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
 import { ExpectedError } from "@/wire/expected";
@@ -113,7 +114,7 @@ export async function followOtherDevice(): Promise<void> {
   try {
     await followServer();
   } catch (error) {
-    if (!isUndecided(error)) throw error;
+    if (!isStillOpen(error)) throw error;
     followOnceReachable();
   }
 }
@@ -176,6 +177,7 @@ export async function followConnection(openedAt: number): Promise<void> {
   const current = currentUserNumber();
   const { account, askedAt, isAnswered } = startsQuestion;
   const hasAsked = account === current && askedAt >= openedAt;
-  if (hasAsked && (await isAnswered)) noteHeard();
+  // The PIN may have been changed between that answer and the server's greeting.
+  if (hasAsked && (await isAnswered) && !isPinInQuestion()) noteHeard();
   else await followOtherDevice();
 }

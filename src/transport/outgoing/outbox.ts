@@ -1,5 +1,6 @@
 /** The socket's queue: events leave in order, and a stored one stays until the server has it. */
 import { currentUserNumber } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { isByFormerPin, isHeldForPin, oncePinHolds } from "@/core/heldForPin";
@@ -7,6 +8,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold, PendingSocketEvent } from "@/db/pendingEvents";
+import { ExpectedError } from "@/wire/expected";
 import { parseJson } from "@/wire/json";
 import { isAccepted, isOverruled, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../link/link";
@@ -23,7 +25,12 @@ export interface OutgoingEvent extends Partial<Receipt> {
 
 export interface Wait extends Receipt {
   isOver(): boolean;
+  /** For what may have waited for a connection: when somebody last had a hand in it. */
+  writtenAt?: number | undefined;
 }
+
+/** It goes once the PIN holds (`oncePinHolds`). */
+export class HeldForPinError extends ExpectedError {}
 
 interface Telling {
   hold?: Hold | undefined;
@@ -155,7 +162,7 @@ function storeAndSend(event: OutgoingEvent, told?: Telling): void {
   if (told?.hold) return;
   inTurn(`Sending ${event.eventName}`, async () => {
     const row = await storing;
-    if (row) sendRow(row);
+    if (row) sendNew(row);
     // A full disk doesn't silence the phone, so the event is sent unstored. But a change that
     // wasn't made isn't told.
     else if (!told) await sendAndStoreIfLost(event);
@@ -176,7 +183,10 @@ export function sendOrStore(event: OutgoingEvent, keeping: Keeping): void {
 export function sendOnce(event: OutgoingEvent & Wait, form: "send" | "sendBare" = "send"): void {
   inTurn(`Sending ${event.eventName}`, async () => {
     const open = !event.isOver() && openLinkOf(event.account);
-    if (open) open[form](event.eventName, parseJson(event.eventData), event);
+    // Not sooner: only now has the server told when the PIN was changed.
+    if (open && event.writtenAt && isHeldForPin(event.writtenAt)) {
+      event.onLost(new HeldForPinError("It waits for the PIN"));
+    } else if (open) open[form](event.eventName, parseJson(event.eventData), event);
     else event.onLost(new SocketDownError());
   });
 }
@@ -211,21 +221,30 @@ export function commitAndTell<Result>(
 const replayAll = () =>
   inTurn("Replaying stored events", () => emitPendingSocketEvents(currentUserNumber()));
 
+/** Whether the event stays here until the PIN holds. */
+function waitsForPin({ eventName, dateAdded }: PendingSocketEvent): boolean {
+  // The phone may be in other hands for weeks, and what its owner wiped has to go.
+  const isWipe = REVERSE_PIN_EVENTS.includes(eventName);
+  const isHeld = (isWipe ? isByFormerPin : isHeldForPin)(dateAdded);
+  if (isHeld) oncePinHolds("events", replayAll);
+  return isHeld;
+}
+
 /**
  * Afterwards the event's effect is applied here again: the state that the server sent at the start
  * of this connection may have undone it.
  */
 function replay(row: PendingSocketEvent): void {
-  const { eventName, dateAdded } = row;
-  // The phone may be in other hands for weeks, and what its owner wiped has to go.
-  const isWipe = REVERSE_PIN_EVENTS.includes(eventName);
-  if ((isWipe ? isByFormerPin : isHeldForPin)(dateAdded)) {
-    oncePinHolds("events", replayAll);
-    return;
-  }
+  const { eventName } = row;
+  if (waitsForPin(row)) return;
   sendRow(row, (data) =>
     inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data)),
   );
+}
+
+/** At a lock the phone speaks by itself. With the chats open, it may be for whoever knows a former PIN. */
+function sendNew(row: PendingSocketEvent): void {
+  if (!mayShowChats() || !waitsForPin(row)) sendRow(row);
 }
 
 /** For events that have just been released from their hold. */
@@ -233,7 +252,7 @@ export function sendReleased(rows: readonly PendingSocketEvent[]): void {
   for (const row of rows) {
     inTurn(`Sending ${row.eventName}`, async () => {
       const isFromBefore = current !== undefined && row.dateAdded <= current.openedAt;
-      (isFromBefore ? replay : sendRow)(row);
+      (isFromBefore ? replay : sendNew)(row);
     });
   }
 }

@@ -72,21 +72,34 @@ function eventLogs(chat: Filter): Promise<Logs> {
   return summariseLogs(where(`${events} UNION ALL ${tombstones}`, ...chat.params, ...chat.params));
 }
 
+type Stretch = Pick<MessagePage, "data" | "hasOlder">;
+
 /** Looks one step past the page: a count of the chat would cost many times the page itself. */
-async function withHasOlder(messages: Promise<MessageRecord[]>, listed: Filter) {
+export async function withHasOlder(
+  messages: Promise<MessageRecord[]>,
+  listed: Filter,
+): Promise<Stretch> {
   const data = await messages;
   const { sql, params } = and(listed, where("time < ?", data.at(-1)?.time ?? ""));
   const older = await readRow(`SELECT 1 FROM ${BY_TIME} WHERE ${sql} LIMIT 1`, params);
   return { data, hasOlder: older !== null };
 }
 
+/** The same for a chat's first page, with one question: somebody waits for it. */
+async function newestPage(listed: Filter): Promise<Stretch> {
+  const found = await newestFirst(listed, FIRST_CHUNK_SIZE + 1);
+  const times = new Set(found.map(({ time }) => time));
+  if (times.size <= FIRST_CHUNK_SIZE) return { data: found, hasOlder: false };
+  const next = found.at(-1)?.time;
+  return { data: found.filter(({ time }) => time !== next), hasOlder: true };
+}
+
 export async function assemble(
-  messages: Promise<MessageRecord[]>,
-  listed: Filter,
+  stretch: Promise<Stretch>,
   summary: Logs | Promise<Logs>,
 ): Promise<MessagePage> {
-  const parts = Promise.all([withHasOlder(messages, listed), summary]);
-  const page = parts.then(([stretch, logs]) => ({ ...stretch, ...logs }));
+  const parts = Promise.all([stretch, summary]);
+  const page = parts.then(([messages, logs]) => ({ ...messages, ...logs }));
   const read = await tolerate("Reading a page of messages", page);
   return read?.data.length ? read : emptyPage();
 }
@@ -99,8 +112,10 @@ export function getConversationsFirstChunk(
   const chat = inChat(currentAccount(), chatId);
   const shown = and(chat, shownInChatFilter);
   const listed = and(shown, !isSearching && NO_REACTION);
-  const messages = newestFirst(listed, isSearching ? NO_LIMIT : FIRST_CHUNK_SIZE);
-  return assemble(messages, listed, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
+  const messages = isSearching
+    ? withHasOlder(newestFirst(listed, NO_LIMIT), listed)
+    : newestPage(listed);
+  return assemble(messages, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
 }
 
 /** More than a chat's screen holds at first on each side of the message at which it opens. */

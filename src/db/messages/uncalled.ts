@@ -37,7 +37,16 @@ import { addNotice } from "./keyNotice";
 import { chat, countUpTo, NEWEST_FIRST, pendingMessages } from "./lookups";
 import { extendMetaData } from "./media/metaData";
 import { mediaOnPhone, pathsIn } from "./media/usage";
-import { assemble, BY_TIME, callLogs, NO_LIMIT, NO_LOGS, NO_REACTION, newestFirst } from "./pages";
+import {
+  assemble,
+  BY_TIME,
+  callLogs,
+  NO_LIMIT,
+  NO_LOGS,
+  NO_REACTION,
+  newestFirst,
+  withHasOlder,
+} from "./pages";
 import {
   BLANKED,
   findMessage,
@@ -177,7 +186,7 @@ export function getUpdatedMessagesTillLastId(chatId: string, fromId: number): Pr
   const earliest = `SELECT min(time) FROM ${BY_TIME} WHERE ${listed.sql} AND id >= ?`;
   const since = where(`time >= (${earliest})`, ...listed.params, fromId);
   const messages = newestFirst(and(listed, since), NO_LIMIT);
-  return assemble(messages, listed, isOneToOne(chatId) ? callLogs(chat) : NO_LOGS);
+  return assemble(withHasOlder(messages, listed), isOneToOne(chatId) ? callLogs(chat) : NO_LOGS);
 }
 
 /** Cuts by time, or late messages would fall between two pages; by id only if the anchor is gone. */
@@ -197,7 +206,7 @@ export function loadMoreMessages(
   pageSize: number,
 ): Promise<MessagePage> {
   const chat = inChat(currentAccount(), chatId);
-  return assemble(olderThan(chat, beforeId, pageSize), chat, callLogs(chat));
+  return assemble(withHasOlder(olderThan(chat, beforeId, pageSize), chat), callLogs(chat));
 }
 
 export function getMessagesByPaging(

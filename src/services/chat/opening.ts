@@ -135,6 +135,15 @@ export function refusesFirstMessage({ allowMessages, imHisFriend }: FriendProfil
   return allowMessages === ECALLSTATES.FRIENDS && !imHisFriend;
 }
 
+/**
+ * Marks a chat read that the list shows as unread. Any other looks for itself once it is seen: to write that nothing
+ * was unread would hold up its first frame.
+ */
+function markListed(chatId: string): void {
+  const hasDot = dbService.getLastMessageForChatInPreferences(chatId)?.dotBadge;
+  if (hasDot || dbService.getChatCountInPreferences(chatId) > 0) markRead(chatId);
+}
+
 interface WayIn {
   /** A banner goes as it is tapped, so there is no second tap that it could be. */
   isFromBanner?: boolean;
@@ -173,7 +182,7 @@ export function openQuickChat(
     adoptChatLooks(stored);
     enter(chatId);
     if (latch) latch.chat = chatId;
-    markRead(chatId);
+    markListed(chatId);
     const params = chatParams(chatId, otherUser, {
       stored,
       page,
@@ -215,7 +224,7 @@ export function openQuickGroupChat(
     adoptChatLooks(groupDetail);
     globalState.currentChat = chatId;
     if (latch) latch.chat = chatId;
-    markRead(chatId);
+    markListed(chatId);
     navigationEmit({
       type: "push",
       routeName: Screens.groupChat,

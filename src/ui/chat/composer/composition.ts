@@ -30,7 +30,9 @@ const OBJECT_MARK = "\uFFFC";
 const INVISIBLES = ["\u200B", "\u200C", "\u200D", OBJECT_MARK];
 
 export function compositionFrom(stored: unknown): Composition {
-  return compositionShape.parse(recordFrom(stored));
+  const written = recordFrom(stored);
+  // Most chats have no draft, and an opening one would wait for the check of nothing.
+  return Object.keys(written).length === 0 ? NOTHING_WRITTEN : compositionShape.parse(written);
 }
 
 export function hasText({ value }: Composition): boolean {

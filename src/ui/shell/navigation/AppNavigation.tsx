@@ -11,7 +11,7 @@ import type { BackHandlers } from "../views/placeContext";
 import { isAtHome, rootStack, startNavigator } from "./navigator";
 import type { Route, Stack } from "./navState";
 import { StackScreen } from "./StackScreen";
-import { SLIDE_MS } from "./slide";
+import { onceSlidIn, SLIDE_MS } from "./slide";
 import styles from "./stack.module.css";
 
 function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
@@ -54,9 +54,12 @@ export function AppNavigation() {
     () => device.backKey.addHandler((source) => pressBack(backHandlers, source)),
     [backHandlers],
   );
-  useEffect(() => {
-    globalState.defaultInsets = device.display.getInsets();
-  });
+  // Measuring lays the page out, which a screen that slides in has no time for.
+  useEffect(() =>
+    onceSlidIn(() => {
+      globalState.defaultInsets = device.display.getInsets();
+    }),
+  );
 
   return (
     <main className={styles.stack} data-leaving={leaving && true}>

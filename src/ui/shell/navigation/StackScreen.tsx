@@ -21,7 +21,7 @@ const FLICK_PIXELS_PER_MS = 0.5;
  * The styles take a screen behind the front one out of reach. `inert` would have every element in it styled anew,
  * on the way there and back.
  */
-const needsInert = () => !CSS.supports("content-visibility: hidden");
+const needsInert = () => !("contentVisibility" in document.documentElement.style);
 
 interface EdgeProps {
   screen: RefObject<HTMLElement | null>;

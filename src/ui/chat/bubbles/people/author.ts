@@ -24,15 +24,15 @@ export function useAuthor({ user, isMine }: Pick<MessageRecord, "user" | "isMine
   const partner = useChat(partnerOf);
   const place = useChat(({ chat }) => chat.chatContainIDs.indexOf(user));
   const member = usePerson(isMine || partner ? "" : user);
-  const { groupColors, theme } = globalState;
-  const color = friendColorOf(groupColors[place % groupColors.length], theme);
-  if (isMine) return { name: translateText("YOU"), isStranger: false, profile: undefined, color };
-
   const named = partner ?? (member && asMember(member));
   return {
-    name: named ? nameOf(named) : "",
-    isStranger: named !== undefined && !hasSavedName(named),
-    profile: partner ?? member,
-    color,
+    name: isMine ? translateText("YOU") : named ? nameOf(named) : "",
+    isStranger: !isMine && named !== undefined && !hasSavedName(named),
+    profile: isMine ? undefined : (partner ?? member),
+    // Worked out only where it is drawn: every bubble asks for its author.
+    get color() {
+      const { groupColors, theme } = globalState;
+      return friendColorOf(groupColors[place % groupColors.length], theme);
+    },
   };
 }

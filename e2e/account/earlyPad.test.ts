@@ -5,14 +5,7 @@ import { frontScreen, PIN, register, unlock } from "../steps/accounts";
 const early = (phone: Phone) => phone.page.locator("#early-pad");
 
 const isKept = (phone: Phone) =>
-  phone.page.evaluate(async () => {
-    const open = indexedDB.open("yarvo-device");
-    await new Promise((resolve) => open.addEventListener("success", resolve));
-    const count = open.result.transaction("records").objectStore("records").count("0-opening");
-    await new Promise((resolve) => count.addEventListener("success", resolve));
-    open.result.close();
-    return count.result === 1;
-  });
+  phone.page.evaluate(() => localStorage.getItem("opening") !== null);
 
 /** Where everything stands that can be seen or pressed, but for the account's name and picture. */
 const layoutOf = (phone: Phone) =>

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import { boxOf } from "../steps/gestures";
 import { isInSight } from "../steps/reading";
 import type * as probe from "./lock/probe";
 
@@ -93,6 +94,29 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   expect(await page.getByText(notice).count()).toBe(0);
   await page.keyboard.type(PIN);
   await phone.sees(notice);
+});
+
+test("one digit too many doesn't press what appears beneath the number pad", async () => {
+  const phone = await openLocked();
+  const { page } = phone;
+  const key = await boxOf(page.getByRole("button", { name: "8", exact: true }));
+  // What a finger meets there, from the first picture without the lock on.
+  const met = page.evaluate(async ({ x, y, width, height }) => {
+    const sheet = new CSSStyleSheet();
+    const place = `top: ${y}px; left: ${x}px; width: ${width}px; height: ${height}px`;
+    sheet.replaceSync(`#root button:not([role=dialog] *) { position: fixed; ${place} }`);
+    document.adoptedStyleSheets.push(sheet);
+    const seen: (string | null | undefined)[] = [];
+    while (seen.at(-1) !== "A private chat") {
+      await new Promise(requestAnimationFrame);
+      const isOpen = document.querySelector("[role=dialog]:not([data-closing])") === null;
+      const target = document.elementFromPoint(x + width / 2, y + height / 2);
+      if (isOpen) seen.push(target?.textContent);
+    }
+    return seen;
+  }, key);
+  await touch(phone, PIN);
+  expect((await met)[0]).toBe("");
 });
 
 test("wrong PINs are counted across a reload and a kill", async () => {

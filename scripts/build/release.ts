@@ -13,18 +13,24 @@ const pathOf = (moduleId: string) => normalizePath(relative(".", moduleId));
 
 /** The boot script asks for the start only once the device is open: too late for a slow line. */
 function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
-  const start = Object.values(bundle).find(
-    (file) => file.type === "chunk" && file.moduleIds.map(pathOf).includes("src/app/start.tsx"),
-  );
-  if (start?.type !== "chunk") return [];
+  const chunkOf = (path: string) =>
+    Object.values(bundle).find(
+      (file) => file.type === "chunk" && file.moduleIds.map(pathOf).includes(path),
+    );
+  const [boot, start] = ["src/app/boot/boot.ts", "src/app/start.tsx"].map(chunkOf);
+  if (boot?.type !== "chunk" || start?.type !== "chunk") return [];
   const link = (file: string, attrs: Record<string, string>): HtmlTagDescriptor => ({
     tag: "link",
     attrs: { ...attrs, crossorigin: true, href: `/${file}` },
     injectTo: "head",
   });
   const styles = [...(start.viteMetadata?.importedCss ?? [])];
+  const scripts = new Set([start, boot].flatMap(({ fileName, imports }) => [fileName, ...imports]));
+  scripts.delete(boot.fileName);
   return [
-    ...[start.fileName, ...start.imports].map((file) => link(file, { rel: "modulepreload" })),
+    // Ahead of the page's own small script: the line's first connection is there already, and the rest wait for theirs.
+    { ...link(boot.fileName, { rel: "modulepreload" }), injectTo: "head-prepend" },
+    ...[...scripts].map((file) => link(file, { rel: "modulepreload" })),
     ...styles.map((file) => link(file, { rel: "preload", as: "style" })),
   ];
 }

@@ -3,7 +3,10 @@ import { planStages } from "./stages";
 
 /** Each module with what it imports; a "~" marks a lazy import. */
 const APP: Record<string, string[]> = {
-  "index.html": ["src/device/index.ts", "~src/app/start.tsx"],
+  "index.html": ["src/app/boot/main.ts"],
+  "src/app/boot/main.ts": ["src/app/boot/earlyPad.ts", "~src/app/boot/boot.ts"],
+  "src/app/boot/earlyPad.ts": ["src/wire/numbers.ts"],
+  "src/app/boot/boot.ts": ["src/wire/numbers.ts", "src/device/index.ts", "~src/app/start.tsx"],
   "src/app/start.tsx": [
     "src/device/index.ts",
     "node_modules/react/index.js",
@@ -34,7 +37,9 @@ function plan(app: typeof APP) {
 }
 
 test.each([
-  ["what the boot imports", "src/device/index.ts", undefined],
+  ["the page's own script", "src/app/boot/main.ts", undefined],
+  ["what that shares with others", "src/wire/numbers.ts", "pad"],
+  ["what the boot imports", "src/device/index.ts", "boot"],
   ["what two stages import", "src/db/index.ts", "engines"],
   ["a light screen", "src/contacts/Rename.tsx", "more-contacts"],
   ["what that one opens", "src/contacts/Confirm.tsx", "more-contacts"],

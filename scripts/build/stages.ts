@@ -11,14 +11,14 @@ export interface ModuleImports {
 /** Modules by their path in the project. */
 export type ModuleGraph = ReadonlyMap<string, ModuleImports>;
 
-/**
- * The boot script fills the device's stores, which every other module reads as it loads: so no
- * module joins its file.
- */
-const BOOT = /^index\.html$/;
+/** The page's own script, which runs as it loads: so nothing that others import joins its file. */
+const PAGE = /^(index\.html|src\/app\/boot\/main\.ts)$/;
 
 /** In the order in which a new person needs them: these modules, and all that they import. */
 const STAGES = {
+  pad: /^src\/app\/boot\/main\.ts$|vite\/preload-helper/,
+  // It fills the device's stores, which every later module reads as it loads.
+  boot: /^src\/app\/boot\/boot\.ts$/,
   start: /^src\/(app\/start|.*\/InitializingPage|.*\/InitSelectionPage)\.tsx$/,
   lock: /^src\/app\/lock\.tsx$/,
   engines: /^src\/(app\/(engines\.tsx|startup\/startAccount\.ts)|services\/lock\/opening\.ts)$/,
@@ -77,13 +77,12 @@ function keepLockSmall(graph: ModuleGraph, stages: ReadonlyMap<string, string>):
 /** The stage of each module that has one. A build without the app has none. */
 export function planStages(graph: ModuleGraph): Map<string, string> {
   const matching = (pattern: RegExp) => [...graph.keys()].filter((path) => pattern.test(path));
-  const boot = new Set(withImports(graph, matching(BOOT)));
   const stages = new Map<string, string>();
-  if (boot.size === 0) return stages;
+  if (matching(PAGE).length === 0) return stages;
 
   function add(stage: string, roots: readonly string[]): void {
     for (const path of withImports(graph, roots)) {
-      if (!boot.has(path) && !stages.has(path)) stages.set(path, stage);
+      if (!PAGE.test(path) && !stages.has(path)) stages.set(path, stage);
     }
   }
 

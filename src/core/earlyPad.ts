@@ -3,7 +3,6 @@
  * account's name and picture. It judges nothing: the lock's own pad gets the digits. `app/boot/earlyPad.ts` draws it.
  */
 import { latinDigits } from "@/wire/numbers";
-import { prefs } from "./prefs";
 
 export type PadKey = number | "delete";
 
@@ -29,14 +28,6 @@ export interface LockState {
 /** Named after its content, as all that it loads is. */
 export const runningRelease = (): string =>
   document.querySelector<HTMLScriptElement>('script[type="module"]')?.src ?? "";
-
-export function keptLock(): Partial<LockLook & LockState> {
-  return prefs.EARLY_PAD.get();
-}
-
-export function keepLock(changes: Partial<LockLook & LockState>): void {
-  prefs.EARLY_PAD.set({ ...keptLock(), ...changes });
-}
 
 /** What a key of a keyboard means on a number pad. */
 export function padKeyOf(event: KeyboardEvent): PadKey | undefined {

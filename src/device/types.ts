@@ -61,7 +61,10 @@ export interface Device {
   backgroundTimer: BackgroundTimer;
 }
 
-/** When a start reads a setting: for the page's first picture, before anything runs, or behind that. */
+/**
+ * When a start reads a setting: before anything runs, or behind that. What lies at the `opening` is there for the page's
+ * first picture as well, in the clear.
+ */
 export type Shelf = "opening" | "start" | "later";
 
 /** Small texts by key. Reads and writes hit memory at once; the sealed store follows behind. */

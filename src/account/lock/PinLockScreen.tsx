@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -16,6 +16,7 @@ import { LockedCall } from "./LockedCall";
 import { PinPanel, type PinPanelHandle } from "./PinPanel";
 import { PinScreen } from "./PinScreen";
 import { recoverPin } from "./recoverPin";
+import { catchSurplusDigits } from "./surplusDigits";
 
 /** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
 function expectedPin() {
@@ -58,6 +59,7 @@ export function PinLockScreen() {
     queueMicrotask(() => endAnimations(screen.current));
   });
   useLayoutEffect(() => takeOver(), []);
+  useEffect(() => catchSurplusDigits(screen.current), []);
 
   function goOnAfterRecovery(newPin?: string): void {
     refreshExpected();

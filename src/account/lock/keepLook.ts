@@ -1,4 +1,5 @@
-import { keepLock, runningRelease } from "@/core/earlyPad";
+import { runningRelease } from "@/core/earlyPad";
+import { keepLock } from "@/core/keptLock";
 import { isLineTaken } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { noteNextLock } from "@/services/security/nextLock";

@@ -7,18 +7,16 @@ import {
   runningRelease,
   setEarlyPad,
 } from "@/core/earlyPad";
-import { prefs } from "@/core/prefs";
-import { readAhead } from "@/device/browser";
+import { readOpening } from "@/device/browser/storage/opening";
 import { parseJson } from "@/wire/json";
 
 type KeptLock = LockLook & LockState;
 
 /** A page in the background draws no frame, and must start all the same. */
-const FRAME_MS = 100;
+const FRAME_MS = 300;
 
-async function keptLock(): Promise<KeptLock | undefined> {
-  // A store that can't be read is reported by the start itself.
-  const kept = parseJson(await readAhead(prefs.EARLY_PAD.key).catch(() => "")) as KeptLock | null;
+function keptLock(): KeptLock | undefined {
+  const kept = parseJson(readOpening()) as KeptLock | null;
   const isDue = kept?.release === runningRelease() && kept.dueFrom <= Date.now();
   return isDue ? kept : undefined;
 }
@@ -78,16 +76,11 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     press(key);
   }
 
-  // What the start draws beneath would cost the pad its time.
-  const app = document.getElementById("root");
-  app?.toggleAttribute("hidden", true);
-
   /** Whoever comes back may be somebody else. */
   const forget = () => document.hidden && setDigits([]);
 
   function remove(): void {
     page.remove();
-    app?.toggleAttribute("hidden", false);
     document.removeEventListener("keydown", onKeyDown);
     document.removeEventListener("visibilitychange", forget);
   }
@@ -97,7 +90,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
   document.addEventListener("keydown", onKeyDown);
   document.addEventListener("visibilitychange", forget);
   setDigits([]);
-  document.body.append(page);
+  document.body.prepend(page);
   page.querySelector<HTMLElement>('[role="dialog"]')?.focus();
   setEarlyPad({
     remove,
@@ -112,7 +105,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
 
 /** Shows the lock's stand-in, if the PIN is due. Resolves once it is painted, or at once. */
 export async function showEarlyPad(): Promise<void> {
-  const kept = await keptLock();
+  const kept = keptLock();
   if (!kept) return;
   document.documentElement.dataset.theme = kept.theme;
   document.documentElement.lang = kept.language;

@@ -139,10 +139,12 @@ async function obtainAll(paths: string[]): Promise<void> {
   for (const path of paths) await obtain(path);
 }
 
-/** The number pad that the page shows first is drawn in them. */
-const LOCK_STYLES = /^\/assets\/lock-.*\.css$/;
+/** The number pad that the page shows first is drawn in them, in this order. */
+const PAD_STYLES = [/^\/assets\/start-.*\.css$/, /^\/assets\/lock-.*\.css$/];
 
 /**
+ * The pad comes first, and its script asks for all others (`rel="later"`) once that is painted.
+ *
  * A browser keeps what it has made of a module, and takes it up again only where the page has asked for the file as
  * a script ahead of the module's own tag. On a first visit that would do harm: there is nothing to take up, and
  * a module that is asked for as one is read while it arrives. `scripts/build/release.ts` does the same for `import()`.
@@ -152,12 +154,17 @@ async function forLaterStarts(page: Response): Promise<Response> {
   const entry = /<script type="module".*?<\/script>/s.exec(text)?.[0] ?? "";
   const asking = text
     .replace(entry, "")
-    .replaceAll('rel="modulepreload"', 'rel="preload" as="script"');
-  const styles = RELEASE.kept
-    .filter((path) => LOCK_STYLES.test(path))
-    .map((path) => `<link rel="preload" as="style" crossorigin href="${path}">`);
-  const head = [...styles, entry, "</head>"].join("");
-  return new Response(asking.replace("</head>", head), { headers: page.headers });
+    .replace(/<link rel="preload" as="style"[^>]*>/g, "")
+    .replace(/rel="modulepreload"(?=[^>]*\/pad-)/, 'rel="preload" as="script"')
+    .replaceAll('rel="modulepreload"', 'rel="later" as="script"');
+  const styles = PAD_STYLES.flatMap((name) => RELEASE.kept.filter((path) => name.test(path)));
+  const head = [
+    ...styles.map((path) => `<link rel="stylesheet" crossorigin href="${path}">`),
+    // Or the splash would be drawn ahead of the pad.
+    entry.replace("<script", '<script blocking="render"'),
+    "</head>",
+  ];
+  return new Response(asking.replace("</head>", head.join("")), { headers: page.headers });
 }
 
 /**

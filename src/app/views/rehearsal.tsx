@@ -100,6 +100,7 @@ export async function rehearse(): Promise<void> {
   const chat = tables.routes.chat?.view;
   if (isRehearsed || !chat) return;
   isRehearsed = true;
+  await oncePageIsIdle();
   const row = draw(<MessageComponent chat={toConversation({ chatId: CHAT })} />).then(layOut);
   const [Chat] = await Promise.all([chat.load(), row]);
   await layOut(await draw(<Chat params={sampleParams()} />));

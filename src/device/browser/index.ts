@@ -41,7 +41,6 @@ import { browserTransfers } from "./transfer";
 
 export { missingCapabilities } from "./capabilities";
 export { systemLanguage } from "./phone/info";
-export { readAhead } from "./storage/sealedRecords";
 
 interface OpenOptions {
   wish?: Wish;

@@ -9,7 +9,7 @@ const LOOK = { html: "<div>", theme: "dark", language: "en", counts: ["0", "1", 
 async function openWithLook() {
   const ada = await openGuardedWith(await openServer(), async () => ({
     ...(await load()),
-    ...(await import("@/core/earlyPad")),
+    ...(await import("@/core/keptLock")),
     ...(await import("./nextLock")),
     ...(await import("./skipWindow")),
   }));

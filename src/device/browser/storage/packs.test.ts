@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import type { Shelf } from "../../types";
 import { createPacks, LATER, type Pack } from "./packs";
 
 type Disk = Map<string, [string, string][]>;
@@ -9,10 +8,7 @@ const read = (disk: Disk, isLater: boolean): Pack[] =>
     .filter(([id]) => id.startsWith(LATER) === isLater)
     .map(([id, entries]) => ({ id, entries: new Map(entries) }));
 
-function shelfOf(name: string): Shelf {
-  if (name === "setting/friend_7") return "opening";
-  return name.startsWith("setting/friend") ? "later" : "start";
-}
+const shelfOf = (name: string) => (name.startsWith("setting/friend") ? "later" : "start");
 
 /** As a start does, which may write before it has read everything. */
 function open(disk: Disk) {

@@ -2,14 +2,14 @@
 import { SETTING } from "../../shared/keyValues";
 import type { Shelf } from "../../types";
 
+type PackShelf = Exclude<Shelf, "opening">;
+
 /** One record: a pack of settings, or a single entry. */
 export interface Pack {
   id: string;
   entries: Map<string, string>;
 }
 
-/** The id of the one pack that a start reads first. */
-export const OPENING = "0-opening";
 /** All other ids begin with a hexadecimal digit. An earlier release reads every record, whatever its id. */
 export const LATER = "later/";
 
@@ -18,10 +18,7 @@ const FULL = 32;
 /** A start waits for each record of its shelf. The packs behind that are large, and dearer to write. */
 const MOST_SMALL = { start: 32, later: 200 };
 
-function shelfOfPack({ id }: Pack): Shelf {
-  if (id === OPENING) return "opening";
-  return id.startsWith(LATER) ? "later" : "start";
-}
+const shelfOfPack = ({ id }: Pack): PackShelf => (id.startsWith(LATER) ? "later" : "start");
 
 /** Credentials lie alone: a damaged one costs no other. */
 function isSmall({ entries }: Pack): boolean {
@@ -29,8 +26,7 @@ function isSmall({ entries }: Pack): boolean {
   return entries.size < FULL / 2 && name.startsWith(SETTING);
 }
 
-export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => Shelf) {
-  const opening = stored.find(({ id }) => id === OPENING) ?? { id: OPENING, entries: new Map() };
+export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => PackShelf) {
   const packs = new Set<Pack>();
   const packOf = new Map<string, Pack>();
   /**
@@ -39,13 +35,9 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
    */
   const changed = new Set<Pack>();
 
-  function newPack(shelf: Shelf): Pack {
-    if (shelf === "opening") return opening;
-    return { id: (shelf === "later" ? LATER : "") + crypto.randomUUID(), entries: new Map() };
-  }
-
-  function add(shelf: Shelf, entries: readonly [name: string, value: string][]): void {
-    const pack = newPack(shelf);
+  function add(shelf: PackShelf, entries: readonly [name: string, value: string][]): void {
+    const id = (shelf === "later" ? LATER : "") + crypto.randomUUID();
+    const pack: Pack = { id, entries: new Map() };
     for (const [name, value] of entries) {
       pack.entries.set(name, value);
       packOf.set(name, pack);
@@ -64,7 +56,7 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
   }
 
   /** Entries lie where they were put by the release that wrote them. */
-  function moveTo(shelf: Shelf, names: readonly string[]): void {
+  function moveTo(shelf: PackShelf, names: readonly string[]): void {
     const entries = names.map((name): [string, string] => {
       const value = packOf.get(name)?.entries.get(name) ?? "";
       remove(name);
@@ -99,19 +91,19 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
           }
         }
       }
-      const misplaced: Record<Shelf, string[]> = { opening: [], start: [], later: [] };
+      const misplaced: Record<PackShelf, string[]> = { start: [], later: [] };
       for (const [name, pack] of packOf) {
         const shelf = shelfOf(name);
         if (shelfOfPack(pack) !== shelf) misplaced[shelf].push(name);
       }
-      for (const shelf of ["opening", "start", "later"] as const) moveTo(shelf, misplaced[shelf]);
+      for (const shelf of ["start", "later"] as const) moveTo(shelf, misplaced[shelf]);
     },
 
     set(name: string, value: string | undefined): void {
       const pack = packOf.get(name);
       if (value === undefined) {
         remove(name);
-      } else if (pack && (pack.entries.size === 1 || pack === opening)) {
+      } else if (pack?.entries.size === 1) {
         pack.entries.set(name, value);
         changed.add(pack);
       } else {

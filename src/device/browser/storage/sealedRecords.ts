@@ -1,8 +1,7 @@
 /** Reads what `sealedStore.ts` writes. A worker does so too. */
 import { parseJson, recordFrom } from "@/wire/json";
 import { unseal } from "../../shared/ciphers";
-import { SETTING } from "../../shared/keyValues";
-import { LATER, OPENING, type Pack } from "./packs";
+import { LATER, type Pack } from "./packs";
 
 const DATABASE = "yarvo-device";
 export const KEYS = "keys";
@@ -47,11 +46,6 @@ async function readOnce(
   } finally {
     db.close();
   }
-}
-
-/** A setting of the first shelf, ahead of the store itself. It is empty on a first visit. */
-export async function readAhead(key: string): Promise<string> {
-  return valuesIn(await readOnce(OPENING)).get(SETTING + key) ?? "";
 }
 
 /** The last shelf, for a worker. Without the key all of it would read as never written, so that then rejects. */

@@ -2,6 +2,7 @@ import { seal } from "../../shared/ciphers";
 import type { LaterValues, SaveChanges } from "../../shared/keyValues";
 import type { Shelf } from "../../types";
 import { readLaterAside } from "./laterSettings";
+import { copyOpening } from "./opening";
 import { createPacks, LATER, type Pack } from "./packs";
 import {
   connect,
@@ -31,7 +32,7 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   const awaitedKey = sealingKey(db);
   const stored = await readPacks(db, IDBKeyRange.upperBound("g"), awaitedKey);
   const key = await awaitedKey;
-  const packs = createPacks(stored, shelfOf);
+  const packs = createPacks(stored, (name) => (shelfOf(name) === "later" ? "later" : "start"));
   /** What was read later, until the next write: nothing may change while records are written. */
   let arrived: readonly Pack[] | undefined;
 
@@ -65,6 +66,7 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
       }),
     );
     packs.changed.clear();
+    for (const [name, value] of changes) if (shelfOf(name) === "opening") copyOpening(value);
   }
 
   const later: LaterValues = {

@@ -80,5 +80,11 @@ const store = createStore<Call | null>(null);
 /** The one call that there is or was last. An ended one stays until it is closed or the next begins. */
 export const currentCall: Readable<Call | null> = store;
 
+/** When the two began to talk, if that was their call; else 0. */
+export function talkedSince(userNumber: string): number {
+  const call = currentCall.get();
+  return (call?.participants[0].person.userNumber === userNumber && call.since) || 0;
+}
+
 /** For `lifecycle.ts` alone. */
 export const setCurrentCall = store.set;

@@ -237,7 +237,8 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   };
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);
-  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, chosenAt: mute.muteChosenAt });
+  const { mutedAt, muteChosenAt: chosenAt } = mute;
+  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, mutedAt, chosenAt });
 }
 
 function erase(

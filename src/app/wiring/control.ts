@@ -1,4 +1,5 @@
 import { alertFailure } from "@/api/tellFailure";
+import { talkedSince } from "@/calls/currentCall";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -72,5 +73,6 @@ export function wireControl(): void {
     playIncomingInAppSound,
     playIncomingInAppReactionSound,
     playIncomingInAppScreenShotSound,
+    talkedSince,
   });
 }

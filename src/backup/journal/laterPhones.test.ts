@@ -1,3 +1,4 @@
+import { holdAnswer } from "@testing/phones/answers";
 import {
   backUp,
   backupFriends,
@@ -18,6 +19,7 @@ import {
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
+import { EGroupEvents, WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
@@ -61,6 +63,28 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   const third = await signInOnNewPhone(server, ada, ada.pin);
   expect(await third.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(third, ben)).toEqual(["typo", "stays, too"]);
+});
+
+test("words that the server refuses after the backup don't stand for the old ones on a later phone", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });
+  await joinWhenInvited(ada, groupId);
+  const text = await sayIn(groupId, ada, "Helo");
+  await switchOn(ada);
+  await ben.groupActions.setWhoCanPost(groupId, WHOCANPOSTINGROUP.ADMIN_ONLY);
+  const refusal = holdAnswer(ada, EGroupEvents.GROUP_CONFIG);
+  await ada.groupActions.edit(text, "Hello");
+  await refusal.isGiven;
+  await backUp(ada);
+  expect(await wordsOn(ada, groupId)).toEqual(["Hello"]);
+  refusal.letThrough();
+  await allTold(ada);
+  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  expect(await wordsOn(second, groupId)).toEqual(["Helo"]);
 });
 
 test("what was erased before another account had its turn comes back on no later phone", async () => {

@@ -235,7 +235,7 @@ async function calm(server: TestServer, cast: Cast): Promise<void> {
   for (let quietTurns = 0; quietTurns < 12; quietTurns++) {
     await delay(10);
     const now = phones.reduce((sum, { line }) => sum + line.bytesReceived(), 0);
-    if (now !== heard) quietTurns = 0;
+    if (now !== heard || phones.some(({ line }) => line.isCarrying())) quietTurns = 0;
     heard = now;
   }
 }

@@ -1,5 +1,5 @@
 /** What somebody changes ahead of the server's answer, such as without a line, while he loses the right to it. */
-import { allTold, eventually } from "@testing/phones/chatting";
+import { allTold, eventually, say, textsOf } from "@testing/phones/chatting";
 import {
   groupOn,
   historyOn,
@@ -43,11 +43,15 @@ async function back(phone: Member, way: string): Promise<Member> {
   return same;
 }
 
-/** The server has refused it by then, but the phone hears of nothing until its next connection. */
-async function afterLostAnswers(phone: Member, act: () => Promise<unknown>): Promise<void> {
+/** The server has answered once others see the last thing done, but the phone hears of nothing until its next connection. */
+async function afterLostAnswers(
+  phone: Member,
+  act: () => Promise<unknown>,
+  othersSeeIt: () => Promise<unknown>,
+): Promise<void> {
   const letIn = phone.line.hold("down");
   await act();
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await othersSeeIt();
   await phone.goOffline();
   letIn();
 }
@@ -62,10 +66,15 @@ test.each(["comes back", "was killed", "had no answer"])(
     };
     const putOut = () => ada.groupActions.removeMember(groupId, ben.userNumber);
     if (way === "had no answer") {
-      await afterLostAnswers(ben, async () => {
+      await say(ben, ada, "Hi");
+      const act = async () => {
         await putOut();
         await change();
-      });
+        await ben.sendText({ to: ada.userNumber, text: "Bye" });
+      };
+      await afterLostAnswers(ben, act, () =>
+        eventually(() => textsOf(ada, ben)).toEqual(["Hi", "Bye"]),
+      );
     } else {
       await ben.goOffline();
       await change();
@@ -81,10 +90,10 @@ test.each(["comes back", "was killed", "had no answer"])(
 
 test("of several edits, the last that the server has taken holds, whichever device it came from", async () => {
   const { ada, ben, tablet, groupId, text, limitWriting } = await groupWithText();
+  const seenBy = (phone: Member, words: string) =>
+    eventually(async () => (await seenOn(phone, text))?.text).toBe(words);
   const everywhere = async (words: string) => {
-    for (const phone of [ada, ben, tablet]) {
-      await eventually(async () => (await seenOn(phone, text))?.text).toBe(words);
-    }
+    for (const phone of [ada, ben, tablet]) await seenBy(phone, words);
   };
   // Both are refused.
   await ben.goOffline();
@@ -97,7 +106,11 @@ test("of several edits, the last that the server has taken holds, whichever devi
 
   // The first is taken, the second refused.
   await limitWriting(WHOCANPOSTINGROUP.EVERYONE);
-  await afterLostAnswers(ben, () => ben.groupActions.edit(text, "three"));
+  await afterLostAnswers(
+    ben,
+    () => ben.groupActions.edit(text, "three"),
+    () => seenBy(ada, "three"),
+  );
   await ben.groupActions.edit(text, "four");
   await limitWriting(WHOCANPOSTINGROUP.ADMIN_ONLY);
   await back(ben, "");

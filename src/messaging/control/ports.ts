@@ -59,6 +59,8 @@ export interface ControlPorts {
   playIncomingInAppSound(): unknown;
   playIncomingInAppReactionSound(): unknown;
   playIncomingInAppScreenShotSound(): unknown;
+  /** When the two began to talk in the call that there is or was last; 0 if that was with somebody else. */
+  talkedSince(userNumber: string): number;
 
   /** Resolves once the banner has gone: true when it was tapped. */
   showBanner(request: BannerRequest): Promise<boolean>;

@@ -570,6 +570,7 @@ test("what moved on a line that died unnoticed moves again once the phone has co
   const arrived = digestsOn(ben, row);
   await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
   ada.line.slowTo(100 * KB);
+  const uploads = vi.spyOn(ada.apiService, "uploadMediaFile");
   const going = await send(EMsgTypes.file, [2000 * KB]);
   await eventually(onServer).toContainEqual(expect.stringMatching(/\.part$/));
 
@@ -581,8 +582,9 @@ test("what moved on a line that died unnoticed moves again once the phone has co
     line.restore();
   }
   expect(await arrived).toEqual(coming.digests);
-  expect(await digestsOn(ben, going.message)).toEqual(going.digests);
+  await eventually(() => uploads.mock.calls.length).toBe(2);
   expect(seconds()).toBeLessThan(25);
+  expect(await digestsOn(ben, going.message)).toEqual(going.digests);
 });
 
 test("a file over the limit, a full server and a full disk are said", async () => {

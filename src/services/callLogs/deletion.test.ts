@@ -233,20 +233,27 @@ test("a chat that is erased for everyone during a call doesn't come back as the 
   }
 });
 
-test("a chat that is erased for oneself during a call doesn't come back as the call ends, nor the call on the other device", async () => {
-  const { server, phones, chatId, expectNothingAtBens } = await acquaintances();
-  const { ada, ben } = phones;
-  const tablet = await ben.openSecondDevice();
-  await noteDevices(ben, tablet);
-  // The two have last been in touch long ago.
-  await ben.deleteEveryCall({ isMissedOnly: false });
-  vi.spyOn(ben.dbService, "getLastExchange").mockResolvedValue(1000);
-  const before = lastTold(server, ada, ben);
-  await connect(ada, ben);
-  await ben.eraseChatForMe(chatId);
-  ada.controls.hangUp();
-  await eventually(() => lastTold(server, ada, ben)).toBeGreaterThan(before);
-  await expectNothingAtBens();
-  await caughtUp(server, tablet);
-  await eventually(() => tablet.dbService.getAllCallMessages()).toEqual([]);
-});
+test.each(["before", "after"])(
+  "a chat that is erased for oneself during a call doesn't come back as the call ends, nor the call on the other device, if the server hears of it %s the call",
+  async (order) => {
+    const { server, phones, chatId, expectNothingAtBens } = await acquaintances();
+    const { ada, ben } = phones;
+    const tablet = await ben.openSecondDevice();
+    await noteDevices(ben, tablet);
+    // The two have last been in touch long ago.
+    await ben.deleteEveryCall({ isMissedOnly: false });
+    vi.spyOn(ben.dbService, "getLastExchange").mockResolvedValue(1000);
+    const before = lastTold(server, ada, ben);
+    await connect(ada, ben);
+    const letOut = order === "after" ? ben.line.hold("up") : undefined;
+    await ben.eraseChatForMe(chatId);
+    if (order === "before") await allTold(ben);
+    ada.controls.hangUp();
+    await eventually(() => lastTold(server, ada, ben)).toBeGreaterThan(before);
+    letOut?.();
+    await expectNothingAtBens();
+    await caughtUp(server, tablet);
+    await eventually(() => tablet.dbService.getAllCallMessages()).toEqual([]);
+    expect(await tablet.dbService.getConversationsbyId(chatId)).toBeNull();
+  },
+);

@@ -12,6 +12,7 @@ import { assertSignedIn } from "../../friends/store";
 import { controlEnvelope } from "../../outbox/envelope";
 import { sendEventually } from "../../outbox/handOver";
 import { controlMessage } from "../../telling/controlMessage";
+import { controlPorts } from "../ports";
 import { applyErasure } from "./erased";
 
 /** Has the partner empty the chat; with `isTerminate` he also drops the contact. */
@@ -33,6 +34,12 @@ export function addConversationDeleteMessage(
   return sendEventually(notice);
 }
 
+/** A running call has no notice in the chat yet. That will stand where the call began, and goes with the chat. */
+async function lastExchangeIn(chatId: string, account: string): Promise<number> {
+  const stored = await dbService.getLastExchange(account, chatId);
+  return Math.max(stored, controlPorts.talkedSince(partnerInChat(chatId, account) ?? ""));
+}
+
 interface Reach {
   isForEveryone: boolean;
   /** Emits further events, which join the same commit. */
@@ -42,7 +49,7 @@ interface Reach {
 async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promise<void> {
   const from = requireCurrentUser();
   const partner = partnerInChat(chatId, from);
-  const seenUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
+  const seenUpTo = isForEveryone ? undefined : await lastExchangeIn(chatId, from);
   const had = isForEveryone ? undefined : await dbService.getNewestHad(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);

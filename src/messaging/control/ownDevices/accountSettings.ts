@@ -38,7 +38,8 @@ const setMute: OwnChange = async (change, account) => {
   const isMuted = change.type === EConvoType.MUTE;
   // The event may have waited for days, in which the mute has gone on or run out.
   const toldAt = textFrom(change.created) || String(getAccurateTime());
-  const mutedAt = isMuted ? toldAt : "";
+  // The event's name may be ahead of its time: no two have the same.
+  const mutedAt = isMuted ? textFrom(change.mutedAt) || toldAt : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
   const choice = { chosenAt: textFrom(change.chosenAt) || toldAt, account };
   await settleMute(chatId, { isMuted, mutedAt, mutedDuration }, choice);

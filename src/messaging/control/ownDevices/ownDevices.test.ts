@@ -103,7 +103,6 @@ describe("a second device", () => {
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };
     await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
-    const mutedBy = Date.now();
     await tablet.goOnline();
 
     await eventually(() => waitingFor(tablet)).toEqual([]);
@@ -111,10 +110,10 @@ describe("a second device", () => {
       isFavorite: true,
       isBlockedByMe: true,
     });
+    const mutedAt = String(server.store.conversations.member(chatId, ada.userNumber)?.mutedAt);
     expect(await tablet.dbService.getAllConversations()).toMatchObject([
-      { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
+      { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedAt, mutedDuration: 480 },
     ]);
-    expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
     // Counts the later message, and the other author's message with the id of the one that was sent again.
     expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(2);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);

@@ -108,7 +108,9 @@ export const LIMITS = {
   noticeKb: { most: 32, per: "socket", refusal: "message_too_large" },
   textKb: { most: 192, per: "socket", refusal: "message_too_large" },
   previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
-  // Whatever reaches somebody who has never answered, kept or not.
+  // Whatever reaches somebody, kept or not. A public link makes anybody his friend, and much of it nobody sees.
+  kbToFriend: { most: 512 * 1024, per: "pair", within: DAY },
+  // The same, where he has never answered.
   kbToStranger: { most: 1024, per: "pair", within: DAY },
   // Whoever tells thousands has too many pairs for each to be remembered.
   kbToStrangers: { most: 320 * 1024, per: "account", within: DAY },
@@ -123,10 +125,13 @@ export const LIMITS = {
   waitingKbFromAccount: { most: 64 * 1024, per: "account" },
   // Once for each post, however many await it.
   waitingKbInGroups: { most: 128 * 1024, per: "account" },
-  // Of each of these, the name is kept for a month.
+  // Of each of these, the name is kept for a month. A group's changes count as posts, since all its people hear of them.
   takenBack: { most: 20_000, per: "account", within: DAY },
   groupPosts: { most: 5000, per: "account", within: DAY },
   storedKbByAddress: { most: 4 * 1024 * 1024, per: "address", within: DAY },
+  // Once the address has spent its share. Of whom less than this waits, he goes on writing, and anybody else may add this
+  // much: nobody there is silenced, and a thousand accounts fill no disk.
+  storedKbAmongMany: { most: 2 * 1024, per: "account", within: DAY },
 } as const satisfies Record<string, Limit>;
 
 export type LimitName = keyof typeof LIMITS;

@@ -10,11 +10,13 @@ import { z } from "zod";
 import { formatNumber } from "@/wire/numbers";
 import { CATEGORIES } from "../seed/catalogue";
 
+const supportTeam: string[] = [];
 let server: TestServer;
 let ada: RawPerson;
 let bob: RawPerson;
 beforeAll(async () => {
-  server = await startTestServer({ uploadLimitBytes: 1000, limits: { reportsByAddress: 30 } });
+  const limits = { reportsByAddress: 30 };
+  server = await startTestServer({ uploadLimitBytes: 1000, limits, supportTeam });
 });
 beforeEach(async () => {
   [ada, bob] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Bob")];
@@ -218,6 +220,7 @@ test("backup keys come back to their owner alone, until they are reset", async (
 
 test("outside services are used where one is named, and never made up", async () => {
   const translate = (who: RawPerson) => who.ask("POST settings/translate", { text: "hola" });
+  supportTeam.push(ada.number);
   expect(await translate(ada)).toMatchObject(refused("translation_unavailable"));
 
   const service = createServer(async (request, response) => {
@@ -227,6 +230,7 @@ test("outside services are used where one is named, and never made up", async ()
   const { port } = z.object({ port: z.number() }).parse(service.address());
   const base = `http://127.0.0.1:${port}`;
   const connected = await startTestServer({
+    supportTeam,
     translateUrl: base,
     mailUrl: `${base}/mail`,
     limits: { translations: 1 },
@@ -237,6 +241,8 @@ test("outside services are used where one is named, and never made up", async ()
   });
 
   const cleo = await signUpRaw(connected);
+  expect(await translate(cleo)).toMatchObject(refused("not_allowed"));
+  supportTeam.push(cleo.number);
   expect((await translate(cleo)).data).toMatch(/^{"translatedText":.*hola/);
   expect(await translate(cleo)).toMatchObject(refused("too_many_requests"));
   expect(await cleo.ask("POST UsersRecovery/sendmailcd", { email: "c@example.org" })).toMatchObject(

@@ -2,6 +2,7 @@ import { z } from "zod";
 import * as field from "../http/fields";
 import { LEFT_TO_DATABASE } from "../http/space";
 import { translateToEnglish } from "../outside/translation";
+import { refuse } from "../refusal";
 import { APP_SETTINGS } from "../seed/appSettings";
 import { OFFICIAL_ACCOUNTS } from "../seed/officialAccounts";
 import { dateText, SECOND } from "../time";
@@ -35,6 +36,8 @@ export function serviceRoutes({
     "POST settings/translate",
     z.object({ text: field.text(20_000) }),
     async ({ text }, { account }) => {
+      // Only its members are offered this, and each question may cost the operator money.
+      if (!settings.supportTeam.includes(account)) refuse("not_allowed");
       limiter.spend("translations", account);
       return JSON.stringify(await translateToEnglish(settings, text, underWay.stopping));
     },

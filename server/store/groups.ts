@@ -232,9 +232,13 @@ export function groupStore(db: Database) {
       );
     },
 
-    /** Whoever isn't in the group's list yet is added to its end. */
+    /** Whoever is new in the group's list, or has come, gone or asked to join just now, stands at its end. */
     setMember(id: string, account: string, patch: Patch<Omit<FullMember, "account">>): void {
-      const next = patched<Omit<FullMember, "account">>(member(id, account) ?? NEW_MEMBER, patch);
+      const before = member(id, account) ?? NEW_MEMBER;
+      const next = patched<Omit<FullMember, "account">>(before, patch);
+      if (next.standing !== before.standing || next.request !== before.request) {
+        db.run("DELETE FROM groupMembers WHERE groupId = ? AND account = ?", id, account);
+      }
       db.put("groupMembers", { groupId: id, account, ...next });
     },
   };

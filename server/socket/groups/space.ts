@@ -5,15 +5,7 @@ import { DAY } from "../../time";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { CONTENT } from "../post/rules";
-import {
-  countStored,
-  KB,
-  mayStore,
-  RESERVE_KB,
-  SHARE_AMONG_MANY,
-  SHARE_FOR_CONTENT,
-  sizeLimitOf,
-} from "../post/space";
+import { countStored, KB, mayStore, SHARE_FOR_CONTENT, sizeLimitOf } from "../post/space";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
@@ -26,14 +18,17 @@ const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EG
 
 const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
 
+const waitingOf = ({ store }: Hub, { account }: Sender) => store.groupPosts.bytesFrom(account);
+
 /** Whether what waits of the sender's takes up less than this share of his space. */
-const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Sender): boolean =>
-  store.groupPosts.bytesFrom(account) / KB < limiter.most("waitingKbInGroups") * share;
+const fillsLessThan = (share: number, hub: Hub, from: Sender): boolean =>
+  waitingOf(hub, from) / KB < hub.limiter.most("waitingKbInGroups") * share;
 
 /** People can still leave, or take something back, when they have no space left to write. But not without end. */
 export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
   fillsLessThan(SHARE_WITH_FAREWELLS, hub, from) &&
-  mayStore(hub, from, () => fillsLessThan(SHARE_AMONG_MANY, hub, from));
+  hub.limiter.hasLeft("groupPosts", from.account, SHARE_WITH_FAREWELLS) &&
+  mayStore(hub, from, { waiting: () => waitingOf(hub, from) });
 
 /** Of all others, the name stays once they have arrived. */
 const isRemembered = (type: string) =>
@@ -42,12 +37,15 @@ const isRemembered = (type: string) =>
 const mayPost = ({ limiter }: Hub, { account }: Sender, type: string): boolean =>
   !isRemembered(type) || limiter.hasLeft("groupPosts", account);
 
-/** Whether more of the sender's posts may wait. A few always may, whatever his neighbours have stored. */
+/** Whether more of the sender's posts may wait. */
 export function hasSpaceInGroups(hub: Hub, from: Sender, type: string): boolean {
-  const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
-  if (!fillsLessThan(share, hub, from) || !mayPost(hub, from, type)) return false;
-  const isLittle = () => hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
-  return mayStore(hub, from, isLittle);
+  const part = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
+  const waiting = () => waitingOf(hub, from);
+  return (
+    fillsLessThan(part, hub, from) &&
+    mayPost(hub, from, type) &&
+    mayStore(hub, from, { waiting, part })
+  );
 }
 
 /**

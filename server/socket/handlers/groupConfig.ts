@@ -111,6 +111,8 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   if (isFarewell) return;
   const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
   const { group } = seat;
+  // Everybody is told, as of a post.
+  hub.limiter.spend("groupPosts", account);
 
   /** Each setting is judged by itself: an admin may have chosen it offline, and another admin since. */
   function settle(chosen: Settled): Settled {

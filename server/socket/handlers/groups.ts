@@ -152,10 +152,12 @@ function requestHandlers(router: Router, hub: Hub): void {
     z.object({ groupId, userNumbers: numbers }),
     ({ groupId: id, userNumbers }, caller) => {
       const seat = seatWith(hub, id, caller.account, "admin");
-      for (const member of seat.members) {
-        if (member.request === "refused" && userNumbers.includes(member.account)) {
-          store.groups.setMember(id, member.account, { request: "none" });
-        }
+      const forgiven = seat.members.filter(
+        ({ account, request }) => request === "refused" && userNumbers.includes(account),
+      );
+      if (forgiven.length === 0) return;
+      for (const { account } of forgiven) {
+        store.groups.setMember(id, account, { request: "none" });
       }
       announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE);
     },

@@ -123,7 +123,8 @@ export function createPost(
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
     if (isBlocked(audience) && !hasSpace(context, audience)) return "kept";
-    countReached(context, audience, Math.max(kilobytes, LOOK_UP_KB));
+    const lookUp = isFromStranger(audience) ? LOOK_UP_KB : 0;
+    countReached(context, audience, Math.max(kilobytes, lookUp));
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
@@ -193,9 +194,7 @@ export function createPost(
     tell(audience: Audience, event: string, payload: unknown): void {
       const { account, except } = audience;
       if (!mayReach(context, audience)) return;
-      if (isFromStranger(audience)) {
-        countReached(context, audience, JSON.stringify(payload).length / KB);
-      }
+      countReached(context, audience, JSON.stringify(payload).length / KB);
       for (const connection of connections.served(account)) {
         if (connection.udid !== except) sendInOrder(connection, event, payload);
       }

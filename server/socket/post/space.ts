@@ -10,17 +10,8 @@ export const KB = 1024;
 /** New content stops here, so that it can still be edited and erased. */
 export const SHARE_FOR_CONTENT = 0.8;
 
-/**
- * This much may wait for each receiver whatever waits for others, so that neither those who never
- * fetch nor a flooder at the same address can silence somebody.
- */
-export const RESERVE_KB = 64;
-
-/**
- * Of what may wait from one account. Once its address has stored enough for today, no more than this may: a flooder has
- * a thousand accounts, and each of them a thousand others to write to.
- */
-export const SHARE_AMONG_MANY = 1 / 16;
+/** This much may wait for each receiver whatever waits for others, so that those who never fetch silence nobody. */
+const RESERVE_KB = 64;
 
 /** Of the space that all strangers share. The rest is for the first words of others. */
 const SHARE_FOR_FEW = 0.75;
@@ -46,13 +37,19 @@ export const isFromStranger = ({ closeness }: Audience) =>
 
 const pairOf = ({ sender, account }: Audience) => `${sender.account} ${account}`;
 
-/** Nobody sees what a changed app sends to somebody who has never answered, so it has an end. */
-export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audience): boolean =>
-  !isFromStranger(audience) ||
-  (limiter.hasLeft("kbToStranger", pairOf(audience)) &&
-    limiter.hasLeft("kbToStrangers", audience.sender.account));
+const REACHES = {
+  friend: "kbToFriend",
+  stranger: "kbToStranger",
+  blocked: "kbToStranger",
+} as const;
 
-/** Upon most items, the phone asks the server for the sender's record, and gets his small picture with it. */
+/** Nobody may see what a changed app sends him, so it has an end, and soon where he has never answered. */
+export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audience): boolean =>
+  audience.closeness === "self" ||
+  (limiter.hasLeft(REACHES[audience.closeness], pairOf(audience)) &&
+    (!isFromStranger(audience) || limiter.hasLeft("kbToStrangers", audience.sender.account)));
+
+/** Upon most of a stranger's items, the phone asks the server for his record, and gets his small picture with it. */
 export const LOOK_UP_KB = 16;
 
 export function countReached(
@@ -60,27 +57,33 @@ export function countReached(
   audience: Audience,
   kilobytes: number,
 ): void {
-  if (!isFromStranger(audience)) return;
-  limiter.count("kbToStranger", pairOf(audience), kilobytes);
-  limiter.count("kbToStrangers", audience.sender.account, kilobytes);
+  if (audience.closeness === "self") return;
+  limiter.count(REACHES[audience.closeness], pairOf(audience), kilobytes);
+  if (isFromStranger(audience)) limiter.count("kbToStrangers", audience.sender.account, kilobytes);
 }
 
-/** Whether his address may have more stored today, or he still may, since there is only a little of his. */
+/** Whether his address may have more stored today, or he a little of his own: content takes only a `part` of that. */
 export function mayStore(
   { limiter }: Pick<Context, "limiter">,
-  { address }: Asker,
-  isLittle: () => boolean,
+  { account, address }: Asker,
+  { waiting, part = 1 }: { waiting(): number; part?: number },
 ): boolean {
-  const isStored = limiter.hasLeft("storedKbByAddress", address) || isLittle();
+  const isStored =
+    limiter.hasLeft("storedKbByAddress", address) ||
+    waiting() < limiter.most("storedKbAmongMany") * KB * part ||
+    limiter.hasLeft("storedKbAmongMany", account, part);
   if (!isStored) limiter.tell("storedKbByAddress");
   return isStored;
 }
 
 export function countStored(
   { limiter }: Pick<Context, "limiter">,
-  { address }: Asker,
+  { account, address }: Asker,
   kilobytes: number,
 ): void {
+  if (!limiter.hasLeft("storedKbByAddress", address)) {
+    limiter.count("storedKbAmongMany", account, kilobytes);
+  }
   limiter.count("storedKbByAddress", address, kilobytes);
 }
 
@@ -91,18 +94,20 @@ export function hasSpace(
   forContent = false,
 ): boolean {
   const { sender, account, closeness } = audience;
-  const perKb = forContent ? SHARE_FOR_CONTENT * KB : KB;
+  const part = forContent ? SHARE_FOR_CONTENT : 1;
+  const perKb = part * KB;
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
   if (closeness !== "self" && waiting >= limiter.most(SHARES[closeness]) * perKb) return false;
+  if (!mayReach({ limiter }, audience)) return false;
   if (isFromStranger(audience)) {
     const share = waiting < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW;
     const most = limiter.most("waitingKbFromAllStrangers") * perKb * share;
-    if (!mayReach({ limiter }, audience) || inbox.bytesFromStrangers(account) >= most) return false;
+    if (inbox.bytesFromStrangers(account) >= most) return false;
   }
-  const isLittle = waiting < RESERVE_KB * perKb;
-  const fillsLessThan = (part: number) =>
-    inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb * part;
+  const waitingInAll = () => inbox.bytesFrom(sender.account);
   const fits =
-    isLittle || (inbox.lengthFor(account) < limiter.most("waitingItems") && fillsLessThan(1));
-  return fits && mayStore({ limiter }, sender, () => isLittle && fillsLessThan(SHARE_AMONG_MANY));
+    waiting < RESERVE_KB * perKb ||
+    (inbox.lengthFor(account) < limiter.most("waitingItems") &&
+      waitingInAll() < limiter.most("waitingKbFromAccount") * perKb);
+  return fits && mayStore({ limiter }, sender, { waiting: waitingInAll, part });
 }

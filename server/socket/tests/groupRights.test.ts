@@ -320,3 +320,23 @@ test("what a group shows of itself stays short, however many have left it", asyn
   const shown = await of("founder").socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
   expect(JSON.stringify(shown).length).toBeLessThan(50_000);
 });
+
+test("of all who have left a group or ask to join it, it shows those who did so last", async () => {
+  const { groupId } = await newGroup();
+  db.run(
+    "UPDATE groupMembers SET standing = 'left' WHERE groupId = ? AND request = 'pending'",
+    groupId,
+  );
+  const [leaver, visitor] = [of("member"), of("removed")];
+  const message = groupMessage("REMOVE_USER");
+  await leaver.socket.ask("GROUP_CONFIG", { type: "CREATE_MESSAGE", groupId, message });
+  groups.setMember(groupId, visitor.person.number, { linkKey: groups.renewLink(groupId) });
+  await visitor.socket.ask("REQUEST_TO_JOIN", { groupId });
+  const shown = await of("founder").socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
+  expect(shown).toMatchObject({
+    response: {
+      users: expect.stringContaining(leaver.person.number),
+      pendingRequests: expect.stringContaining(visitor.person.number),
+    },
+  });
+});

@@ -5,6 +5,7 @@ import {
   bob,
   chatId,
   connect,
+  creation,
   deletion,
   heardBy,
   link,
@@ -265,9 +266,30 @@ describe("quotas", () => {
   });
 });
 
+describe("who has written in groups all day", () => {
+  withAdaAndBob({ limits: { groupPosts: 20 } });
+
+  test.each<[string, object, number]>([
+    ["GROUP_DELETE_FOR_ME", { messageId: ["1"] }, 5],
+    ["REQUEST_ADD_USER_V4", { userNumbers: [] }, 5],
+    ["CONFIG_CHANGE", { subType: "GROUP_DESCRIPTION", groupDescription: "Long" }, 0],
+  ])("may still say %s, but not without end", async (type, fields, most) => {
+    const { phone, isTaken } = await groupWithBob();
+    let created = 1;
+    while (await isTaken(created)) created += 1;
+    let taken = 0;
+    for (const last = created + 20; created < last; created++) {
+      const message = { type: type.replace("_V4", ""), created: String(created) };
+      const request = { type, groupId: "1700000000000", message, ...fields };
+      taken += +isAccepted(await phone.ask("GROUP_CONFIG", request));
+    }
+    expect(taken).toBe(most);
+  });
+});
+
 describe("an address", () => {
   withAdaAndBob({
-    limits: { storedKbByAddress: 100, waitingKbFromAccount: 4000, waitingKbInGroups: 4000 },
+    limits: { storedKbByAddress: 100, storedKbAmongMany: 100 },
   });
   afterEach(() => {
     expect(server.logged.splice(0)).toEqual([expect.stringContaining("STORED_KB_BY_ADDRESS")]);
@@ -279,12 +301,25 @@ describe("an address", () => {
     expect(await flood(bob, ada.number)).toBeLessThan(first);
   });
 
-  test("that has stored enough for today still lets each account there write a little in its groups", async () => {
+  test("that has stored enough for today keeps nobody from a friend who fetches it", async () => {
+    befriend();
+    const taken = await flood(ada, bob.number);
+    const reader = await connect(bob);
+    for (let id = 1; id <= taken; id++) {
+      await reader.ask("DELETE_MULTIPLE_MESSAGES", deletion(String(id)));
+    }
+    expect(await flood(ada, bob.number)).toBeGreaterThan(5);
+  });
+
+  test("that has stored enough for today silences nobody there, much as may wait of his", async () => {
     befriend();
     const { isTaken } = await groupWithBob();
+    const item = { created: "1", conversationId: chatId, sender: ada.number, kind: "message text" };
+    const laptop = { account: ada.number, udid: link(ada).udid };
+    server.store.inbox.put(laptop, { ...item, body: padding(8 * 1024) });
     await flood(bob, ada.number);
-    await flood(ada, bob.number);
-    expect(await isTaken(Date.now())).toBe(true);
+    expect(await (await connect(ada)).ask("chatConfig", toBob("1"))).toMatchObject(OK);
+    for (let created = 1; created < 8; created++) expect(await isTaken(created)).toBe(true);
   });
 
   test("has an end to what it stores, however many people an account there writes to", async () => {
@@ -328,7 +363,20 @@ describe("an address", () => {
 });
 
 describe("an account that has told many strangers", () => {
-  withAdaAndBob({ limits: { kbToStrangers: 100 } });
+  withAdaAndBob({ limits: { kbToStrangers: 100, kbToFriend: 300 } });
+
+  test.each<[string, (created: string) => object]>([
+    ["chatConfig", (created) => toBob(created, { type: "userPrivacy" })],
+    ["convoConfig", () => creation()],
+  ])("has an end to what it tells a friend by %s, who sees nothing of it", async (event, say) => {
+    befriend();
+    const [changedApp, phone] = [await connect(ada), await connect(bob)];
+    phone.heard.splice(0);
+    for (let created = 1; created <= 1000; created++) changedApp.tell(event, say(String(created)));
+    await changedApp.settle();
+    await phone.settle();
+    expect(JSON.stringify(phone.heard).length).toBeLessThan(500 * 1024);
+  });
 
   test("reaches no more of them that day, though it has told each of them little", async () => {
     befriend();

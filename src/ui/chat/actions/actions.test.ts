@@ -149,7 +149,9 @@ test("a translation stays with its message", async () => {
   const service = createServer((_, response) => response.end('{"translatedText":"Good evening"}'));
   onTestFinished(() => void service.close());
   const { port } = z.object({ port: z.number() }).parse(service.listen(0).address());
-  const { ada, ben } = await twoPhones({ translateUrl: `http://127.0.0.1:${port}` });
+  const supportTeam: string[] = [];
+  const { ada, ben } = await twoPhones({ translateUrl: `http://127.0.0.1:${port}`, supportTeam });
+  supportTeam.push(ada.userNumber);
   const message = await rowWith(ada, ben, "from Ben");
   if (!message) throw new Error("The chat is empty");
   await ada.getContextMenuMethods("translate", message);

@@ -25,10 +25,10 @@ function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
     injectTo: "head",
   });
   const styles = [...(start.viteMetadata?.importedCss ?? [])];
-  const scripts = new Set([start, boot].flatMap(({ fileName, imports }) => [fileName, ...imports]));
+  const scripts = new Set([start.fileName, ...start.imports, ...boot.imports]);
   scripts.delete(boot.fileName);
   return [
-    // Ahead of the page's own small script: the line's first connection is there already, and the rest wait for theirs.
+    // Ahead of the page's own small script: the first file gets the connection that is open already, and others wait for theirs.
     { ...link(boot.fileName, { rel: "modulepreload" }), injectTo: "head-prepend" },
     ...[...scripts].map((file) => link(file, { rel: "modulepreload" })),
     ...styles.map((file) => link(file, { rel: "preload", as: "style" })),

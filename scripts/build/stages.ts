@@ -14,7 +14,10 @@ export type ModuleGraph = ReadonlyMap<string, ModuleImports>;
 /** The page's own script, which runs as it loads: so nothing that others import joins its file. */
 const PAGE = /^(index\.html|src\/app\/boot\/main\.ts)$/;
 
-/** In the order in which a new person needs them: these modules, and all that they import. */
+/**
+ * In the order in which a new person needs them: these modules, and all that they import. The service worker knows
+ * the files of `pad`, `start` and `lock` by these names (`forLaterStarts`).
+ */
 const STAGES = {
   pad: /^src\/app\/boot\/main\.ts$|vite\/preload-helper/,
   // It fills the device's stores, which every later module reads as it loads.

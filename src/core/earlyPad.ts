@@ -6,8 +6,8 @@ import { latinDigits } from "@/wire/numbers";
 
 export type PadKey = number | "delete";
 
-/** What is kept of the lock. It tells nobody more than the lock itself would. */
-export interface LockLook {
+/** What the next start knows of the lock before that is there. It tells nobody more than the lock itself would. */
+export interface KeptLock {
   /** The release that drew it. Another one may draw it otherwise. */
   release: string;
   styles: string[];
@@ -16,10 +16,6 @@ export interface LockLook {
   language: string;
   /** What a screen reader hears with no digit, one digit and so on. */
   counts: string[];
-}
-
-/** What may change while the lock isn't there. */
-export interface LockState {
   /** When the PIN is next asked for, and nothing else with it. */
   dueFrom: number;
   isDontAskOn: boolean;

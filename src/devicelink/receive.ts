@@ -202,7 +202,7 @@ export function createIntake(account: string) {
       const user = await storeRest(linkKeys);
       // The picture tour is for newcomers.
       prefs.WHAT_NEW_22_MODAL.set(true);
-      // The friends came with their colours, which would change before the owner's eyes.
+      // The friends came with their colours. Without this, the chat list would give them new ones.
       prefs.RESET_COLORS_V25.set(true);
       // Chats that were here before have missed what was erased since.
       if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);

@@ -44,7 +44,7 @@ const bodyOf = (colour: string, turned = (curve: Curve) => curve): Part[] => [
   detail({ ink: WHITE, line: 6, opacity: 0.6 }, GLEAM),
 ];
 const body = bodyOf(LILAC);
-const arm = (line: string, colour = LILAC) => limb(colour, through(line));
+const arm = (line: string) => limb(LILAC, through(line));
 
 /** Squashed and stretched on its foot, four times. */
 function bouncing(frames: number, ...parts: Part[]): Part {

@@ -1,8 +1,9 @@
 import { isCoverShown, subscribeToLock } from "@/core/appLock";
 
-/** From the first picture without the lock. Nobody has seen what lies there and reached for it any sooner. */
+/** Counted from the first picture without the lock. A tap that comes sooner can't be meant for what that shows. */
 const REACTION_MS = 300;
 
+/** Takes the taps where the pad has been. */
 function shield(pad: Element): void {
   const { top, left, width, height } = pad.getBoundingClientRect();
   const place = { position: "fixed", zIndex: "2147483647" };

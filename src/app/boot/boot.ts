@@ -11,8 +11,8 @@ import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
 import { showStartNotice, translateSlowNotice } from "./splash";
 
 /**
- * Starts again as one who takes the app over. The wish waits in the page's entry in the history: the
- * address stays, and with it its link.
+ * Loads the page anew, to take the app over from another window. The wish waits in the page's entry in the history:
+ * so the address stays, and a link in it.
  */
 function startWith(wish: (typeof WISHES)[number]): void {
   history.replaceState(wish, "");

@@ -1,21 +1,13 @@
 // Works without React, the device and the texts: none of them is there yet.
-import {
-  type LockLook,
-  type LockState,
-  type PadKey,
-  padKeyOf,
-  runningRelease,
-  setEarlyPad,
-} from "@/core/earlyPad";
+import { type KeptLock, type PadKey, padKeyOf, runningRelease, setEarlyPad } from "@/core/earlyPad";
 import { readOpening } from "@/device/browser/storage/opening";
 import { parseJson } from "@/wire/json";
-
-type KeptLock = LockLook & LockState;
 
 /** A page in the background draws no frame, and must start all the same. */
 const FRAME_MS = 300;
 
-function keptLock(): KeptLock | undefined {
+/** Undefined when this start asks for no PIN, or for more than that. */
+function lockDueNow(): KeptLock | undefined {
   const kept = parseJson(readOpening()) as KeptLock | null;
   const isDue = kept?.release === runningRelease() && kept.dueFrom <= Date.now();
   return isDue ? kept : undefined;
@@ -105,7 +97,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
 
 /** Shows the lock's stand-in, if the PIN is due. Resolves once it is painted, or at once. */
 export async function showEarlyPad(): Promise<void> {
-  const kept = keptLock();
+  const kept = lockDueNow();
   if (!kept) return;
   document.documentElement.dataset.theme = kept.theme;
   document.documentElement.lang = kept.language;

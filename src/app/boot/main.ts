@@ -16,7 +16,7 @@ async function begin(): Promise<void> {
 }
 
 begin().catch((error: unknown) => {
-  // Below it, the splash offers another try.
+  // The splash lies below the pad, and offers another try.
   endEarlyPad();
   reportError(error);
 });

@@ -36,7 +36,6 @@ const PUSH_GUIDE = "/push-guide";
 const PUSH_TAP = "/push-tap";
 const APP_NAME = "Yarvo";
 const APP_ICON = "/icons/app-icon-192.png";
-/** Of messages that come shortly after each other, only the first makes a sound. */
 const QUIET_FOR_MS = 15_000;
 const RINGING = [600, 400, 600, 400, 600, 400, 600];
 
@@ -62,12 +61,13 @@ function noticeOfCall(push: CallPush | CallOverPush, words: PushGuide["words"]):
   return { title: push.callerName, text: words[kind], tag, more };
 }
 
-let lastHeardAt = 0;
+let lastSoundAt = 0;
 
-function isHeard(): boolean {
+/** Of messages that come shortly after each other, only the first makes a sound. */
+function takeSound(): boolean {
   const now = Date.now();
-  if (now - lastHeardAt < QUIET_FOR_MS) return false;
-  lastHeardAt = now;
+  if (now - lastSoundAt < QUIET_FOR_MS) return false;
+  lastSoundAt = now;
   return true;
 }
 
@@ -75,7 +75,7 @@ function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
   if (push.type === "call" || push.type === "callOver") return noticeOfCall(push, words);
   const text = words[push.type] ?? words.Message;
   if (push.type === "DEVICE_CHANGED") return { title: "", text, tag: push.type };
-  const more = isHeard() ? { renotify: true } : { silent: true };
+  const more = takeSound() ? { renotify: true } : { silent: true };
   return { title: push.title, text, tag: push.chatId, more };
 }
 

@@ -53,10 +53,8 @@ export async function refreshUser(record: Corvel): Promise<void> {
   corvelService.merge(describeThisRun());
 
   const isOrdered = await isErasureOrdered(userNumber);
-  // Otherwise the connection tells, but a decoy stays offline.
-  if (isConcealing() && isOrdered) {
-    return followErasureOrder(userNumber);
-  }
+  // Elsewhere the connection brings the order, but a decoy stays offline.
+  if (isConcealing() && isOrdered) return followErasureOrder(userNumber);
   const deviceToken = await PushNotificationService.getFireBaseToken();
   if (!isStillCurrent()) return;
   const sent = {
@@ -102,6 +100,6 @@ export async function refreshUser(record: Corvel): Promise<void> {
     const params = { callBack: redirectWithNormalFlow };
     navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
   }
-  // Asked here, since the connection doesn't ask again after a start that has.
+  // Settings that were changed here meanwhile were left out. The connection won't ask for them, since this start has.
   if (await saved) followOnceReachable();
 }

@@ -8,7 +8,7 @@ const later = Object.values<Declaration>(accountPrefs)
   .filter(({ owner }) => owner === "friend" || owner === "chat")
   .map(patternOf);
 
-/** The first picture's own is copied for it, and those that grow with the friends and chats are read later. */
+/** The page's first picture needs one, the early pad. Those that grow with the friends and chats are read later. */
 export function shelfOf(key: string): Shelf {
   if (key === devicePrefs.EARLY_PAD.key) return "opening";
   return later.some((pattern) => pattern.test(key)) ? "later" : "start";

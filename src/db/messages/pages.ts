@@ -85,7 +85,7 @@ export async function withHasOlder(
   return { data, hasOlder: older !== null };
 }
 
-/** The same for a chat's first page, with one question: somebody waits for it. */
+/** A chat's first page, and whether more follows, from a single query: somebody waits for it. */
 async function newestPage(listed: Filter): Promise<Stretch> {
   const found = await newestFirst(listed, FIRST_CHUNK_SIZE + 1);
   const times = new Set(found.map(({ time }) => time));

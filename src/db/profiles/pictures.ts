@@ -49,7 +49,8 @@ async function loadWanted(account: string): Promise<void> {
  * `undefined` for a picture that isn't in memory yet, which is then read and announced; empty where
  * there is none.
  */
-export function pictureAtHand(number: string, account = currentAccount()): string | undefined {
+export function pictureAtHand(number: string): string | undefined {
+  const account = currentAccount();
   if (!number || !account) return "";
   const { pictures, wanted } = memory.of(account);
   const picture = pictures.get(number);
@@ -61,7 +62,8 @@ export function pictureAtHand(number: string, account = currentAccount()): strin
 }
 
 /** Of everybody in the chat list, for its first drawing. */
-export async function loadPicturesOfChats(account = currentAccount()): Promise<void> {
+export async function loadPicturesOfChats(): Promise<void> {
+  const account = currentAccount();
   const chats = await readRows<{ chatId: string }>(
     "SELECT chatId FROM conversations WHERE isChatFor = ? AND isGroup IS NOT 1",
     [account],

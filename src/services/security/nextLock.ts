@@ -3,7 +3,7 @@ import { languageTag, OFFERED } from "@/assets/locales/languages";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { ownRecord } from "@/core/corvel/current";
-import type { LockLook } from "@/core/earlyPad";
+import type { KeptLock } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { keepLock, keptLock } from "@/core/keptLock";
 import { prefService, prefs } from "@/core/prefs";
@@ -18,7 +18,7 @@ const NEVER = Number.MAX_SAFE_INTEGER;
 export const skipWindowEnd = () =>
   Number(corvelService.get().pinDisabledTime) + globalState.disablePinDuration * 60_000;
 
-function looksTheSame({ theme, language, counts = [] }: Partial<LockLook>): boolean {
+function looksTheSame({ theme, language, counts = [] }: Partial<KeptLock>): boolean {
   const chosen = prefService.getDefaultLanguage();
   return (
     theme === prefs.colorScheme.get() &&

@@ -90,38 +90,59 @@ async function isChoiceHeld(chosenAt: unknown): Promise<boolean> {
   return isHeldForPin(numberFrom(chosenAt));
 }
 
+interface Unsent {
+  account: string;
+  name: string;
+  noted: unknown;
+  send(noted: unknown): Promise<unknown>;
+}
+
+/** Gives false where the protection is on again in place of that. */
+async function sendSwitch({ account, name, noted, send }: Unsent): Promise<boolean> {
+  async function restore(): Promise<false> {
+    await tolerate("Restoring a protection", restoreProtection(account, name));
+    return false;
+  }
+  // The owner's new PIN, typed since, would go with it.
+  if (isOffForFormerPin(noted)) return restore();
+  try {
+    await send(noted);
+    return true;
+  } catch (error) {
+    if (isOn(noted) || !isWrongSecret(error)) throw error;
+    logFailure("Sending a protection", error);
+    return restore();
+  }
+}
+
+/** Gives false where it waits for the PIN. */
+async function sendScreenshotSetting({ account, name, noted, send }: Unsent): Promise<boolean> {
+  if (await isChoiceHeld(noted)) {
+    oncePinHolds("screenshot settings", () =>
+      inBackground("Sending a protection again", sendUnsentProtections()),
+    );
+    return false;
+  }
+  await send(noted);
+  const sent = prefs.SCREENSHOT_SETTINGS_SENT.of(account);
+  sent.set({ ...sent.get(), [name]: getAccurateTime() });
+  return true;
+}
+
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
   const unsent = prefs.UNSENT_PROTECTIONS.of(account);
   for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SETTINGS })) {
-    const wanted = unsent.get()[name];
-    if (wanted === undefined || account !== currentUserNumber()) continue;
-    if (name in SWITCHES && isOffForFormerPin(wanted)) {
-      // The owner's new PIN, typed since, would go with it.
-      await tolerate("Restoring a protection", restoreProtection(account, name));
-      continue;
-    }
+    const noted = unsent.get()[name];
+    if (noted === undefined || account !== currentUserNumber()) continue;
     try {
-      if (name in SCREENSHOT_SETTINGS && (await isChoiceHeld(wanted))) {
-        oncePinHolds("screenshot settings", () =>
-          inBackground("Sending a protection again", sendUnsentProtections()),
-        );
-        continue;
-      }
-      await send(wanted);
-      if (name in SCREENSHOT_SETTINGS) {
-        const sent = prefs.SCREENSHOT_SETTINGS_SENT.of(account);
-        sent.set({ ...sent.get(), [name]: getAccurateTime() });
-      }
+      const sendOne = name in SWITCHES ? sendSwitch : sendScreenshotSetting;
+      if (!(await sendOne({ account, name, noted, send }))) continue;
       const { [name]: latest, ...others } = unsent.get();
-      if (latest === wanted) await unsent.save(others);
+      if (latest === noted) await unsent.save(others);
       retries.reset(account);
     } catch (error) {
       logFailure("Sending a protection", error);
-      if (name in SWITCHES && !isOn(wanted) && isWrongSecret(error)) {
-        await tolerate("Restoring a protection", restoreProtection(account, name));
-        continue;
-      }
       retries.schedule(account, account, sendUnsentProtections);
     }
   }

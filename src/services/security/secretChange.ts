@@ -96,14 +96,15 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
   const { pin } = corvelService.get();
   const change = newsOfPin(server);
   if (!change || globalState.isPinChanged) return void noteHeard();
-  // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
-  // After a quick login the phone knows no PIN, and the server judges in any case.
-  const isHeld = !pin || (!isConcealing() && (await isServersPin(pin)));
+  // The change may be this phone's own, which has waited for a mailed code. Behind a reverse PIN it isn't asked about:
+  // that would tell the server that the real PIN was entered. After a quick login the phone knows no PIN, and the
+  // server judges in any case.
+  const mayKeepPin = !pin || (!isConcealing() && (await isServersPin(pin)));
   if (currentUserNumber() !== account) return;
-  // Its owner has typed the new one meanwhile.
+  // The owner has typed the new PIN meanwhile.
   if (corvelService.get().pin !== pin) return askAboutPin(account, server);
   noteHeard();
-  if (isHeld) return void (await corvelService.set(change));
+  if (mayKeepPin) return void (await corvelService.set(change));
   await Promise.all([
     noteChangedPin(change),
     corvelService.set({ pinLength: pinLengthOf(server) }),
@@ -124,7 +125,7 @@ export function followPin(server: AccountRecord): void {
 }
 
 /** Whether the server goes by the new secret. Rejects while it doesn't say. */
-async function isHeld({ password, pin = "" }: SecretChange): Promise<boolean> {
+async function isInForce({ password, pin = "" }: SecretChange): Promise<boolean> {
   try {
     // This takes over a new password. From here on, a change that is still on its way is too late.
     await apiService.getAuthToken(true);
@@ -141,7 +142,7 @@ async function isHeld({ password, pin = "" }: SecretChange): Promise<boolean> {
 async function settle(account: string): Promise<void> {
   const change = pendingSecret(account);
   if (!change || currentUserNumber() !== account) return;
-  const isNew = await isHeld(change);
+  const isNew = await isInForce(change);
   if (currentUserNumber() !== account) return;
   if (isNew) await finish(account, change, await store(change));
   else await forget(account);

@@ -88,7 +88,7 @@ async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<vo
   const team = reply.data.find(({ name }) => name === WELCOME_ACCOUNT);
   if (!team || !account) return;
   const { userNumber, name } = team;
-  // For the chat list, which would show his number until it had looked him up, and so made him a friend.
+  // The chat list takes his name from here. Else it would show his number and look him up, which makes him a friend.
   const isHere = account === globalState.currentUser;
   if (isHere && !dbService.getFriendInPreferences(userNumber, account)) {
     dbService.setFriendInPreferences({ userNumber, userName: name, userAlias: name }, account);

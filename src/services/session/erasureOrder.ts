@@ -7,6 +7,6 @@ import { device } from "@/device";
 export const isErasureOrdered = (userNumber: string): Promise<boolean> =>
   apiService.checkNodeDeviceChange({ userNumber, deviceUDID: device.info.uniqueId });
 
-/** For an order that was asked about: else it comes with the connection, as the same event. */
+/** For a phone that has asked for the order. One that is connected gets it from the server, as the same event. */
 export const followErasureOrder = (to: string): void =>
   emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to, udid: "" });

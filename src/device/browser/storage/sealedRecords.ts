@@ -24,7 +24,7 @@ async function readPack(key: CryptoKey, { id, sealed }: SealedRecord): Promise<P
 
 export async function readPacks(
   db: IDBDatabase,
-  which: IDBValidKey | IDBKeyRange,
+  which: IDBKeyRange,
   awaitedKey: Promise<CryptoKey | undefined>,
 ): Promise<Pack[]> {
   const asked = db.transaction(RECORDS).objectStore(RECORDS).getAll(which);
@@ -33,23 +33,15 @@ export async function readPacks(
   return (await Promise.all(records.map((record) => readPack(key, record)))).flat();
 }
 
-export const valuesIn = (packs: readonly Pack[]) =>
-  new Map(packs.flatMap(({ entries }) => [...entries]));
-
-async function readOnce(
-  which: IDBValidKey | IDBKeyRange,
-  keyIn: typeof storedKey = storedKey,
-): Promise<Pack[]> {
+/** The last shelf, for a worker. Without the key all of it would read as never written, so this then rejects. */
+export async function readLater(): Promise<Pack[]> {
   const db = await connect();
   try {
-    return await readPacks(db, which, keyIn(db));
+    return await readPacks(db, IDBKeyRange.lowerBound(LATER), requiredKey(db));
   } finally {
     db.close();
   }
 }
-
-/** The last shelf, for a worker. Without the key all of it would read as never written, so that then rejects. */
-export const readLater = () => readOnce(IDBKeyRange.lowerBound(LATER), requiredKey);
 
 export function connect(): Promise<IDBDatabase> {
   const request = indexedDB.open(DATABASE, 1);

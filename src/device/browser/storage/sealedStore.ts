@@ -4,15 +4,9 @@ import type { Shelf } from "../../types";
 import { readLaterAside } from "./laterSettings";
 import { copyOpening } from "./opening";
 import { createPacks, LATER, type Pack } from "./packs";
-import {
-  connect,
-  KEYS,
-  RECORDS,
-  readPacks,
-  SEALING_KEY,
-  storedKey,
-  valuesIn,
-} from "./sealedRecords";
+import { connect, KEYS, RECORDS, readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
+
+const valuesIn = (packs: readonly Pack[]) => new Map(packs.flatMap(({ entries }) => [...entries]));
 
 function textOf({ entries }: Pack): string {
   const all = [...entries];

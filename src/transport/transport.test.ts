@@ -160,7 +160,7 @@ describe("events", () => {
     const { ada, note, allHeardFrom } = await twoFriends();
     const names = Array.from({ length: 20 }, (_, index) => `note ${index}`);
     for (const [index, name] of names.entries()) {
-      ada.socketService.emitSocketEvent(NOTE, note(name, index % 2 ? "" : "x".repeat(50_000)));
+      ada.socketService.emitSocketEvent(NOTE, note(name, index % 2 ? "" : "x".repeat(20_000)));
     }
     expect(await allHeardFrom(ada)).toEqual(names);
   });

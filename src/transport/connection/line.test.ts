@@ -12,7 +12,9 @@ const CHEAP_LINE = 200_000;
 /** 100 kbit/s, where there is next to no network. */
 const POOR_LINE = 12_500;
 
-async function twoFriends(limits = {}) {
+async function twoFriends(limits: Settings["limits"] = {}) {
+  // A picture stands for whatever is large.
+  limits.noticeKb = 512;
   const server = await openServer({ limits });
   const load = async () => ({
     flash: vi.spyOn(await import("@/core/alerts"), "showMessage"),

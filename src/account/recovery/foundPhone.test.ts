@@ -46,7 +46,7 @@ async function foundPhone(hasPassword = true) {
 test("whoever replaces a forgotten PIN hears that it waits for the mailed code", async () => {
   const { ada, recovery } = await foundPhone();
   const { text } = await ada.changePin(NEW_PIN, { recoveryMeta: recovery.recoveryMeta });
-  expect(text).toMatch(/^Your PIN has been changed\. .*the code that we email you/);
+  expect(text).toMatch(/^Your PIN has been changed\. .*email you a code/);
 });
 
 test("and where the proof was replaced meanwhile, that another is needed", async () => {

@@ -3,7 +3,7 @@ import type { Phone } from "../harness";
 import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
 import { openChat, write } from "../steps/chats";
 import { whileLater } from "../steps/clocks";
-import { openFriends } from "../steps/friends";
+import { openAda } from "../steps/friends";
 import { chooseNewPin, proveByPhrase, recoveryOptions, setUpPhrase } from "../steps/recovery";
 import { dismiss, openSetting } from "../steps/settings";
 import { enterQuon, signIn, signOut } from "../steps/signIn";
@@ -38,7 +38,7 @@ async function setUpBackup(phone: Phone): Promise<string> {
 }
 
 test("a lost phone's chats come back on the next one", async () => {
-  const { world, ada, adas } = await openFriends();
+  const { world, ada, adas } = await openAda();
   await openChat(ada, "Ben");
   await write(ada, "Keep this");
   await ada.page.keyboard.press("Escape");

@@ -6,6 +6,7 @@ import { openWorld } from "../harness";
 import { ADDRESS } from "../harness/browser";
 import type * as GuidesProbe from "../probes/guides.probe";
 import { frontScreen, register } from "../steps/accounts";
+import { openAda } from "../steps/friends";
 import { fixture } from "../steps/picking";
 import { openSetting, openSettings, settingRow } from "../steps/settings";
 
@@ -50,9 +51,7 @@ test("the videos that the server is given play one at a time", async () => {
 });
 
 test("the pages that the app links to open in its theme, and support can be reached", async () => {
-  const world = await openWorld({ settings: { supportEmail: "help@chat.example.org" } });
-  const phone = await world.phone("phone-a", { theme: "dark" });
-  await register(phone, "Ada");
+  const { ada: phone } = await openAda({ settings: { supportEmail: "help@chat.example.org" } });
   await openSettings(phone);
   for (const [row, text] of [
     ["FAQ", "What is a Quon?"],

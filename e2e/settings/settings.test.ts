@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
-import { addFriend, openContacts } from "../steps/friends";
+import { addFriend, openAda, openContacts } from "../steps/friends";
 import { addPassword } from "../steps/recovery";
 import {
   dismiss,
@@ -23,8 +23,7 @@ async function answer(phone: Phone, question: string, pin: string): Promise<void
 
 test("a new PIN holds at the lock, after a restart and at the next sign-in", async () => {
   const NEW_PIN = "135790";
-  const phone = await (await openWorld()).phone("phone-a", { theme: "dark" });
-  const number = await register(phone, "Mara Lindqvist");
+  const { ada: phone, adas: number } = await openAda();
   await openSetting(phone, "Change PIN");
   await answer(phone, "Enter your current PIN", "9999");
   await dismiss(phone, "Wrong PIN");
@@ -182,9 +181,7 @@ test("settings come back at a sign-in, and the further locks stand until they ar
 });
 
 test("whoever holds the open phone needs its PIN to end the question for the password", async () => {
-  const world = await openWorld();
-  const phone = await world.phone("phone-a");
-  const number = await register(phone, "Ada");
+  const { world, ada: phone, adas: number } = await openAda();
   await addPassword(phone, "correct horse 1");
   const isAsked = () => world.server.store.accounts.get(number).profile.askPassKey;
 
@@ -205,9 +202,7 @@ test("whoever holds the open phone needs its PIN to end the question for the pas
 });
 
 test("whoever holds the open phone needs its PIN to take a protection from its owner", async () => {
-  const world = await openWorld();
-  const phone = await world.phone("phone-a");
-  const number = await register(phone, "Ada");
+  const { world, ada: phone, adas: number } = await openAda();
   await setDecoyPin(phone, "1112");
   await frontScreen(phone, "DecoyPin").getByTestId("back").click();
   await openSetting(phone, "Reverse PIN");

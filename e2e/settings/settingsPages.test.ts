@@ -3,7 +3,7 @@ import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "../harness";
 import { enterPin, PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda, openFriends } from "../steps/friends";
 import { openSetting, returnWith, settingsList } from "../steps/settings";
 import { signIn } from "../steps/signIn";
 
@@ -65,9 +65,7 @@ async function expectSwitched(phone: Phone): Promise<void> {
 }
 
 test("every switch stays as it was set, on this phone and on the next", async () => {
-  const world = await openWorld();
-  const phone = await world.phone("phone-a");
-  const number = await register(phone, "Ada");
+  const { world, ada: phone, adas: number } = await openAda();
 
   // Without a connection the server's settings move back, and say so.
   await openSetting(phone, "Chat privacy");
@@ -139,7 +137,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
     .toBe("false");
   await returnWith(phone, PIN);
 
-  const next = await world.phone("phone-b");
+  const next = await world.phone("phone-c");
   await signIn(next, number);
   await expectSwitched(next);
   await openSetting(next, "Who can contact you");
@@ -190,6 +188,7 @@ test("a kill before the server's answer has come leaves page, phone and server a
 
 test("a page that was left while it saved takes no other along", async () => {
   const phone = await (await openWorld()).phone("phone-a");
+  // `openAda` starts a phone, which then writes to the server by itself, and that would be held in place of the change.
   await register(phone, "Ada");
   const held: (() => Promise<void>)[] = [];
   await phone.page.route(/\/users$/, (route) => {

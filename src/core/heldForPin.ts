@@ -11,9 +11,19 @@ import { noteProofs, proofsOf } from "./state/proofs";
 
 const proofs = () => proofsOf(currentUserNumber());
 
-/** Call it as the server greets this phone. */
-export const notePinChange = (changedAt = 0): void =>
-  noteProofs(currentUserNumber(), { pinChangedAt: changedAt });
+/** Call it as the server greets this phone, or says it otherwise. An answer may be older than the greeting. */
+export function notePinChange(changedAt = 0): void {
+  const pinChangedAt = Math.max(changedAt, proofs().pinChangedAt ?? 0);
+  noteProofs(currentUserNumber(), { pinChangedAt });
+}
+
+function changeHeardOf(): number {
+  const noted = 1000 * numberFrom(globalState.updatedPinValues?.changedPinDT);
+  return Math.max(proofs().pinChangedAt ?? 0, noted);
+}
+
+/** The PIN's last change that this phone has heard of, or 0: in whole seconds, since it is noted so. */
+export const lastPinChange = () => Math.floor(changeHeardOf() / 1000);
 
 /**
  * The server has told of a change that this phone doesn't know. That PIN may be its own, if the answer was lost, which
@@ -31,8 +41,7 @@ const isPinOutdated = () => Boolean(globalState.isPinChanged) || isPinInQuestion
 const isPinUnknown = () => isPinOwed() && !ownRecord.get().pin;
 
 function isSinceChange(writtenAt: number): boolean {
-  const heardOf = 1000 * numberFrom(globalState.updatedPinValues?.changedPinDT);
-  const changedAt = Math.max(proofs().pinChangedAt ?? 0, heardOf);
+  const changedAt = changeHeardOf();
   return changedAt > 0 && writtenAt > changedAt;
 }
 

@@ -57,6 +57,7 @@ async function load() {
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/services/security/reversePin")),
     ...(await import("@/account/login/flow/SignIn")),
+    ...(await import("@/account/quickLogin/authenticateUser")),
     ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/services/retention/selfDestruct")),

@@ -1,12 +1,12 @@
 /** The PIN check that the server makes, and what follows from it in each of its two uses. */
 
 import { apiService } from "@/api";
-import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { requireCurrentUser } from "@/core/account";
 import { isCodeOwed, openChats } from "@/core/appLock";
 import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
-import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { lastPinChange } from "@/core/heldForPin";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
@@ -24,7 +24,7 @@ import {
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { acceptedPinFields, reversed } from "@/services/security/ownPin";
+import { goByAcceptedPin, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
@@ -59,17 +59,15 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
 
 interface Verdict {
   isReversed: boolean;
+  /** The PIN's last change that this phone had heard of when the server was asked. */
+  heardAt: number;
   /** Whether the person has left the app since typing the PIN. Then the lock asks again. */
   hasLeft: () => boolean;
 }
 
 async function enterAccount(account: string, entry: Typed, verdict: Verdict): Promise<void> {
-  const { isReversed, hasLeft } = verdict;
-  const accepted = await acceptedPinFields(isReversed ? reversed(entry) : entry);
-  if (currentUserNumber() !== account) {
-    throw new ExpectedError("The account changed after the check");
-  }
-  await corvelService.set(accepted);
+  const { isReversed, heardAt, hasLeft } = verdict;
+  await goByAcceptedPin(isReversed ? reversed(entry) : entry, heardAt);
   globalState.isMovedForward = true;
   const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
   if (isReversed) {
@@ -100,6 +98,7 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "deleteAccount" && (await finishAskedDeletion(account))) {
     return { kind: "accepted" };
   }
+  const heardAt = lastPinChange();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
 
@@ -110,8 +109,9 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   }
   const { rpin } = reply.data;
   prefs.isPinVerificationNeeded.set(false);
-  if (purpose === "signIn") await enterAccount(account, entry, { isReversed: rpin, hasLeft });
-  else if (rpin) return { kind: "refused", text: translateText("INVALID_PIN") };
+  if (purpose === "signIn") {
+    await enterAccount(account, entry, { isReversed: rpin, heardAt, hasLeft });
+  } else if (rpin) return { kind: "refused", text: translateText("INVALID_PIN") };
   else {
     // The deletion may fail, and the guesses before the right PIN would still count.
     inBackground("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));

@@ -58,11 +58,9 @@ test("a purge that had to wait spares the backup that was made since, on whichev
   second.globalState.timeOffsetInMiliSeconds = -3_600_000;
   expect(await second.restoreFromActiveSource()).toBe(true);
   await eventually(() => second.isRestoreInFlight()).toBe(false);
-  await second.transport.InitSocket();
   await backUp(second);
   const newer = stored();
   await signInOn(ada, ada);
-  await ada.transport.InitSocket();
   const overtaken = owed();
   await retryAll();
   expect(owed()).toEqual([]);

@@ -173,10 +173,11 @@ export async function retryPendingPurges(): Promise<void> {
   }
 }
 
-/** For what the reverse of a former PIN has begun. What this phone has lost by it is offered from the backup. */
-export function callOffPurge(account: string): void {
-  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
-  RestoreOfferStore.remember({ routeName: "messages" });
+/** For what was begun with a former PIN, after `since`. What this phone has lost by it is offered from the backup. */
+export function callOffPurge(account: string, since = 0): void {
+  const { at = 0 } = pendingPurgeOf(account) ?? {};
+  if (at <= since || !cancelPendingPurge(account, "it was for a former PIN")) return;
+  RestoreOfferStore.remember({ routeName: "messages" }, account);
 }
 
 /** For a sign-in: whether the stored backup was to go. Then it goes now, and isn't to be offered. */

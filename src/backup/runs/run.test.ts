@@ -113,23 +113,55 @@ test("what was erased on a lost phone stays in the backup until the new PIN is t
   expect(stored()).not.toEqual(before);
 });
 
-test("the reverse of a lost phone's former PIN takes no backup, which then brings the chats back", async () => {
-  const { ada, ben, stored, enter } = await adaWhosePhoneIsLost();
-  const before = stored();
-  await enter([...ada.pin].reverse().join(""));
-  ada.line.restore();
-  await ada.apiService.getAuthToken(true);
-  await ada.goOnline();
-  const owed = ada.backupPrefs.pendingPurges;
-  owed.set(owed.get().map((purge) => Object.assign({}, purge, { nextAt: 0 })));
-  await ada.retryPendingPurges();
-  expect(stored()).toEqual(before);
+/** Of a lost phone, by somebody who knows its former PIN. */
+const DESTROYED: Record<
+  string,
+  (lost: Awaited<ReturnType<typeof adaWhosePhoneIsLost>>) => unknown
+> = {
+  "by its reverse": ({ ada, enter }) => enter([...ada.pin].reverse().join("")),
+  async "by its reverse, and then signed out and in again"({ ada, enter }) {
+    await enter([...ada.pin].reverse().join(""));
+    await signInAgain(ada);
+  },
+  async "in the settings, and then signed out and in again"({ ada }) {
+    await ada.purgeBackupForAccount(ada.userNumber, "user turned backup off");
+    await signInAgain(ada);
+  },
+};
 
-  await enter("1379");
-  expect(ada.RestoreOfferStore.shouldShowGate()).toBe(true);
-  expect(await ada.restoreFromActiveSource()).toBe(true);
-  expect(await textsOf(ada, ben)).toContain("first");
-});
+/** By the password that the phone has stored. */
+async function signInAgain(ada: Awaited<ReturnType<typeof adaWithBackup>>["ada"]): Promise<void> {
+  const { userNumber } = ada;
+  await ada.dbService.addRemeberAccount(ada.corvelService.get());
+  const account = await ada.dbService.getRememberAccount(userNumber);
+  ada.checkSixDigit();
+  await ada.signoutProcess({ takesOthers: false });
+  ada.line.restore();
+  await ada.authenticateUser({ ...account, userNumber });
+}
+
+test.each(Object.keys(DESTROYED))(
+  "a backup that was destroyed with a former PIN %s stays, and brings the chats back",
+  async (way) => {
+    const lost = await adaWhosePhoneIsLost();
+    const { ada, ben, stored, enter } = lost;
+    const before = stored();
+    await DESTROYED[way]?.(lost);
+    ada.line.restore();
+    await ada.apiService.getAuthToken(true);
+    await ada.goOnline();
+    const owed = ada.backupPrefs.pendingPurges;
+    owed.set(owed.get().map((purge) => Object.assign({}, purge, { nextAt: 0 })));
+    await ada.retryPendingPurges();
+    expect(stored()).toEqual(before);
+
+    if (ada.corvelService.get().pin) await enter("1379");
+    else await ada.checkPin(typed("1379"), "signIn");
+    expect(ada.RestoreOfferStore.shouldShowGate()).toBe(true);
+    expect(await ada.restoreFromActiveSource()).toBe(true);
+    expect(await textsOf(ada, ben)).toContain("first");
+  },
+);
 
 test("whoever skips a backup that his PIN can't open begins a new one with new words", async () => {
   const { server, ada, ben, stored } = await adaWithBackup();

@@ -33,9 +33,8 @@ export const RestoreOfferStore = {
   note: (account: string): Promise<void> =>
     backupPrefs.restorePending.of(account).save({ routeName: "messages" }),
 
-  /** Keeps the offer for the signed-in account, also after the app's end. */
-  remember(offer: RestoreOffer): void {
-    const account = currentUserNumber();
+  /** Keeps the offer, also after the app's end. */
+  remember(offer: RestoreOffer, account = currentUserNumber()): void {
     if (account) backupPrefs.restorePending.of(account).set(offer);
     announce();
   },

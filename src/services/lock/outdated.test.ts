@@ -223,10 +223,137 @@ test("a new PIN that is typed while the server is still asked about the former o
   ada.line.restore();
   await ada.apiService.getAuthToken(true);
   await ada.goOnline();
-  await eventually(() => asking.mock.settledResults.length).toBe(2);
+  await eventually(() => asking.mock.settledResults[0]?.type).toBe("fulfilled");
   await ada.settingsFollowed();
   expect(ada.mayShowChats()).toBe(true);
 });
+
+/** A change of PIN is told to the second. */
+const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
+
+async function reconnect(ada: Phone): Promise<void> {
+  ada.line.restore();
+  // The first request may still meet the broken line.
+  await ada.apiService.getAuthToken(true).catch(() => ada.apiService.getAuthToken(true));
+  await ada.goOnline();
+}
+
+function loseNextRecord(ada: Phone): void {
+  const lost = new ada.ApiError("network", "The line broke");
+  vi.spyOn(ada.apiService, "getUserDetail").mockRejectedValueOnce(lost);
+}
+
+/** How a phone comes by the PIN that holds, 1379. */
+const OWNERS: Record<string, (ada: Phone, laptop: Phone) => Promise<Phone | undefined>> = {
+  async "has chosen it here, though its date was lost"(ada) {
+    loseNextRecord(ada);
+    await nextSecond();
+    await ada.savePin("1379");
+    await ada.goOffline();
+    await reconnect(ada);
+    return ada;
+  },
+  async "has chosen it here by a phrase, after another elsewhere, though its date was lost"(
+    ada,
+    laptop,
+  ) {
+    await ok(ada.apiService.setRecoveryPhrase({ phrase: "seven herons", PhraseHint: "" }));
+    await ada.goOffline();
+    await laptop.savePin("2468");
+    ada.checkSixDigit();
+    await reconnect(ada);
+    await eventually(() => ada.globalState.isPinChanged).toBe(true);
+    const { changepin } = ada.apiService;
+    vi.spyOn(ada.apiService, "changepin").mockImplementationOnce((change) => {
+      loseNextRecord(ada);
+      return changepin(change);
+    });
+    await ada.savePin("1379", { type: "phrase", meta: "seven herons", code: "" });
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return ada;
+  },
+  async "types it though he has changed it twice elsewhere"(ada, laptop) {
+    await laptop.savePin("2468");
+    await eventually(() => ada.globalState.isPinChanged).toBe(true);
+    await ada.goOffline();
+    await nextSecond();
+    await laptop.savePin("1379");
+    await reconnect(ada);
+    await ada.settingsFollowed();
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return ada;
+  },
+  async "types it just as his phone connects"(ada, laptop) {
+    await laptop.savePin("1379");
+    await eventually(() => ada.globalState.isPinChanged).toBe(true);
+    // As after a start: only what was noted of the change is known.
+    ada.forgetProofs();
+    const { verifyPin } = ada.apiService;
+    vi.spyOn(ada.apiService, "verifyPin").mockImplementationOnce(async (question) => {
+      const answer = await verifyPin(question);
+      await ada.transport.reconnect();
+      return answer;
+    });
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return ada;
+  },
+  async "types it while the server is slow to say more"(ada, laptop) {
+    await ada.goOffline();
+    await laptop.savePin("1379");
+    ada.checkSixDigit();
+    vi.spyOn(ada.apiService, "getUserDetail").mockReturnValue(new Promise(() => {}));
+    await reconnect(ada);
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return ada;
+  },
+  async "types it after a quick login that was cut short"(ada, laptop) {
+    const { userNumber } = ada;
+    const account = await ada.dbService.getRememberAccount(userNumber);
+    await ada.signoutProcess({ takesOthers: false });
+    await ada.authenticateUser({ ...account, userNumber });
+    await ada.goOffline();
+    const started = await restart(ada);
+    await laptop.savePin("1379");
+    started.line.restore();
+    await started.apiService.getAuthToken(true);
+    await started.refreshUser(started.corvelService.get());
+    await started.goOnline();
+    expect(await started.checkPin(typed("1379"), "signIn")).toEqual({ kind: "accepted" });
+    return started;
+  },
+  async "comes back to it from another account"(ada, laptop) {
+    await laptop.savePin("1379");
+    await eventually(() => ada.globalState.isPinChanged).toBe(true);
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    const { userNumber } = ada;
+    const account = await ada.dbService.getRememberAccount(userNumber);
+    const choices = { userNumber: await ada.reserveNumber(), userName: "Eve", pin: typed("1234") };
+    await ada.createRegistration()(choices);
+    await ada.switchUserWithoutKeyChange({ ...account, userNumber });
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return ada;
+  },
+};
+
+test.each(Object.keys(OWNERS))(
+  "what the owner writes leaves at once where he %s, and his phone opens without a line",
+  async (way) => {
+    const { server, ada, laptop } = await openTwo();
+    const ben = await openGuarded(server, "Ben");
+    await befriend(ada, ben);
+    await ada.goOffline();
+    await ada.sendText({ to: ben.userNumber, text: "on my way" });
+    await reconnect(ada);
+    const message = await rowWith(ada, ben, "on my way");
+    const phone = (await OWNERS[way]?.(ada, laptop)) ?? ada;
+    expect(phone.mayShowChats()).toBe(true);
+    if (message) await phone.addEditMessage(message, "running late");
+    await phone.sendText({ to: ben.userNumber, text: "see you" });
+    await eventually(() => textsOf(ben, ada)).toEqual(["running late", "see you"]);
+    await phone.goOffline();
+    expect(await enter(phone, typed("1379"))).toBe(true);
+  },
+);
 
 test("where a new PIN changes the password too, the phone signs out as soon as the server refuses that", async () => {
   const { ada, laptop } = await openTwo({ isPsdChange: false });
@@ -376,6 +503,55 @@ test.each([false, true])(
     await say(ben, ada, "are you there?");
     await eventually(() => textsOf(laptop, ben)).toHaveLength(2);
     expect(await textsOf(ben, ada)).toHaveLength(2);
+  },
+);
+
+test("nor does it once somebody has signed out there, and in again by the stored password", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await switchOnReversePin(ada);
+  await say(ada, ben, "see you at nine");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  expect(await enter(ada, REVERSE_PIN)).toBe(true);
+  ada.checkSixDigit();
+  await MEANWHILE["is signed out, and in again by its stored password"]?.(ada);
+  await ada.goOnline();
+  await ada.settingsFollowed();
+  await say(ben, ada, "are you there?");
+  await eventually(() => textsOf(ada, ben)).toEqual(["are you there?"]);
+  expect(await textsOf(ben, ada)).toHaveLength(2);
+});
+
+/** Why a phone may not know that the PIN's last change was its own. */
+const UNNOTED: Record<string, (ada: Phone) => Promise<unknown>> = {
+  async "its date was lost"(ada) {
+    loseNextRecord(ada);
+    await ada.savePin("1379");
+  },
+  async "an older release didn't note it"(ada) {
+    await ada.savePin("1379");
+    await ada.corvelService.set({ changedPinDT: "" });
+  },
+};
+
+test.each(Object.keys(UNNOTED))(
+  "the reverse of a PIN that was chosen here erases what friends have, though %s",
+  async (why) => {
+    const { server, ada } = await openTwo();
+    const ben = await openGuarded(server, "Ben");
+    await befriend(ada, ben);
+    await switchOnReversePin(ada);
+    await say(ada, ben, "see you at nine");
+    await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+    await nextSecond();
+    await UNNOTED[why]?.(ada);
+    await ada.goOffline();
+    expect(await enter(ada, typed("9731"))).toBe(true);
+    await reconnect(ada);
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
   },
 );
 

@@ -20,6 +20,7 @@ import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { notePinChange } from "@/core/heldForPin";
 import { prefs, secrets } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
@@ -32,6 +33,7 @@ import {
   forgetChangedPin,
   newsOfPin,
   noteChangedPin,
+  ownPin,
   pinChangeOf,
   pinLengthOf,
   pinStatusOf,
@@ -43,9 +45,14 @@ import { forgetFormerReversePin } from "./untoldReversePin";
 const inTurn = createKeyedQueue();
 
 /** False when it holds for this run, but not on disk. The next start then finds it among the pending. */
-function store(change: SecretChange): Promise<boolean> {
-  const stored = corvelService.set(change).then(() => true);
-  return tolerate("Saving the new PIN or password", stored, false);
+async function store(change: SecretChange): Promise<boolean> {
+  const { pin } = change;
+  // Ahead of the rest, since it looks at the PIN that was here until now.
+  const forgetting = pin !== undefined && forgetFormerReversePin(currentUserNumber(), pin);
+  const storing = corvelService.set(change).then(() => true);
+  const isStored = tolerate("Saving the new PIN or password", storing, false);
+  if (forgetting) await tolerate("Forgetting a former reverse PIN", forgetting);
+  return isStored;
 }
 
 /** Else the next start would take the server's date of the change for news from another device. */
@@ -60,7 +67,6 @@ async function noteChangeAsOwn(account: string, pin: string): Promise<void> {
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
   // A PIN that was changed elsewhere, and was still to be asked for, no longer holds.
-  await tolerate("Forgetting a former reverse PIN", forgetFormerReversePin(account));
   forgetChangedPin();
   // The lock may be waiting for an entry of the old length.
   if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
@@ -80,13 +86,22 @@ async function finish(account: string, change: SecretChange, isStored: boolean):
 const forget = (account: string) => secrets.pendingSecret.of(account).remove();
 
 /** Asked by a route that phones use for themselves: a wrong PIN doesn't count there as its owner's guess. */
-export async function isServersPin(digest: string): Promise<boolean> {
+async function judge(digest: string): Promise<"real" | "reverse" | "wrong"> {
   const question = { usernumber: requireCurrentUser(), PIN: digest };
   const reply = await apiService.reportEnteredPin(question);
-  if (reply.status === "ok") return !reply.data.rpin;
+  if (reply.status === "ok") return reply.data.rpin ? "reverse" : "real";
   const refusal = new RefusalError(reply.data);
-  if (isWrongSecret(refusal)) return false;
+  if (isWrongSecret(refusal)) return "wrong";
   throw refusal;
+}
+
+export const isServersPin = async (digest: string) => (await judge(digest)) === "real";
+
+/** Behind a reverse PIN its digits are sent backwards, or the server would take the real one for entered. */
+async function isOwnPinInForce(pin: string): Promise<boolean> {
+  if (!isConcealing()) return isServersPin(pin);
+  if (!corvelService.get().isReversePinEnabled) return false;
+  return (await judge(await createHash(reversed(ownPin())))) === "reverse";
 }
 
 async function askAboutPin(account: string, server: AccountRecord): Promise<void> {
@@ -96,10 +111,9 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
   const { pin } = corvelService.get();
   const change = newsOfPin(server);
   if (!change || globalState.isPinChanged) return void noteHeard();
-  // The change may be this phone's own, which has waited for a mailed code. Behind a reverse PIN it isn't asked about:
-  // that would tell the server that the real PIN was entered. After a quick login the phone knows no PIN, and the
-  // server judges in any case.
-  const mayKeepPin = !pin || (!isConcealing() && (await isServersPin(pin)));
+  // The change may be this phone's own, which has waited for a mailed code. After a quick login the phone knows no
+  // PIN, and the server judges in any case.
+  const mayKeepPin = !pin || (await isOwnPinInForce(pin));
   if (currentUserNumber() !== account) return;
   // The owner has typed the new PIN meanwhile.
   if (corvelService.get().pin !== pin) return askAboutPin(account, server);
@@ -120,6 +134,7 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
  */
 export function followPin(server: AccountRecord): void {
   const account = currentUserNumber();
+  notePinChange(Date.parse(server.changedPinDT) || 0);
   const ask = () => inTurn(account, () => askAboutPin(account, server));
   inBackground("Asking which PIN holds", askOnceReachable(ask));
 }

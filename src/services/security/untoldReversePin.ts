@@ -1,4 +1,5 @@
 /** What a reverse PIN has yet to erase elsewhere, and mustn't any more. */
+import { ownRecord } from "@/core/corvel/current";
 import { backupEngine } from "@/core/engines/backup";
 import { isByFormerPin } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
@@ -23,16 +24,35 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
   }
 }
 
-/**
- * Call it before this phone goes by a PIN that was changed elsewhere. With a line, the server would have refused the
- * reverse of the former one, and nobody would have been told either.
- */
-export async function forgetFormerReversePin(account: string): Promise<void> {
+async function forgetThose(account: string, isFormer: (enteredAt: number) => boolean) {
   const enteredAt = [
     prefs.REVERSE_PIN_AT.of(account).get(),
     ...(await untoldEvents(account)).map(({ dateAdded }) => dateAdded),
   ];
-  if (!enteredAt.some(isByFormerPin)) return;
+  if (!enteredAt.some(isFormer)) return;
   await backupEngine.ask((backup) => backup.callOffPurge(account));
   await forgetUntoldReversePin(account);
+}
+
+/**
+ * Call it before this phone goes by `pin`, which may have been chosen elsewhere. With a line, the server would have
+ * refused the reverse of the former one, and nobody would have been told either.
+ */
+export async function forgetFormerReversePin(account: string, pin: string): Promise<void> {
+  // The phone had the right one all along, and its owner has entered that backwards.
+  if (ownRecord.get().pin !== pin) await forgetThose(account, isByFormerPin);
+}
+
+/**
+ * For a sign-in, after which the phone no longer knows which PIN it went by: until then that was the one from `known`.
+ * Both times are in seconds.
+ */
+export async function forgetFormerErasures(
+  account: string,
+  { known, changed }: { known: number; changed: number },
+): Promise<void> {
+  if (changed <= known) return;
+  const since = 1000 * changed;
+  await backupEngine.ask((backup) => backup.callOffPurge(account, since));
+  await forgetThose(account, (enteredAt) => enteredAt > since);
 }

@@ -2,7 +2,6 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
-import { currentUserNumber } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { socketEmitter } from "@/core/commands";
@@ -11,6 +10,7 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
+import { lastPinChange } from "@/core/heldForPin";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
@@ -27,9 +27,8 @@ import {
   type UnlockTarget,
   verifyPinHashed,
 } from "./concealment";
-import { acceptedPinFields, dropChangedPin, isForServerToJudge, reversed } from "./ownPin";
+import { goByAcceptedPin, isForServerToJudge, reversed } from "./ownPin";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
-import { forgetFormerReversePin } from "./untoldReversePin";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 
@@ -53,18 +52,15 @@ async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning>
 /** Asks the server about a PIN that this phone may not know, and takes it over if it is right. */
 export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
   const isSameAccount = watchAccount();
+  const heardAt = lastPinChange();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (reply.status === "error") {
     if (limitText(reply.data)) throw new RefusalError(reply.data);
     return "wrong";
   }
 
-  const pin = reply.data.rpin ? reversed(entry) : entry;
-  const fields = { ...(await acceptedPinFields(pin)), ...globalState.updatedPinValues };
-  await tolerate("Forgetting a former reverse PIN", forgetFormerReversePin(currentUserNumber()));
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
-  dropChangedPin();
-  await tolerate("Saving the changed PIN", corvelService.set(fields));
+  await goByAcceptedPin(reply.data.rpin ? reversed(entry) : entry, heardAt);
   if (reply.data.rpin) return "reverse";
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   return "real";

@@ -12,10 +12,12 @@ import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { writeKeyPair } from "@/messaging/keys/keyPairs";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
-import { forgetUntoldReversePin } from "@/services/security/untoldReversePin";
+import { pinChangeOf } from "@/services/security/ownPin";
+import { forgetFormerErasures, forgetUntoldReversePin } from "@/services/security/untoldReversePin";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
 import { signoutProcess } from "@/services/session/signOut";
+import { numberFrom } from "@/wire/fields";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
@@ -81,6 +83,10 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
     // Should a kill come before the friends have heard, the next connection finishes the change.
     await writeKeyPair(secrets.pendingKeypair.of(userNumber), keys);
   }
+  await forgetFormerErasures(userNumber, {
+    known: numberFrom(row?.changedPinDT),
+    changed: numberFrom(pinChangeOf(record).changedPinDT),
+  });
   // A phone that comes back to the account has missed what was erased on the other one, too.
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
     prefs.isFirstTimeLogin.of(userNumber).set(true);

@@ -224,13 +224,15 @@ describe("friends", () => {
       server.store.accounts.update(bob.number, { hideLastSeen });
       return second.ask("onHideLastSeen", { hideLastSeen });
     };
+    const hidden = `hideOnlineStatusChanged_${bob.number}`;
     await hide(true);
     expect(await status()).toEqual({ hideLastSeen: true });
+    await eventually(() => eventsOf(watcher).at(-1)).toBe(hidden);
     server.store.contacts.block(bob.number, ada.number);
     await hide(false);
     await second.ask("typing", { to: ada.number });
     expect(await status()).toEqual({ hideLastSeen: true });
-    expect(eventsOf(watcher).at(-1)).toBe(`hideOnlineStatusChanged_${bob.number}`);
+    expect(eventsOf(watcher).at(-1)).toBe(hidden);
   });
 
   test("who watches hears that somebody hides, also if the phone that hid him never says so", async () => {

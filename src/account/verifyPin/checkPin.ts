@@ -16,6 +16,7 @@ import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { realPinEntered } from "@/services/erasing/deadline";
 import { releaseHeldCall } from "@/services/lock/afterUnlock";
+import { goByAcceptedPin } from "@/services/security/acceptedPin";
 import { noteConcealingPin } from "@/services/security/concealment";
 import {
   beginWarningsAnew,
@@ -24,7 +25,7 @@ import {
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { goByAcceptedPin, reversed } from "@/services/security/ownPin";
+import { reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";

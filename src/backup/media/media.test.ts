@@ -221,9 +221,22 @@ test("whoever erases the chats while their files wait for Wi-Fi is offered them 
   await backUp(ada);
   const phone = await signInOnNewPhone(server, ada, ada.pin);
   phone.device.setNetwork({ type: "cellular" });
+  // The look for the files may come only after the erasure.
+  const { ciphers } = phone.device;
+  const { createHash } = ciphers;
+  let letLook = () => {};
+  const erased = new Promise<void>((resolve) => {
+    letLook = resolve;
+  });
+  vi.spyOn(ciphers, "createHash").mockImplementation(async (text) => {
+    if (text.startsWith("Yarvo backup, media")) await erased;
+    return createHash(text);
+  });
   expect(await phone.restoreFromActiveSource()).toBe(true);
   expect(phone.isMediaRestorePending()).toBe(true);
   await phone.signoutProcess({ isDeleteData: true });
+  letLook();
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
   await signInOn(phone, ada);
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
 });

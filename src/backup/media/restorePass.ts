@@ -209,7 +209,8 @@ export async function restoreMediaFromBackup(
   const key = await getBackupMediaKey(account);
   const mayTransfer = await mayFetch(account, source);
   if (!key || !mayTransfer) {
-    await setRestoreState(account, mayTransfer ? "complete" : "media");
+    // Unless an erasure has ended it meanwhile: the backup would never be offered again.
+    if (mayTransfer && isMediaRestorePending(account)) await setRestoreState(account, "complete");
     const idle = { active: false, current: 0, total: 0, failed: 0, quon: account };
     publishMediaProgress(idle, true);
     return nothing;

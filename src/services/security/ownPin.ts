@@ -1,17 +1,13 @@
 import { currentUserNumber } from "@/core/account";
-import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isPinInQuestion, lastPinChange } from "@/core/heldForPin";
+import { isPinInQuestion } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
-import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import type { AccountRecord } from "@/wire/records/account";
-import { forgetFormerReversePin } from "./untoldReversePin";
 
 export function reversed(pin: string): string {
   return [...pin].reverse().join("");
@@ -90,33 +86,6 @@ export async function pinFields(digits: readonly string[]) {
     digitPin: [...digits],
     pinLength: digits.length,
   };
-}
-
-async function acceptedPinFields(pin: string, heardAt: number) {
-  const record = corvelService.get();
-  const { userNumber, isPsdChange, changedPinDT } = record;
-  return {
-    ...(await pinFields([...pin])),
-    ...(heardAt > numberFrom(changedPinDT) && { changedPinDT: String(heardAt) }),
-    // While a code is owed, it may be the one that waits for that.
-    ...(!isSecondStepOwed(record) && { isPinUnconfirmed: false }),
-    // Until the account has a password of its own, its tokens are renewed with the PIN.
-    ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
-  };
-}
-
-/**
- * Has this phone go by a PIN that was typed here, and that the server has accepted. `heardAt` is `lastPinChange()` from
- * before the server was asked: its answer says nothing of a later change.
- */
-export async function goByAcceptedPin(pin: string, heardAt: number): Promise<void> {
-  const isSameAccount = watchAccount();
-  const fields = await acceptedPinFields(pin, heardAt);
-  const forgetting = forgetFormerReversePin(currentUserNumber(), fields.pin);
-  await tolerate("Forgetting a former reverse PIN", forgetting);
-  if (!isSameAccount()) throw new ExpectedError("The account changed after the check");
-  if (lastPinChange() <= heardAt) dropChangedPin();
-  await tolerate("Saving the changed PIN", corvelService.set(fields));
 }
 
 /**

@@ -18,6 +18,7 @@ import { dbService } from "@/db";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { recountBadges } from "../device/badge";
+import { goByAcceptedPin } from "./acceptedPin";
 import {
   getReversePinApplied,
   hasOpenedEmptyApp,
@@ -27,7 +28,7 @@ import {
   type UnlockTarget,
   verifyPinHashed,
 } from "./concealment";
-import { goByAcceptedPin, isForServerToJudge, reversed } from "./ownPin";
+import { isForServerToJudge, reversed } from "./ownPin";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";

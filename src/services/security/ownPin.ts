@@ -1,16 +1,13 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { settleChangedPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isPinInQuestion, lastPinChange } from "@/core/heldForPin";
-import { prefs } from "@/core/prefs";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { numberFrom, textFrom } from "@/wire/fields";
-import type { AccountRecord } from "@/wire/records/account";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
 export function reversed(pin: string): string {
@@ -25,64 +22,6 @@ export function ownPin(): string {
 /** The PIN's length, in the form that the server wants. */
 export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
-export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
-  pinStatus === PINLENGTH.SIX ? 6 : 4;
-
-/** The PIN's last change, as the own record keeps it: its time in seconds is empty for never. */
-export function pinChangeOf({ changedPinDT, changedPinBy }: AccountRecord) {
-  const time = Date.parse(changedPinDT);
-  const seconds = Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
-  return { changedPinDT: seconds, changedPinBy };
-}
-
-type PinChange = ReturnType<typeof pinChangeOf>;
-
-/** The PIN's last change as the server has it, if this phone doesn't know of that change. */
-export function newsOfPin(server: AccountRecord): PinChange | undefined {
-  const change = pinChangeOf(server);
-  const { changedPinDT } = corvelService.get();
-  return numberFrom(change.changedPinDT) > numberFrom(changedPinDT) ? change : undefined;
-}
-
-const changedElsewhere = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
-
-/** While a PIN that was changed elsewhere is known of, the server judges each entry. */
-function setChangedPin(change: PinChange | undefined): void {
-  globalState.updatedPinValues = change;
-  globalState.isPinChanged = change !== undefined;
-}
-
-/** From now on, and also after a restart, until the server has accepted an entry. */
-export async function noteChangedPin(change: PinChange): Promise<void> {
-  setChangedPin(change);
-  await tolerate("Noting a changed PIN", changedElsewhere().save(change));
-}
-
-/**
- * At a start, ahead of the lock. Whoever has found the phone could otherwise take it off the line, and open it with the
- * old PIN, or with none.
- */
-export function recallChangedPin(): void {
-  const { changedPinDT, changedPinBy } = changedElsewhere().get();
-  const { changedPinDT: acceptedDT } = corvelService.get();
-  if (numberFrom(changedPinDT) <= numberFrom(acceptedDT)) return;
-  setChangedPin({ changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) });
-  // The new PIN may be longer.
-  corvelService.merge({});
-}
-
-/**
- * The changed PIN was accepted, or its account left. The stored note stays: it is outdated once the record names that
- * change, and counts again if that wasn't saved, or when the account is back.
- */
-export const dropChangedPin = (): void => setChangedPin(undefined);
-
-/** A new PIN was chosen here since. */
-export function forgetChangedPin(): void {
-  dropChangedPin();
-  changedElsewhere().remove();
-}
-
 /** The fields of the account's record that must change together when its PIN does. */
 export async function pinFields(digits: readonly string[]) {
   return {
@@ -92,12 +31,11 @@ export async function pinFields(digits: readonly string[]) {
   };
 }
 
-async function acceptedPinFields(pin: string, heardAt: number) {
+async function acceptedPinFields(pin: string) {
   const record = corvelService.get();
-  const { userNumber, isPsdChange, changedPinDT } = record;
+  const { userNumber, isPsdChange } = record;
   return {
     ...(await pinFields([...pin])),
-    ...(heardAt > numberFrom(changedPinDT) && { changedPinDT: String(heardAt) }),
     // While a code is owed, it may be the one that waits for that.
     ...(!isSecondStepOwed(record) && { isPinUnconfirmed: false }),
     // Until the account has a password of its own, its tokens are renewed with the PIN.
@@ -105,18 +43,15 @@ async function acceptedPinFields(pin: string, heardAt: number) {
   };
 }
 
-/**
- * Has this phone go by a PIN that was typed here, and that the server has accepted. `heardAt` is `lastPinChange()` from
- * before the server was asked: its answer says nothing of a later change.
- */
-export async function goByAcceptedPin(pin: string, heardAt: number): Promise<void> {
+/** Has this phone go by a PIN that was typed here, and that the server has accepted as the one of `changedPinDT`. */
+export async function goByAcceptedPin(pin: string, changedPinDT?: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const fields = await acceptedPinFields(pin, heardAt);
+  const fields = await acceptedPinFields(pin);
   const forgetting = forgetFormerReversePin(currentUserNumber(), fields.pin);
   await tolerate("Forgetting a former reverse PIN", forgetting);
   if (!isSameAccount()) throw new ExpectedError("The account changed after the check");
-  if (lastPinChange() <= heardAt) dropChangedPin();
-  await tolerate("Saving the changed PIN", corvelService.set(fields));
+  const change = { changedPinDT: settleChangedPin(changedPinDT) };
+  await tolerate("Saving the changed PIN", corvelService.set({ ...fields, ...change }));
 }
 
 /**
@@ -124,7 +59,7 @@ export async function goByAcceptedPin(pin: string, heardAt: number): Promise<voi
  * somebody has chosen here by a proof.
  */
 export const isForServerToJudge = () =>
-  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed) || isPinInQuestion();
+  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed);
 
 export async function checkPassword(password: string): Promise<boolean> {
   const { userNumber, password: digest } = corvelService.get();

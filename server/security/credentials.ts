@@ -74,6 +74,7 @@ export function replaceSecret(
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);
     store.accounts.update(account, change.profile);
+    if (change.kind === "pin") store.devices.oweNewPin({ account, udid });
     store.tokens.outdate(account, token);
     store.backupObjects.endSessions(account);
     if (change.isForgotten) forgetKeyUnderPin(store, account);

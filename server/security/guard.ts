@@ -19,6 +19,11 @@ export function createGuard(context: Context) {
   /** A PIN that the device has replaced by a proof, and which waits for the mailed code. */
   const newPinOf = (device: DeviceRef) => store.devices.find(device)?.deferred.newPin;
 
+  /** It was the account's present PIN. */
+  function noteShown(claim: Guesser): void {
+    if (store.devices.find(claim)?.owesNewPin) store.devices.setOwesNewPin(claim, false);
+  }
+
   function hashFor(claim: Guesser, kind: SecretKind): string | null {
     const hashes: Partial<Record<SecretKind, string | undefined>> = newPinOf(claim)?.hashes ?? {};
     return hashes[kind] ?? secrets.hashOf(claim.account, kind);
@@ -27,7 +32,9 @@ export function createGuard(context: Context) {
   async function matches(claim: Guesser, kind: SecretKind, secret: string) {
     const hash = hashFor(claim, kind);
     // A secret that was replaced meanwhile wins nothing.
-    return (await hasher.matches(claim, secret, hash)) && hash === hashFor(claim, kind);
+    const isRight = (await hasher.matches(claim, secret, hash)) && hash === hashFor(claim, kind);
+    if (isRight && kind === "pin" && !newPinOf(claim)) noteShown(claim);
+    return isRight;
   }
 
   /**
@@ -39,6 +46,7 @@ export function createGuard(context: Context) {
     if (!newPinOf(claim) || !(await hasher.matches(claim, digest, own))) return false;
     if (own !== secrets.hashOf(claim.account, "pin")) return false;
     store.devices.defer(claim, { newPin: null });
+    noteShown(claim);
     return true;
   }
 

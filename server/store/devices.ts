@@ -57,6 +57,8 @@ const deviceRow = z.object({
   signedIn: flagColumn,
   connected: flagColumn,
   secondStepPending: flagColumn,
+  /** The PIN was changed on another device, and this one hasn't shown the new one since. */
+  owesNewPin: flagColumn,
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,
   /** Null until it has connected, or has said what becomes of the data on the device before it. */
@@ -174,6 +176,7 @@ export function deviceStore(db: Database) {
     setSignedIn: set("signedIn"),
     setSecondStepPending: set("secondStepPending"),
     setClearData: set("clearData"),
+    setOwesNewPin: set("owesNewPin"),
     savePresence,
     emptyBox,
     emptyNext,
@@ -194,9 +197,18 @@ export function deviceStore(db: Database) {
       });
     },
 
-    /** From now on messages are kept for it. It counts as linked once it has signed in. */
-    beginLink(device: DeviceRef): void {
+    /** Signed out or not, all but the one on which the PIN was changed. */
+    oweNewPin({ account, udid }: DeviceRef): void {
+      db.run("UPDATE devices SET owesNewPin = udid <> ? WHERE account = ?", udid, account);
+    },
+
+    /**
+     * From now on messages are kept for it. It counts as linked once it has signed in, and gets the PIN that `by`, the
+     * phone, goes by.
+     */
+    beginLink(device: DeviceRef, by: DeviceRef): void {
       setRole(device, "linked");
+      set("owesNewPin")(device, find(by)?.owesNewPin ?? false);
       setLinkingSince(device, Date.now());
     },
 

@@ -612,6 +612,15 @@ const VIEWS_LAST = `
   ALTER TABLE groupMembers DROP COLUMN lastView;
   ALTER TABLE groupMembers RENAME COLUMN view TO lastView`;
 
+/**
+ * Devices that were here since the last change of PIN know it: the app has asked for it there. One that was away, as a
+ * lost phone is, has yet to hear.
+ */
+const OWES_NEW_PIN = `
+  ALTER TABLE devices ADD COLUMN owesNewPin INTEGER NOT NULL DEFAULT 0;
+  UPDATE devices SET owesNewPin = 1 WHERE NOT connected AND lastSeen < (
+    SELECT 1000 * unixepoch(profile ->> 'changedPinDT') FROM accounts WHERE number = account)`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -650,4 +659,5 @@ export const MIGRATIONS: readonly string[] = [
   GROUP_COPIES_IN_BOXES,
   RIGHTS_CHOSEN,
   VIEWS_LAST,
+  OWES_NEW_PIN,
 ];

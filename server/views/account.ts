@@ -1,4 +1,5 @@
 import type { AccountRecord, SignedInRecord } from "@/wire/records/account";
+import type { NewPinWord } from "@/wire/records/newPin";
 import type { Context } from "../context";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
@@ -18,6 +19,14 @@ export function recoveryMeans(store: Store, { number, profile }: Account) {
 export const pinLengthFor = (store: Store, device: DeviceRef) =>
   (store.devices.find(device)?.deferred.newPin ?? store.accounts.get(device.account)).profile
     .pinStatus;
+
+/** For a device that has yet to show the account's new PIN, unless one of its own waits there for the mailed code. */
+export function newPinFor(store: Store, device: DeviceRef): NewPinWord | undefined {
+  const own = store.devices.find(device);
+  if (!own?.owesNewPin || own.deferred.newPin) return undefined;
+  const { changedPinDT, changedPinBy, pinStatus } = store.accounts.get(device.account).profile;
+  return { changedPinDT, changedPinBy, pinStatus };
+}
 
 function settingsOf(profile: Profile) {
   const { twoStepEmail, phraseHint, questionIds, ...rest } = profile;
@@ -61,6 +70,7 @@ export function accountRecord(context: Context, device: DeviceRef) {
     isConnected: store.devices.isConnected(number),
     hasPassedSecondStep: !own?.secondStepPending,
     isPinUnconfirmed: Boolean(own?.deferred.newPin),
+    newPin: newPinFor(store, device),
     serverTime: Date.now(),
   } satisfies AccountRecord;
 }

@@ -1,11 +1,11 @@
 import { PinLock } from "@/account/lock/PinLock";
 import { atLock } from "@/assets/locales/en/atLock";
 import { currentUserNumber } from "@/core/account";
+import { recallChangedPin } from "@/core/changedPin";
 import { addEnglish } from "@/core/texts";
 import { isErasureDue } from "@/services/erasing/deadline";
 import { checkSixDigit } from "@/services/lock/lock";
 import { isPinAloneDue } from "@/services/security/nextLock";
-import { recallChangedPin } from "@/services/security/ownPin";
 import { isUnlockWaived } from "@/services/security/skipWindow";
 import { wireRecord } from "./wiring/record";
 

@@ -182,6 +182,50 @@ test.each([false, true])(
   },
 );
 
+test("a new PIN is told to each device that hasn't shown it, and to no other", async () => {
+  const Password = await passwordDigest(ada.number, "a long password");
+  await ada.change("POST users/changepassword", { Password });
+  ada.password = Password;
+  const laptop = await openRawDevice(server);
+  const devices = { ada, laptop };
+  async function told(): Promise<string[]> {
+    const names: string[] = [];
+    for (const [name, device] of Object.entries(devices)) {
+      device.token = String((await renew(device.udid)).data);
+      if ((await device.read("GET users", undefined, "newPin")) !== "undefined") names.push(name);
+    }
+    return names;
+  }
+  const link = () => ada.change("POST users/device", { deviceUdid: laptop.udid });
+  const show = async (digits: string) =>
+    ada.ask("POST users/verifypin", { PIN: await createHash(digits), usernumber: ada.number });
+  await link();
+  expect(await told()).toEqual([]);
+
+  const change = { PIN: await pinPair("2580"), pinStatus: "FOUR", CurrentPassword: Password };
+  await laptop.read("POST users/changepin", change);
+  expect(await told()).toEqual(["ada"]);
+  await show("1234");
+  expect(await told()).toEqual(["ada"]);
+  // The laptop gets the PIN that the phone goes by.
+  await link();
+  expect(await told()).toEqual(["ada", "laptop"]);
+  await show("2580");
+  expect(await told()).toEqual(["laptop"]);
+  await link();
+  expect(await told()).toEqual([]);
+
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  const proof = { RecoveryType: "phrase", RecoveryMeta: "seven quiet herons" };
+  const chosen = { PIN: await pinPair("5678"), pinStatus: "FOUR", ...proof };
+  await laptop.read("POST users/changepin", chosen);
+  expect(await told()).toEqual([]);
+  await laptop.read("POST UsersRecovery/getcode", {});
+  await laptop.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
+  expect(await told()).toEqual(["ada"]);
+});
+
 test("a password that is chosen while a new PIN waits for the mailed code holds beside that", async () => {
   const next = await openRawDevice(server);
   await replacePinByPhrase(next, "5678");

@@ -55,7 +55,7 @@ export function deviceRoutes(workplace: Workplace): void {
         // An earlier sign-out may wait in the device's inbox. A linked device that only signed out
         // still has its chats, and needs what it has missed.
         if (roleOf(device) !== "linked") store.devices.emptyBox(device);
-        store.devices.beginLink(device);
+        store.devices.beginLink(device, caller);
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);
       });

@@ -88,7 +88,8 @@ export function pinRoutes(workplace: Workplace): void {
       const { isReversed } = await check.pinOrReversed(caller, digest);
       if (caller.standing === "full")
         store.accounts.update(caller.account, { isReversePinApplied: isReversed });
-      return { rpin: isReversed };
+      const { changedPinDT } = store.accounts.get(caller.account).profile;
+      return { rpin: isReversed, changedPinDT };
     },
     WHILE_SIGNING_IN,
   );

@@ -4,6 +4,7 @@ import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { ListedChat } from "../../store/conversations";
+import { newPinFor } from "../../views/account";
 import { conversationRecord } from "../../views/conversation";
 import { repeatErasures } from "../groups/erasing";
 import { groupFor, sendGroupPosts } from "../groups/greeting";
@@ -67,8 +68,10 @@ function* sendInit(
   // Not today's digest: a phone that is greeted again, or past midnight, was given yesterday's configuration.
   const { heldConfiguration: configuration } = connection;
   const { changedPinDT } = hub.store.accounts.get(connection.account).profile;
+  // For earlier phones, which ask for the rest.
   const pinChangedAt = Date.parse(changedPinDT) || undefined;
-  const rest = { timestamp: Date.now(), configuration, pinChangedAt };
+  const newPin = newPinFor(hub.store, connection);
+  const rest = { timestamp: Date.now(), configuration, pinChangedAt, newPin };
   payload.add(`${JSON.stringify(rest).slice(1)}}`);
   hub.post.sendWrapped(connection, EScoketEvents.INIT, payload.end());
 }

@@ -6,7 +6,6 @@ import { isCodeOwed, openChats } from "@/core/appLock";
 import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { lastPinChange } from "@/core/heldForPin";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
@@ -60,15 +59,12 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
 
 interface Verdict {
   isReversed: boolean;
-  /** The PIN's last change that this phone had heard of when the server was asked. */
-  heardAt: number;
   /** Whether the person has left the app since typing the PIN. Then the lock asks again. */
   hasLeft: () => boolean;
 }
 
 async function enterAccount(account: string, entry: Typed, verdict: Verdict): Promise<void> {
-  const { isReversed, heardAt, hasLeft } = verdict;
-  await goByAcceptedPin(isReversed ? reversed(entry) : entry, heardAt);
+  const { isReversed, hasLeft } = verdict;
   globalState.isMovedForward = true;
   const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
   if (isReversed) {
@@ -99,7 +95,6 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "deleteAccount" && (await finishAskedDeletion(account))) {
     return { kind: "accepted" };
   }
-  const heardAt = lastPinChange();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
 
@@ -108,10 +103,11 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
     if (lockout) return { kind: "refused", text: lockout };
     return countWrongPin(account);
   }
-  const { rpin } = reply.data;
+  const { rpin, changedPinDT } = reply.data;
+  await goByAcceptedPin(rpin ? reversed(entry) : entry, changedPinDT);
   prefs.isPinVerificationNeeded.set(false);
   if (purpose === "signIn") {
-    await enterAccount(account, entry, { isReversed: rpin, heardAt, hasLeft });
+    await enterAccount(account, entry, { isReversed: rpin, hasLeft });
   } else if (rpin) return { kind: "refused", text: translateText("INVALID_PIN") };
   else {
     // The deletion may fail, and the guesses before the right PIN would still count.

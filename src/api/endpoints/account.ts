@@ -89,7 +89,11 @@ export const logoutUser = () =>
 
 export const deactivate = () => accepted(ownerPost("users/deactive", withStoredPassword()));
 
-const pinVerdict = z.object({ rpin: z._default(z.boolean(), false) });
+const pinVerdict = z.object({
+  rpin: z._default(z.boolean(), false),
+  /** When that PIN was chosen. Earlier servers don't say. */
+  changedPinDT: z.optional(z.string()),
+});
 
 /** Refused for a wrong PIN; `rpin` tells that the digits were the PIN reversed. */
 export const verifyPin = ({ pin }: { pin: string }) =>

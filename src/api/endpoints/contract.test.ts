@@ -54,9 +54,9 @@ test("the own account and its PINs", async () => {
   await api.reversePinToggle({ Reversepin: true });
   const [PIN, reversed] = [await createHash("135790"), await createHash("097531")];
   expect(await api.verifyPin({ pin: await createHash("2580") })).toMatchObject({ status: "error" });
-  expect(await ok(api.verifyPin({ pin: reversed }))).toEqual({ rpin: true });
+  expect(await ok(api.verifyPin({ pin: reversed }))).toMatchObject({ rpin: true });
   await ok(api.reportEnteredPin({ usernumber: userNumber, PIN }));
-  expect(await ok(api.verifyPin({ pin: PIN }))).toEqual({ rpin: false });
+  expect(await ok(api.verifyPin({ pin: PIN }))).toMatchObject({ rpin: false });
   await ok(api.updateDecoyPin(PIN, await createHash("111222")));
   await api.decoyModeEnabled(false);
 

@@ -3,11 +3,10 @@ import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
 import { isConcealing, noteHeard } from "@/core/appLock";
 import { type Asked, askingNow } from "@/core/async/newestWord";
-import { EListners } from "@/core/channels";
+import { followPin } from "@/core/changedPin";
 import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
 import { inBackground, tolerate } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
@@ -16,7 +15,6 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
-import { newsOfPin, noteChangedPin, pinLengthOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import { followErasureOrder, isErasureOrdered } from "@/services/session/erasureOrder";
@@ -63,12 +61,10 @@ export async function refreshUser(record: Corvel): Promise<void> {
     deviceModel: device.info.model,
     callingMedium: callingMedium(),
   };
-  // Else the account's own new PIN, whose answer was lost, would be taken for one from another device.
   await tolerate("Settling a change of PIN or password", settleSecretChange());
   if (!isStillCurrent()) return;
   const asked = askingNow();
   const adopt = holdAgainstReply(asked);
-  const { pin } = record;
   const reply = apiService.updateUser({
     ...sent,
     altPushToken: "",
@@ -81,14 +77,9 @@ export async function refreshUser(record: Corvel): Promise<void> {
   const { data: server } = await reply;
   if (!isStillCurrent()) return;
 
-  // A PIN that was changed here meanwhile is newer than the reply, or its own news.
-  const isSamePin = record.pin === pin;
-  const news = { ...sent, ...(isSamePin && { pinLength: pinLengthOf(server) }) };
-  const changedPin = isSamePin ? newsOfPin(server) : undefined;
-  if (changedPin) void noteChangedPin(changedPin);
-  const saved = tolerate("Saving the account", adopt(server, news));
+  const saved = tolerate("Saving the account", adopt(server, sent));
+  followPin(server.newPin);
   noteHeard();
-  if (changedPin) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
 

@@ -119,16 +119,13 @@ test("a longer PIN from another device is asked for once the server has said so,
   accounts.update(ada.userNumber, { ...change, pinStatus: PINLENGTH.SIX });
   // This phone's PIN is no longer the account's.
   secrets.save(ada.userNumber, { pin: secrets.hashOf(ada.userNumber, "password") ?? "" });
+  server.store.devices.oweNewPin({ account: ada.userNumber, udid: "laptop" });
   expect(ada.globalState.digitPin).toBe(4);
   for (const start of ["first", "next"]) {
     if (start === "next") ada = await ada.restart();
     await ada.corvelService.init();
-    const asked: number[] = [];
-    ada.subscribeTo(ada.EListners.pinUpdatedFromVemmo, () => asked.push(ada.globalState.digitPin));
     await ada.refreshUser(ada.corvelService.get());
-    // By this start, and perhaps by the connection before it.
-    expect(asked.at(-1)).toBe(6);
-    expect(ada.globalState.digitPin).toBe(6);
+    expect(ada.globalState).toMatchObject({ isPinChanged: true, digitPin: 6 });
   }
 });
 

@@ -16,7 +16,7 @@ import { qlog } from "../log";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deletionInTurn } from "../media/retention";
 import { lastDecisionOn } from "../othersBackup";
-import { wasForFormerPin } from "../state/heldForPin";
+import { waitsForPin } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import {
   cancelPendingPurge,
@@ -161,15 +161,15 @@ async function retry(pending: PendingPurge): Promise<void> {
 const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
 
-/** Also while the server hasn't said when the PIN was changed. */
-const waitsForPin = async ({ quon, at }: PendingPurge): Promise<boolean> =>
-  quon === backupAccount() && tolerate("Asking about the PIN", wasForFormerPin(at), true);
+/** Also while the server hasn't said whether the PIN was changed. */
+const isHeld = async ({ quon, at }: PendingPurge): Promise<boolean> =>
+  quon === backupAccount() && tolerate("Asking about the PIN", waitsForPin(at), true);
 
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
   const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
   for (const pending of due.filter(canBeTried)) {
-    if (!(await waitsForPin(pending))) await retry(pending);
+    if (!(await isHeld(pending))) await retry(pending);
   }
 }
 

@@ -1,6 +1,6 @@
 /**
- * What has been proven of the owner since the account became the current one. Only `core/appLock.ts` and its two
- * neighbours, `ownerHere.ts` and `heldForPin.ts`, read and write it.
+ * What has been proven of the owner since the account became the current one. Only `core/appLock.ts` and its
+ * neighbour `ownerHere.ts` read and write it.
  */
 interface Proofs {
   /** The account that these proofs hold for, and no other. */
@@ -17,8 +17,6 @@ interface Proofs {
   owner?: "here" | "away" | undefined;
   /** What was begun on such a page may be finished though that has closed. */
   mayFinish?: () => boolean;
-  /** The last change of the account's PIN, as the server has told it while greeting this phone. */
-  pinChangedAt?: number;
 }
 
 const NOTHING: Proofs = { account: "", hasPin: false };

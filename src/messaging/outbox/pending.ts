@@ -2,9 +2,9 @@
 
 import { currentUserNumber } from "@/core/account";
 import { createLanes } from "@/core/async/serial";
+import { isHeldForPin, oncePinHolds } from "@/core/changedPin";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isHeldForPin, oncePinHolds } from "@/core/heldForPin";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { noteFailedUpload } from "@/core/media/failedUploads";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";

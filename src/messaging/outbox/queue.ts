@@ -6,8 +6,8 @@
 
 import { isRefused } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
+import { oncePinHolds } from "@/core/changedPin";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
-import { oncePinHolds } from "@/core/heldForPin";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold } from "@/db/pendingEvents";

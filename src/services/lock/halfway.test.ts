@@ -18,7 +18,7 @@ const load = async () => ({
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/core/appLock")),
   ...(await import("@/core/state/proofs")),
-  ...(await import("../security/ownPin")),
+  ...(await import("@/core/changedPin")),
 });
 
 async function openTwo() {

@@ -700,11 +700,11 @@ describe("a PIN that was changed elsewhere", () => {
       const ada = await openGuardedWith(await openServer(), async () => ({
         ...(await load()),
         ...(await import("@/core/state/proofs")),
-        ...(await import("../security/ownPin")),
+        ...(await import("@/core/changedPin")),
       }));
       await enter(ada, PIN, isWaived);
-      const changedPinDT = String(Math.floor(Date.now() / 1000));
-      await ada.noteChangedPin({ changedPinDT, changedPinBy: "yarvo" });
+      const changedPinDT = new Date().toISOString();
+      ada.followPin({ changedPinDT, changedPinBy: "yarvo", pinStatus: PINLENGTH.FOUR });
       await ada.goOffline();
       const found = await ada.restart();
       found.forgetProofs();

@@ -23,6 +23,7 @@ async function loadMore() {
     ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/proofs")),
+    ...(await import("@/core/state/socket")),
     ...(await import("@/api/errors")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/quickLogin/authenticateUser")),
@@ -31,7 +32,7 @@ async function loadMore() {
     ...(await import("@/app/startup/refreshUser")),
     ...(await import("@/messaging/control/chats/erasing")),
     ...(await import("@/messaging/send/edit")),
-    ...(await import("../security/ownPin")),
+    ...(await import("@/core/changedPin")),
     ...(await import("../security/protections")),
     ...(await import("../security/reversePin")),
     ...(await import("../security/screenshotSettings")),
@@ -171,31 +172,23 @@ const OPEN: Record<string, (ada: Phone) => unknown> = {
   },
 };
 
-const UNANSWERED: Record<string, (ada: Phone) => Error> = {
-  "the line breaks": ({ ApiError }) => new ApiError("network", "The line broke"),
-  "the server is too busy": ({ RefusalError }) =>
-    new RefusalError({ statusCode: "server_busy", message: "" }),
-};
-
-test.each(
-  Object.keys(OPEN).flatMap((state) => Object.keys(UNANSWERED).map((fault) => ({ state, fault }))),
-)(
-  "chats that $state close for a PIN that was changed elsewhere, though $fault at each question",
-  async ({ state, fault }) => {
+test.each(Object.keys(OPEN))(
+  "chats that %s close for a PIN that was changed elsewhere as the phone connects, though all its questions are kept from the server",
+  async (state) => {
     const { ada, laptop } = await openTwo();
     await ada.goOffline();
     await laptop.savePin("1379");
     await OPEN[state]?.(ada);
     expect(ada.mayShowChats()).toBe(true);
-    const questions = (["getUserDetail", "reportEnteredPin"] as const).map((name) =>
-      vi.spyOn(ada.apiService, name).mockRejectedValueOnce(UNANSWERED[fault]?.(ada)),
-    );
+    for (const name of ["getUserDetail", "reportEnteredPin"] as const) {
+      vi.spyOn(ada.apiService, name).mockRejectedValue(new ada.ApiError("network", "Held back"));
+    }
     ada.line.restore();
     await ada.apiService.getAuthToken(true);
     await ada.goOnline();
-    await eventually(ada.mayShowChats).toBe(false);
-    for (const question of questions) expect(question.mock.calls.length).toBeGreaterThan(1);
+    expect(ada.mayShowChats()).toBe(false);
     expect(await enter(ada, PIN)).toBe(false);
+    expect(await enter(ada, typed("1379"))).toBe(true);
   },
 );
 
@@ -207,29 +200,6 @@ test("a phone that has heard of another PIN takes the old one no more, though it
   await ada.goOffline();
   expect(await enter(ada, PIN)).toBe(false);
 });
-
-test("a new PIN that is typed while the server is still asked about the former one isn't asked for again", async () => {
-  const { ada, laptop } = await openTwo();
-  await ada.goOffline();
-  await laptop.savePin("1379");
-  ada.checkSixDigit();
-  const { reportEnteredPin } = ada.apiService;
-  const asking = vi.spyOn(ada.apiService, "reportEnteredPin");
-  asking.mockImplementationOnce(async (question) => {
-    const answer = await reportEnteredPin(question);
-    expect(await enter(ada, typed("1379"))).toBe(true);
-    return answer;
-  });
-  ada.line.restore();
-  await ada.apiService.getAuthToken(true);
-  await ada.goOnline();
-  await eventually(() => asking.mock.settledResults[0]?.type).toBe("fulfilled");
-  await ada.settingsFollowed();
-  expect(ada.mayShowChats()).toBe(true);
-});
-
-/** A change of PIN is told to the second. */
-const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
 
 async function reconnect(ada: Phone): Promise<void> {
   ada.line.restore();
@@ -243,11 +213,29 @@ function loseNextRecord(ada: Phone): void {
   vi.spyOn(ada.apiService, "getUserDetail").mockRejectedValueOnce(lost);
 }
 
+test("a new PIN isn't asked for again, though the server's word of it comes once more, and late", async () => {
+  const { ada, laptop } = await openTwo();
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  ada.checkSixDigit();
+  const { getUserDetail } = ada.apiService;
+  const asking = vi.spyOn(ada.apiService, "getUserDetail");
+  asking.mockImplementationOnce(async () => {
+    const answer = await getUserDetail();
+    expect(answer.data.newPin).toBeDefined();
+    expect(await enter(ada, typed("1379"))).toBe(true);
+    return answer;
+  });
+  await reconnect(ada);
+  await ada.settingsFollowed();
+  expect(asking.mock.settledResults[0]?.type).toBe("fulfilled");
+  expect(ada.mayShowChats()).toBe(true);
+});
+
 /** How a phone comes by the PIN that holds, 1379. */
 const OWNERS: Record<string, (ada: Phone, laptop: Phone) => Promise<Phone | undefined>> = {
   async "has chosen it here, though its date was lost"(ada) {
     loseNextRecord(ada);
-    await nextSecond();
     await ada.savePin("1379");
     await ada.goOffline();
     await reconnect(ada);
@@ -276,7 +264,6 @@ const OWNERS: Record<string, (ada: Phone, laptop: Phone) => Promise<Phone | unde
     await laptop.savePin("2468");
     await eventually(() => ada.globalState.isPinChanged).toBe(true);
     await ada.goOffline();
-    await nextSecond();
     await laptop.savePin("1379");
     await reconnect(ada);
     await ada.settingsFollowed();
@@ -456,27 +443,37 @@ test.each([false, true])(
   },
 );
 
-test("nor does anybody get what is done there while the server is still asked whether that PIN holds", async () => {
+test("nor does anybody get what is done there while the server's greeting is on its way", async () => {
   const { server, ada, laptop } = await openTwo();
   const ben = await openGuarded(server, "Ben");
+  const cleo = await openGuarded(server, "Cleo");
   await befriend(ada, ben);
+  await befriend(ada, cleo);
   const message = await say(ada, ben, "see you at nine");
+  await say(ada, cleo, "see you at ten");
   await ada.goOffline();
   await laptop.savePin("1379");
   await enter(ada, PIN);
   ada.line.restore();
   await ada.apiService.getAuthToken(true);
-  const broken = new ada.ApiError("network", "The line broke");
-  vi.spyOn(ada.apiService, "getUserDetail").mockRejectedValueOnce(broken);
-  await ada.goOnline();
+  ada.line.slowTo(2000);
+  const connecting = ada.goOnline();
+  await eventually(ada.isSocketConnected).toBe(true);
   await ada.addEditMessage(message, "send money");
   await ada.sendText({ to: ben.userNumber, text: "to this account" });
-  await eventually(ada.mayShowChats).toBe(false);
+  await ada.eraseChatForEveryone(chatOf(ada, cleo));
+  expect(ada.mayShowChats()).toBe(true);
+  ada.line.slowTo(Number.POSITIVE_INFINITY);
+  await connecting;
+  expect(ada.mayShowChats()).toBe(false);
   await say(ben, ada, "who is this?");
+  await eventually(() => textsOf(ada, ben)).toContain("who is this?");
   expect(await textsOf(ben, ada)).toEqual(["see you at nine", "who is this?"]);
+  expect(await textsOf(cleo, ada)).toEqual(["see you at ten"]);
   expect(await enter(ada, typed("1379"))).toBe(true);
   const texts = ["send money", "who is this?", "to this account"];
   await eventually(() => textsOf(ben, ada)).toEqual(texts);
+  await eventually(() => textsOf(cleo, ada)).toEqual([]);
 });
 
 test.each([false, true])(
@@ -546,7 +543,6 @@ test.each(Object.keys(UNNOTED))(
     await switchOnReversePin(ada);
     await say(ada, ben, "see you at nine");
     await eventually(() => textsOf(ben, ada)).toHaveLength(1);
-    await nextSecond();
     await UNNOTED[why]?.(ada);
     await ada.goOffline();
     expect(await enter(ada, typed("9731"))).toBe(true);

@@ -1,22 +1,20 @@
 /** Apart from `ownPin.ts`, which loads with the lock: this needs the whole database. */
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { settleChangedPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
-import { lastPinChange } from "@/core/heldForPin";
 import { passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import { numberFrom } from "@/wire/fields";
-import { dropChangedPin, pinFields } from "./ownPin";
+import { pinFields } from "./ownPin";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
-async function acceptedPinFields(pin: string, heardAt: number) {
+async function acceptedPinFields(pin: string) {
   const record = corvelService.get();
-  const { userNumber, isPsdChange, changedPinDT } = record;
+  const { userNumber, isPsdChange } = record;
   return {
     ...(await pinFields([...pin])),
-    ...(heardAt > numberFrom(changedPinDT) && { changedPinDT: String(heardAt) }),
     // While a code is owed, it may be the one that waits for that.
     ...(!isSecondStepOwed(record) && { isPinUnconfirmed: false }),
     // Until the account has a password of its own, its tokens are renewed with the PIN.
@@ -24,16 +22,13 @@ async function acceptedPinFields(pin: string, heardAt: number) {
   };
 }
 
-/**
- * Has this phone go by a PIN that was typed here, and that the server has accepted. `heardAt` is `lastPinChange()` from
- * before the server was asked: its answer says nothing of a later change.
- */
-export async function goByAcceptedPin(pin: string, heardAt: number): Promise<void> {
+/** Has this phone go by a PIN that was typed here, and that the server has accepted as the one of `changedPinDT`. */
+export async function goByAcceptedPin(pin: string, changedPinDT?: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const fields = await acceptedPinFields(pin, heardAt);
+  const fields = await acceptedPinFields(pin);
   const forgetting = forgetFormerReversePin(currentUserNumber(), fields.pin);
   await tolerate("Forgetting a former reverse PIN", forgetting);
   if (!isSameAccount()) throw new ExpectedError("The account changed after the check");
-  if (lastPinChange() <= heardAt) dropChangedPin();
-  await tolerate("Saving the changed PIN", corvelService.set(fields));
+  const change = { changedPinDT: settleChangedPin(changedPinDT) };
+  await tolerate("Saving the changed PIN", corvelService.set({ ...fields, ...change }));
 }

@@ -4,8 +4,8 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
+import { isHeldForPin } from "@/core/changedPin";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
-import { isByFormerPin } from "@/core/heldForPin";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -117,7 +117,7 @@ export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
-  if (upTo && !isConcealing() && !isByFormerPin(upTo)) await tellOf(upTo, account);
+  if (upTo && !isConcealing() && !isHeldForPin(upTo)) await tellOf(upTo, account);
 }
 
 /** The friends keep their chats with the account, so the account lists them again, with nothing in them. */

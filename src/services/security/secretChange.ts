@@ -12,33 +12,22 @@ import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing, isEmptyAppOpen, noteHeard } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
+import { forgetChangedPin, ownChangeIn } from "@/core/changedPin";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { notePinChange } from "@/core/heldForPin";
 import { prefs, secrets } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { emitChangePinSync } from "@/messaging/telling/ownDevices";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import type { AccountRecord } from "@/wire/records/account";
 import { forgetGuesses } from "./guesses";
-import {
-  forgetChangedPin,
-  newsOfPin,
-  noteChangedPin,
-  ownPin,
-  pinChangeOf,
-  pinLengthOf,
-  pinStatusOf,
-  reversed,
-} from "./ownPin";
+import { pinStatusOf, reversed } from "./ownPin";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
 /** One change at a time, since the next one builds on its outcome. */
@@ -55,12 +44,10 @@ async function store(change: SecretChange): Promise<boolean> {
   return isStored;
 }
 
-/** Else the next start would take the server's date of the change for news from another device. */
-async function noteChangeAsOwn(account: string, pin: string): Promise<void> {
+/** What is done here from now on is noted with it. */
+async function noteChangeAsOwn(account: string): Promise<void> {
   const { data: server } = await apiService.getUserDetail();
-  // Asked last: another device may have changed it again before the server told that date.
-  if (currentUserNumber() !== account || !(await isServersPin(pin))) return;
-  if (currentUserNumber() === account) await corvelService.set(pinChangeOf(server));
+  if (currentUserNumber() === account) await corvelService.set(ownChangeIn(server));
 }
 
 /** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */
@@ -74,7 +61,7 @@ async function followNewPin(account: string, change: SecretChange): Promise<bool
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (change.isDecoyPinEnabled === false) prefs.DECOY_PIN_DISABLED_POPUP.of(account).set(true);
-  const noted = noteChangeAsOwn(account, change.pin ?? "").then(() => true);
+  const noted = noteChangeAsOwn(account).then(() => true);
   return tolerate("Noting the change", noted, false);
 }
 
@@ -86,57 +73,13 @@ async function finish(account: string, change: SecretChange, isStored: boolean):
 const forget = (account: string) => secrets.pendingSecret.of(account).remove();
 
 /** Asked by a route that phones use for themselves: a wrong PIN doesn't count there as its owner's guess. */
-async function judge(digest: string): Promise<"real" | "reverse" | "wrong"> {
+export async function isServersPin(digest: string): Promise<boolean> {
   const question = { usernumber: requireCurrentUser(), PIN: digest };
   const reply = await apiService.reportEnteredPin(question);
-  if (reply.status === "ok") return reply.data.rpin ? "reverse" : "real";
+  if (reply.status === "ok") return !reply.data.rpin;
   const refusal = new RefusalError(reply.data);
-  if (isWrongSecret(refusal)) return "wrong";
+  if (isWrongSecret(refusal)) return false;
   throw refusal;
-}
-
-export const isServersPin = async (digest: string) => (await judge(digest)) === "real";
-
-/** Behind a reverse PIN its digits are sent backwards, or the server would take the real one for entered. */
-async function isOwnPinInForce(pin: string): Promise<boolean> {
-  if (!isConcealing()) return isServersPin(pin);
-  if (!corvelService.get().isReversePinEnabled) return false;
-  return (await judge(await createHash(reversed(ownPin())))) === "reverse";
-}
-
-async function askAboutPin(account: string, server: AccountRecord): Promise<void> {
-  // Else the account's own new PIN, whose answer was lost, would be taken for one from another device.
-  await settle(account);
-  if (currentUserNumber() !== account) return;
-  const { pin } = corvelService.get();
-  const change = newsOfPin(server);
-  if (!change || globalState.isPinChanged) return void noteHeard();
-  // The change may be this phone's own, which has waited for a mailed code. After a quick login the phone knows no
-  // PIN, and the server judges in any case.
-  const mayKeepPin = !pin || (await isOwnPinInForce(pin));
-  if (currentUserNumber() !== account) return;
-  // The owner has typed the new PIN meanwhile.
-  if (corvelService.get().pin !== pin) return askAboutPin(account, server);
-  noteHeard();
-  if (mayKeepPin) return void (await corvelService.set(change));
-  await Promise.all([
-    noteChangedPin(change),
-    corvelService.set({ pinLength: pinLengthOf(server) }),
-  ]);
-  // An open empty app has nothing to close, and would tell of the change.
-  if (!isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
-}
-
-/**
- * For whatever the server says of the account. Another device may have changed the PIN because somebody knows the old
- * one, who may have this phone, and its chats open. So the lock goes up at once, and asks for the new one. Whoever has
- * the phone may also break the line at this question, which is asked until it is answered.
- */
-export function followPin(server: AccountRecord): void {
-  const account = currentUserNumber();
-  notePinChange(Date.parse(server.changedPinDT) || 0);
-  const ask = () => inTurn(account, () => askAboutPin(account, server));
-  inBackground("Asking which PIN holds", askOnceReachable(ask));
 }
 
 /** Whether the server goes by the new secret. Rejects while it doesn't say. */

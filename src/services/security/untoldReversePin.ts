@@ -1,7 +1,7 @@
 /** What a reverse PIN has yet to erase elsewhere, and mustn't any more. */
+import { isHeldForPin } from "@/core/changedPin";
 import { ownRecord } from "@/core/corvel/current";
 import { backupEngine } from "@/core/engines/backup";
-import { isByFormerPin } from "@/core/heldForPin";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { REVERSE_PIN_EVENTS } from "@/transport";
@@ -40,7 +40,7 @@ async function forgetThose(account: string, isFormer: (enteredAt: number) => boo
  */
 export async function forgetFormerReversePin(account: string, pin: string): Promise<void> {
   // The phone had the right one all along, and its owner has entered that backwards.
-  if (ownRecord.get().pin !== pin) await forgetThose(account, isByFormerPin);
+  if (ownRecord.get().pin !== pin) await forgetThose(account, isHeldForPin);
 }
 
 /**

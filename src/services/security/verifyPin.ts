@@ -10,7 +10,6 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
-import { lastPinChange } from "@/core/heldForPin";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
@@ -53,7 +52,6 @@ async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning>
 /** Asks the server about a PIN that this phone may not know, and takes it over if it is right. */
 export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
   const isSameAccount = watchAccount();
-  const heardAt = lastPinChange();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (reply.status === "error") {
     if (limitText(reply.data)) throw new RefusalError(reply.data);
@@ -61,8 +59,9 @@ export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning,
   }
 
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
-  await goByAcceptedPin(reply.data.rpin ? reversed(entry) : entry, heardAt);
-  if (reply.data.rpin) return "reverse";
+  const { rpin, changedPinDT } = reply.data;
+  await goByAcceptedPin(rpin ? reversed(entry) : entry, changedPinDT);
+  if (rpin) return "reverse";
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   return "real";
 }

@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { isRefused } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
 import { askingNow } from "@/core/async/newestWord";
+import { pinChangeOf, pinLengthOf } from "@/core/changedPin";
 import { begunWith, type Corvel, corvelService } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
@@ -14,7 +15,7 @@ import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPa
 import type { SignedInRecord } from "@/wire/records/account";
 import { realPinEntered } from "../erasing/deadline";
 import { downloadUserImage } from "../files/pictures";
-import { pinChangeOf, pinFields, pinLengthOf } from "../security/ownPin";
+import { pinFields } from "../security/ownPin";
 import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";

@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { setHeldUp } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
+import { dropChangedPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -8,7 +9,6 @@ import { prefs, secrets, setItemsInSharedKeyChain, TOKEN_NAMES } from "@/core/pr
 import { dbStorage } from "@/db";
 import { closeSocket } from "@/transport";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
-import { dropChangedPin } from "../security/ownPin";
 import { clearShownContent } from "../security/shownContent";
 
 const SERVER_LOGOUT_WAIT_MS = 3000;

@@ -12,7 +12,6 @@ const loadMore = async () => ({
   ...(await load()),
   ...(await import("./serverCopy")),
   ...(await import("@/core/corvel")),
-  ...(await import("@/core/heldForPin")),
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("../retention/purge")),
   ...(await import("../security/protections")),
@@ -214,12 +213,6 @@ test("a start's answer serves the connection that began before it, and no later 
   ada.noteStartsQuestion(Promise.reject(new Error("No answer")));
   await ada.followConnection(openedAt);
   expect(asked).toHaveBeenCalledTimes(2);
-
-  // The greeting tells of a PIN that was changed after that answer.
-  ada.noteStartsQuestion(Promise.resolve());
-  ada.notePinChange(Date.now());
-  await ada.followConnection(openedAt);
-  expect(asked).toHaveBeenCalledTimes(3);
 });
 
 test("a name that is being saved, and a switch that goes there and back, outlast an older reply", async () => {

@@ -6,18 +6,17 @@ import { noteHeard } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
 import { createSharedRuns } from "@/core/async/serial";
+import { followPin, ownChangeIn } from "@/core/changedPin";
 import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isPinInQuestion } from "@/core/heldForPin";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
 import { ExpectedError } from "@/wire/expected";
 import type { AccountRecord } from "@/wire/records/account";
 import { FOLLOWED } from "@/wire/settingViews";
 import { unsentProtections } from "../security/protections";
-import { followPin } from "../security/secretChange";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
 
 /** The settings in the server's record, under the names of the own one. */
@@ -59,6 +58,7 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     const { imageUrl, thumbLocalUrl } = now;
     const change: Corvel = {
       ...settings,
+      ...ownChangeIn(server),
       ...(isNewPicture && { thumbLocalUrl: "" }),
       ...unsentProtections(account),
       ...own,
@@ -78,10 +78,7 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
   };
 }
 
-/**
- * Takes over what another device has changed: at each connection, and when the server says so. A
- * PIN that was changed elsewhere has first to be asked for.
- */
+/** Takes over what another device has changed: at each connection, and when the server says so. */
 export async function followServer(): Promise<void> {
   const isSameAccount = watchAccount();
   await askForNewest(async (asked) => {
@@ -89,7 +86,8 @@ export async function followServer(): Promise<void> {
     const { data: server } = await apiService.getUserDetail();
     if (!isSameAccount()) return;
     const adopted = adopt(server);
-    followPin(server);
+    followPin(server.newPin);
+    noteHeard();
     // Another device may have changed the same setting at the same time, and the server knows which
     // change was last.
     if ((await adopted) || ownSettings.isOutrun(IN_DOUBT, asked)) throw new OutrunError();
@@ -170,14 +168,12 @@ export function noteStartsQuestion(reply: Promise<unknown>): void {
 
 /**
  * Called after a connection that began at `openedAt`. The start has mostly asked since then: later
- * changes are announced, and wait for this device. Whoever has found the phone may break the line at just this
- * question, by which it hears of a new PIN, so it is asked until it is answered.
+ * changes are announced, and wait for this device.
  */
 export async function followConnection(openedAt: number): Promise<void> {
   const current = currentUserNumber();
   const { account, askedAt, isAnswered } = startsQuestion;
   const hasAsked = account === current && askedAt >= openedAt;
-  // The PIN may have been changed between that answer and the server's greeting.
-  if (hasAsked && (await isAnswered) && !isPinInQuestion()) noteHeard();
+  if (hasAsked && (await isAnswered)) noteHeard();
   else await followOtherDevice();
 }

@@ -1,5 +1,5 @@
+import { followPin } from "@/core/changedPin";
 import { writeLogToFile } from "@/core/debugLog";
-import { notePinChange } from "@/core/heldForPin";
 import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
 import type { InitPayload } from "@/wire/socket/init";
@@ -16,7 +16,7 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   writeLogToFile("Data received from server");
   setClock(data.timestamp, openedAt);
   // Ahead of what waits to be sent.
-  notePinChange(data.pinChangedAt);
+  followPin(data.newPin);
 
   const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
   socketInitProcess();

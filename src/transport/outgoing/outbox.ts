@@ -1,9 +1,8 @@
 /** The socket's queue: events leave in order, and a stored one stays until the server has it. */
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
+import { isHeldForPin, oncePinHolds } from "@/core/changedPin";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { isByFormerPin, isHeldForPin, oncePinHolds } from "@/core/heldForPin";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
@@ -13,7 +12,7 @@ import { parseJson } from "@/wire/json";
 import { isAccepted, isOverruled, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../link/link";
 import { transportPorts as ports } from "../ports";
-import { isWorthSending, type Keeping, REVERSE_PIN_EVENTS } from "./keeping";
+import { isWorthSending, type Keeping } from "./keeping";
 import { noteTold } from "./untold";
 
 export interface OutgoingEvent extends Partial<Receipt> {
@@ -160,9 +159,11 @@ function storeAndSend(event: OutgoingEvent, told?: Telling): void {
     return null;
   });
   if (told?.hold) return;
+  // Whoever knows only a former PIN meets the lock from then on, and the phone speaks by itself.
+  const isGreeted = openLinkOf(event.account) !== undefined;
   inTurn(`Sending ${event.eventName}`, async () => {
     const row = await storing;
-    if (row) sendNew(row);
+    if (row) (isGreeted ? sendRow : sendUnlessHeld)(row);
     // A full disk doesn't silence the phone, so the event is sent unstored. But a change that
     // wasn't made isn't told.
     else if (!told) await sendAndStoreIfLost(event);
@@ -222,10 +223,8 @@ const replayAll = () =>
   inTurn("Replaying stored events", () => emitPendingSocketEvents(currentUserNumber()));
 
 /** Whether the event stays here until the PIN holds. */
-function waitsForPin({ eventName, dateAdded }: PendingSocketEvent): boolean {
-  // The phone may be in other hands for weeks, and what its owner wiped has to go.
-  const isWipe = REVERSE_PIN_EVENTS.includes(eventName);
-  const isHeld = (isWipe ? isByFormerPin : isHeldForPin)(dateAdded);
+function waitsForPin({ dateAdded }: PendingSocketEvent): boolean {
+  const isHeld = isHeldForPin(dateAdded);
   if (isHeld) oncePinHolds("events", replayAll);
   return isHeld;
 }
@@ -242,9 +241,8 @@ function replay(row: PendingSocketEvent): void {
   );
 }
 
-/** At a lock the phone speaks by itself. With the chats open, it may be for whoever knows a former PIN. */
-function sendNew(row: PendingSocketEvent): void {
-  if (!mayShowChats() || !waitsForPin(row)) sendRow(row);
+function sendUnlessHeld(row: PendingSocketEvent): void {
+  if (!waitsForPin(row)) sendRow(row);
 }
 
 /** For events that have just been released from their hold. */
@@ -252,7 +250,7 @@ export function sendReleased(rows: readonly PendingSocketEvent[]): void {
   for (const row of rows) {
     inTurn(`Sending ${row.eventName}`, async () => {
       const isFromBefore = current !== undefined && row.dateAdded <= current.openedAt;
-      (isFromBefore ? replay : sendNew)(row);
+      (isFromBefore ? replay : sendUnlessHeld)(row);
     });
   }
 }

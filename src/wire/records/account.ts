@@ -4,6 +4,7 @@ import { FINDINGS, SETTINGS } from "../settings";
 import { eachOf } from "../settingViews";
 import type { Answered } from "./answer";
 import type { FriendRecord } from "./friend";
+import { newPinWord } from "./newPin";
 
 export interface OkReply<Data = unknown> {
   status: "ok";
@@ -60,6 +61,7 @@ export const accountRecordSchema = z.object({
   recoveryEmail: textOrEmpty,
   /** When each protection was last set, by its name. */
   protectionsSetAt: z.optional(z.record(z.string(), z.number())),
+  newPin: z.optional(newPinWord),
   /** When it answered. Older servers don't say. */
   serverTime: z.optional(z.number()),
 });

@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { newPinWord } from "../records/newPin";
 
 const entries = z.nullish(z.array(z.unknown()));
 
@@ -9,8 +10,7 @@ export const initPayloadShape = z.object({
     timestamp: z.number(),
     /** Names all that came before: the feature flags, the relay, the layouts. Earlier servers don't say it. */
     configuration: z.optional(z.string()),
-    /** When the account's PIN was last changed, in milliseconds. Absent if it never was. */
-    pinChangedAt: z.optional(z.number()),
+    newPin: z.optional(newPinWord),
     conversations: entries,
     groups: entries,
   }),

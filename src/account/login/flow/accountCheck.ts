@@ -1,11 +1,11 @@
 import { apiService } from "@/api";
 import type { RecoveryOptions } from "@/api/endpoints/recovery";
 import { limitText } from "@/api/refusalText";
+import { pinLengthOf } from "@/core/changedPin";
 import type { PinLength } from "@/core/corvel";
 import { withoutUnseen } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
-import { pinLengthOf } from "@/services/security/ownPin";
 import { isUserNumber, latinDigits } from "@/wire/numbers";
 import type { Refusal } from "@/wire/records/account";
 import { signInFailureText } from "./refusals";

@@ -3,6 +3,7 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
+import { pinChangeOf } from "@/core/changedPin";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -12,7 +13,6 @@ import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { writeKeyPair } from "@/messaging/keys/keyPairs";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
-import { pinChangeOf } from "@/services/security/ownPin";
 import { forgetFormerErasures, forgetUntoldReversePin } from "@/services/security/untoldReversePin";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
@@ -85,7 +85,8 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   }
   await forgetFormerErasures(userNumber, {
     known: numberFrom(row?.changedPinDT),
-    changed: numberFrom(pinChangeOf(record).changedPinDT),
+    // Earlier releases noted whole seconds.
+    changed: Math.floor(numberFrom(pinChangeOf(record).changedPinDT)),
   });
   // A phone that comes back to the account has missed what was erased on the other one, too.
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {

@@ -25,8 +25,18 @@ function NameFromHeading({ onName }: { onName: OnName }) {
   const marker = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     const content = marker.current?.parentElement;
-    const name = content?.querySelector("h1, h2") ?? content?.querySelector("b, p");
-    if (name?.textContent) onName(name.textContent);
+    if (!content) return;
+    function read(): void {
+      const name = content?.querySelector("h1, h2") ?? content?.querySelector("b, p");
+      if (!name?.textContent) return;
+      onName(name.textContent);
+      observer.disconnect();
+    }
+    // A camera, for one, draws nothing before it is being opened.
+    const observer = new MutationObserver(read);
+    observer.observe(content, { childList: true, subtree: true });
+    read();
+    return () => observer.disconnect();
   });
   return <span hidden ref={marker} />;
 }

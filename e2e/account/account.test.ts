@@ -138,8 +138,9 @@ test("friends see a new name and picture, and write on after a change of keys", 
 test("a found phone that has heard of a new PIN takes no old one once its line is cut", async () => {
   const { world, ada, adas } = await openAda();
   const change = { changedPinDT: new Date().toISOString(), changedPinBy: "yarvo" };
-  const { accounts, secrets } = world.server.store;
+  const { accounts, devices, secrets } = world.server.store;
   accounts.update(adas, change);
+  devices.oweNewPin({ account: adas, udid: "a laptop" });
   // This phone's PIN is no longer the account's.
   secrets.save(adas, { pin: secrets.hashOf(adas, "password") ?? "" });
   await ada.restart();

@@ -1,5 +1,6 @@
 /** Runs in the page. It calls what the screens' controls call, while the real chat is on screen. */
 import { requireCurrentUser } from "@/core/account";
+import { whenChatsMayShow } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { pathFinder } from "@/core/media/mediaPaths";
@@ -24,6 +25,7 @@ import { createPairSession } from "@/ui/chat/pair/kind";
 import { onReaction } from "@/ui/chat/reactions/react";
 import { sendFile } from "@/ui/chat/session/sending";
 import type { ChatSession } from "@/ui/chat/session/types";
+import { shellPorts } from "@/ui/shell/ports";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
@@ -160,22 +162,33 @@ export async function createGroup(name: string): Promise<string> {
   return (await groupActions.create({ name, members: [] })).groupId;
 }
 
+/** A group's members change while their phones restart. Controls are there only once the app is open again. */
+async function whenOpen(): Promise<void> {
+  requireCurrentUser();
+  await whenChatsMayShow();
+  await shellPorts.loadEngines();
+}
+
 /** Rejects until the invitation has gone out. */
 export async function invite(chatId: string, member: string): Promise<void> {
+  await whenOpen();
   const admitted = await groupActions.invite(chatId, [member]);
   if (!admitted.includes(member)) throw new Error(`${member} wasn't let in`);
 }
 
 /** Rejects until the invitation has come. */
 export async function join(chatId: string): Promise<void> {
+  await whenOpen();
   const group = await dbService.getConversationsbyId(chatId);
   const standing = group && groupStanding(group);
   if (standing !== "invited" && standing !== "member") throw new Error("There is no invitation");
   if (standing === "invited") await groupActions.accept(chatId);
 }
 
-export const removeMember = (chatId: string, member: string) =>
-  groupActions.removeMember(chatId, member);
+export async function removeMember(chatId: string, member: string): Promise<void> {
+  await whenOpen();
+  await groupActions.removeMember(chatId, member);
+}
 
 function textOf({ type, content, metaData }: MessageRecord): string {
   if (type === EMsgTypes.voice) return textFrom(metaData.voiceDuration);

@@ -5,7 +5,6 @@
 import { isNobody } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
-import { createRetries } from "../retries";
 import { getChangedFriend, unhurried } from "./lookup";
 import { noteNews } from "./settled";
 import { assertSignedIn } from "./store";
@@ -13,7 +12,6 @@ import { assertSignedIn } from "./store";
 const inTurn = createKeyedQueue();
 /** Of each friend, the question that has yet to leave. Its answer covers all news until then. */
 const waiting = new Map<string, Promise<void>>();
-const retries = createRetries("Asking again how a friend stands");
 
 async function look(userNumber: string, account: string): Promise<void> {
   assertSignedIn(account);
@@ -22,16 +20,6 @@ async function look(userNumber: string, account: string): Promise<void> {
   } catch (error) {
     if (!isNobody(error)) throw error;
     logFailure("Fetching a friend", error);
-  }
-}
-
-async function ask(name: string, userNumber: string, account: string): Promise<void> {
-  try {
-    await look(userNumber, account);
-    retries.reset(name);
-  } catch (error) {
-    retries.schedule(account, name, () => followFriend(userNumber, account));
-    throw error;
   }
 }
 
@@ -46,7 +34,7 @@ export function followFriend(userNumber: string, account: string): Promise<void>
       // The first has its turn at once, before it is among those that wait.
       await Promise.resolve();
       waiting.delete(name);
-      await ask(name, userNumber, account);
+      await look(userNumber, account);
     }),
   );
   waiting.set(name, answered);

@@ -4,10 +4,11 @@ import { requireCurrentUser } from "@/core/account";
 import { tolerate, writeLogToFile } from "@/core/debugLog";
 import { createChatID } from "@/wire/chatId";
 import { EUPDATEUSERINFO } from "@/wire/enums";
-import { userNumberFrom } from "@/wire/fields";
+import { textFrom, userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
+import { releaseOnceDone } from "../../arrivals/finishing";
 import { getFriendFromServer } from "../../friends/lookup";
 import { followFriend } from "../../friends/news";
 import { controlPorts } from "../ports";
@@ -21,11 +22,16 @@ export async function updateFriendUserConfig(payload: unknown): Promise<void> {
   const event = checked(friendInfoUpdateEventShape, payload);
   const { from, data } = recordFrom(payload);
   const conversationId = createChatID(account, userNumberFrom(from));
+  const created = textFrom(recordFrom(data).created);
+  const release = () => releaseServerCopy({ created, conversationId }, account);
   const isMeant = event?.to === account && event.from !== account;
-  if (!isMeant) writeLogToFile("Dropped a friend's update");
-  else if (isFarewell(event)) await controlPorts.clearDeletedAccountData(event.from);
-  else await followFriend(event.from, account);
-  releaseServerCopy({ created: recordFrom(data).created, conversationId }, account);
+  if (isMeant && !isFarewell(event)) {
+    const copy = { account, chatId: conversationId, created, release };
+    return releaseOnceDone(copy, () => followFriend(event.from, account));
+  }
+  if (isMeant) await controlPorts.clearDeletedAccountData(event.from);
+  else writeLogToFile("Dropped a friend's update");
+  release();
 }
 
 /** Stores somebody whom the phone doesn't know yet, with the agreed secret. Never rejects. */

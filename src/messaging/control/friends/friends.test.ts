@@ -106,7 +106,7 @@ test("an update stays on the server until the friend has been fetched", async ()
   const { ada, bob, chatId } = await chattingPair();
   await eventually(() => waitingFor(bob)).toEqual([]);
   const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
-  lookUp.mockRejectedValueOnce(new ExpectedError("No connection"));
+  lookUp.mockRejectedValue(new ExpectedError("No connection"));
   server.store.contacts.befriend(ada.userNumber, bob.userNumber, "Bobby");
   ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber);
   await vi.waitUntil(() => lookUp.mock.calls.length > 0, 15_000);
@@ -119,6 +119,29 @@ test("an update stays on the server until the friend has been fetched", async ()
   const restarted = await bob.restart();
   await eventually(() => friendOn(restarted, ada)).toMatchObject({ whatsMyName: "Bobby" });
   await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
+test("what a notice has asked of the server is asked again, and then done with, while the connection stands", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const told: ["getUserReferral" | "removeFriend", () => unknown][] = [
+    ["getUserReferral", () => ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber)],
+    ["getUserReferral", () => ada.messagesService.emitUserDetail()],
+    [
+      "removeFriend",
+      () => ada.messagesService.addConversationDeleteMessage(chatId, bob.userNumber, true),
+    ],
+  ];
+  for (const [question, tell] of told) {
+    await eventually(() => waitingFor(bob)).toEqual([]);
+    const asked = vi.spyOn(bob.apiService, question);
+    asked.mockRejectedValueOnce(new ExpectedError("The line had died"));
+    await tell();
+    await vi.waitUntil(() => asked.mock.calls.length > 0, 15_000);
+    await eventually(() => waitingFor(bob)).toEqual([]);
+    expect(asked).toHaveBeenCalledTimes(2);
+    asked.mockRestore();
+  }
+  expect(await friendOn(bob, ada)).toMatchObject({ isInMyContacts: false });
 });
 
 test("news that comes again before its turn isn't done with until the friend has been fetched", async () => {

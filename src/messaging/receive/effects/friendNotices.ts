@@ -1,12 +1,12 @@
 /** What a friend has done to the chat or the friendship as a whole. */
 import { isRefused } from "@/api/errors";
-import { currentUserNumber } from "@/core/account";
-import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
+import { logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { writtenAt } from "@/wire/time";
+import { finishLater } from "../../arrivals/finishing";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Decoder } from "../../arrivals/incoming";
 import { deleteCallLogByNumber } from "../../chats/callHistory";
@@ -27,10 +27,10 @@ import { isPoisoned } from "../poison";
 export const processKeyChanged: PairHandler = async () => "done";
 
 /**
- * Removes the contact. A refusal is final. After any other failure the notice comes again, or the
- * friend would stay a contact for good.
+ * Removes the contact. A refusal is final. Any other failure isn't, or the friend would stay a contact
+ * for good.
  */
-async function endFriendship({ message, friend, account, source }: FromFriend): Promise<void> {
+async function endFriendship({ message, friend, account }: FromFriend): Promise<void> {
   assertSignedIn(account);
   try {
     await deleteFriendOnEventReceived(friend, writtenAt(message));
@@ -39,7 +39,6 @@ async function endFriendship({ message, friend, account, source }: FromFriend): 
     logFailure("Removing a contact", error);
   }
   await dbService.markMessageKnown(message, account);
-  if (account === currentUserNumber()) source.acknowledge(message);
 }
 
 export const processConversationDeleted: PairHandler = async (incoming) => {
@@ -48,9 +47,7 @@ export const processConversationDeleted: PairHandler = async (incoming) => {
   const keepsChat = road !== "batch" || (globalState.chatIdsFromServer?.includes(chatId) ?? false);
   await processConversationDeletedMessage(message, friend, { account, keepsChat });
   if (message.content !== "true") return "done";
-  // Not waited for: on a line that has just died, everything that the next one brings would wait too.
-  inBackground("Removing a contact", endFriendship(incoming));
-  return "keep";
+  return finishLater("Removing a contact", incoming, () => endFriendship(incoming));
 };
 
 /** The friend has wiped his phone by entering his PIN in reverse. */

@@ -79,7 +79,7 @@ test("a newcomer's first steps, first photos, and the card of a first group lead
   await groupFooter(ada).getByRole("button", { name: "Ask to join" }).waitFor();
 });
 
-test("a first video can be called off before the code of its bubble has come", async () => {
+test("a first video is stored over a dead line, and called off before its bubble's code has come", async () => {
   const { ada, ben } = await openFriends();
   // Nothing is kept on the phone, so all code comes over the line.
   await ada.page.addInitScript("navigator.serviceWorker.register = () => new Promise(() => {})");
@@ -92,15 +92,18 @@ test("a first video can be called off before the code of its bubble has come", a
   await unlock(ada);
   await openChat(ada, "Ben");
 
+  // What writes files has come by itself.
+  const hasWriter = () =>
+    ada.page.workers().some((worker) => worker.url().includes("/files.worker"));
+  await expect.poll(hasWriter).toBe(true);
+
   const cancel = ada.page.getByRole("button", { name: "Cancel sending" });
   const sendAndAsk = async () => {
     await attach(ada, "Videos", fixture("clip.mp4"));
     await modal(ada, "ChatVideoModal").waitFor();
-    ada.line.slowTo(2000);
-    await sendFrom(ada, "ChatVideoModal");
     const letGo = ada.line.hold("up");
+    await sendFrom(ada, "ChatVideoModal");
     await cancel.click();
-    ada.line.slowTo(Number.POSITIVE_INFINITY);
     return letGo;
   };
   const letFirstGo = await sendAndAsk();

@@ -133,6 +133,8 @@ export interface Files {
   /** A view of the file, not a copy: it can't be read once the file has changed or gone. */
   read(path: string): Promise<Blob>;
   readText(path: string): Promise<string>;
+  /** Call it early in a run: what writes files comes over the line, which may be dead when somebody sends one. */
+  getReady(): void;
   write(path: string, content: Blob | Uint8Array<ArrayBuffer> | string): Promise<void>;
   /** The whole file is written anew for this, so gather small pieces first. */
   append(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>;

@@ -9,6 +9,7 @@ import { keepDeviceLogs } from "@/core/deviceLogs";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
+import { device } from "@/device";
 import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/files/localFiles";
 import { isSelfDestructDue } from "@/services/erasing/deadline";
 import { checkDirectory } from "@/services/files/folders";
@@ -30,6 +31,7 @@ import { initAppMetaData } from "@/services/server/settings";
 import { finishOwedRemovals } from "@/services/session/owedRemovals";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { endHold } from "@/transport";
+import { oncePageIsIdle } from "@/ui/kit/oncePageIsIdle";
 import { showStartNotice } from "../boot/splash";
 import { goOnline } from "../lifecycle/appState";
 import { nobodyWaits } from "./nobodyWaits";
@@ -77,6 +79,7 @@ const EVERY_START: Errands = {
   "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
   "Erasing what is due": executeSelfDestructProcedure,
   "Finishing a deletion": finishAskedDeletions,
+  "Getting ready to write files": () => oncePageIsIdle().then(device.files.getReady),
   "Making the media folder": checkDirectory,
   "Keeping the phone's logs": async () => keepDeviceLogs(),
   "Removing old logs": deleteOldLogs,

@@ -24,6 +24,7 @@ export function createMemoryFileStore(disk: Disk): FileStore {
       if (!content) throw new DOMException("There is no such file.", "NotFoundError");
       return content;
     },
+    getReady() {},
     async write(path, content) {
       requireRoom(disk);
       files.set(path, { content, modified: Date.now() });

@@ -16,6 +16,7 @@ export interface FileStore {
   names(folder: string): Promise<string[]>;
   mkdir(folder: string): Promise<void>;
   read(path: string): Promise<Blob>;
+  getReady(): void;
   /** Writes a file whole or not at all, into a folder that exists, and never over a folder. */
   write(path: string, content: Blob): Promise<void>;
   /** Moves one file, in place of another or into a folder that exists. Copies nothing. */
@@ -114,6 +115,7 @@ export function createFiles(store: FileStore): Files {
     names: async (folder) => store.names(confine(folder)),
     mkdir: (folder) => inTurn(() => store.mkdir(confine(folder))),
     read,
+    getReady: store.getReady,
     readText: (path) => inTurn(async () => (await read(path)).text()),
     write: (path, content) => inTurn(() => put(confine(path), content, "replace")),
     append: (path, content) => inTurn(() => put(confine(path), content, "append")),

@@ -38,10 +38,11 @@ function openFinder() {
 /** The app's files in the browser's private file system. */
 export async function openFileStore(): Promise<FileStore> {
   await dropUnfinished();
-  const write = createFileWriter();
+  const writer = createFileWriter();
   return {
     read,
-    write: (path, content) => write({ path, content }),
+    getReady: writer.getReady,
+    write: (path, content) => writer.write({ path, content }),
     mkdir: async (folder) => void (await folderAt(folder, true)),
 
     async stat(path) {

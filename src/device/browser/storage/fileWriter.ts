@@ -6,39 +6,48 @@ export interface WriteRequest {
   content: Blob;
 }
 
-export interface WriteFailure {
-  name: string;
-  message: string;
-}
+export type WriterReport = "started" | "written" | { name: string; message: string };
+
+/** The worker's script may have to come over a line that has died, and all changes of files would wait for it. */
+const START_DEADLINE_MS = 30_000;
 
 /**
- * Writes whole files, in order, through a worker: older iPhones let no page write one. The first
- * write starts the worker, and one that fails is replaced at the next.
+ * Writes whole files, in order, through a worker: older iPhones let no page write one. The worker
+ * starts with `getReady` or the first write, and one that fails is replaced at the next.
  */
-export function createFileWriter(): (request: WriteRequest) => Promise<void> {
+export function createFileWriter() {
   const waiting: { resolve(): void; reject(error: Error): void }[] = [];
   let worker: Worker | undefined;
 
   function spawn(): Worker {
     const spawned = new Worker(new URL("./files.worker.ts", import.meta.url), { type: "module" });
-    spawned.onmessage = ({ data: failure }: MessageEvent<WriteFailure | undefined>) => {
-      const write = waiting.shift();
-      if (failure) write?.reject(new DOMException(failure.message, failure.name));
-      else write?.resolve();
-    };
-    onWorkerFailure(spawned, () => {
+    function giveUp(): void {
+      clearTimeout(overdue);
       spawned.terminate();
       worker = undefined;
       const error = new ExpectedError("What writes the files couldn't be loaded.");
       for (const write of waiting.splice(0)) write.reject(error);
-    });
+    }
+    const overdue = setTimeout(giveUp, START_DEADLINE_MS);
+    spawned.onmessage = ({ data }: MessageEvent<WriterReport>) => {
+      if (data === "started") return clearTimeout(overdue);
+      const write = waiting.shift();
+      if (data === "written") write?.resolve();
+      else write?.reject(new DOMException(data.message, data.name));
+    };
+    onWorkerFailure(spawned, giveUp);
     return spawned;
   }
 
-  return (request) =>
-    new Promise((resolve, reject) => {
+  return {
+    getReady() {
       worker ??= spawn();
-      worker.postMessage(request);
-      waiting.push({ resolve, reject });
-    });
+    },
+    write: (request: WriteRequest) =>
+      new Promise<void>((resolve, reject) => {
+        worker ??= spawn();
+        worker.postMessage(request);
+        waiting.push({ resolve, reject });
+      }),
+  };
 }

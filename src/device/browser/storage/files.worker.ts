@@ -1,6 +1,6 @@
 import { nameOf, parentOf } from "../../shared/files";
 import { raiseFailures } from "../workerFailures";
-import type { WriteFailure, WriteRequest } from "./fileWriter";
+import type { WriteRequest, WriterReport } from "./fileWriter";
 import { folderAt, unfinishedFolder } from "./folders";
 import { writeAll } from "./syncFile";
 
@@ -20,26 +20,30 @@ async function fill(file: FileSystemFileHandle, content: Blob): Promise<void> {
 }
 
 /** A sync handle writes in place, so the file is made aside and takes its name once it is whole. */
-async function write({ path, content }: WriteRequest): Promise<void> {
+async function write({ path, content }: WriteRequest): Promise<WriterReport> {
   const aside = await unfinishedFolder();
   const name = crypto.randomUUID();
   try {
     const file = await aside.getFileHandle(name, { create: true });
     await fill(file, content);
     await file.move(await folderAt(parentOf(path), true), nameOf(path));
+    return "written";
   } catch (error) {
     await Promise.allSettled([aside.removeEntry(name)]);
     throw error;
   }
 }
 
-const describe = (error: unknown): WriteFailure =>
+const describe = (error: unknown): WriterReport =>
   error instanceof Error
     ? { name: error.name, message: error.message }
     : { name: "UnknownError", message: String(error) };
 
+const report = (news: WriterReport) => postMessage(news);
+
 raiseFailures();
+report("started");
 let lastWrite = Promise.resolve();
 addEventListener("message", ({ data }: MessageEvent<WriteRequest>) => {
-  lastWrite = lastWrite.then(async () => postMessage(await write(data).catch(describe)));
+  lastWrite = lastWrite.then(async () => report(await write(data).catch(describe)));
 });

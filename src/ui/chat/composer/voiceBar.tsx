@@ -9,6 +9,8 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 import { ViewLoadError } from "@/ui/shell/views/lazyView";
+import { EMsgTypes } from "@/wire/enums";
+import { loadBubblesFor } from "../session/bubbleLoaders";
 import { useChat, useChatSession } from "../session/context";
 import { mayWrite } from "../session/sending";
 import type { ChatState } from "../session/state";
@@ -47,6 +49,7 @@ export async function _startVoiceRecording(session: ChatSession): Promise<void> 
   // A call may have come, too.
   if (isInCall()) return;
   session.set({ voiceBar: hasVoiceDraft(session.get()) ? "draft" : "microphone" });
+  void loadBubblesFor([{ type: EMsgTypes.voice }]);
 }
 
 /** The bar, while a note is recorded or waits. It gives way to an edit and to another screen. */

@@ -6,6 +6,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
 import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
+import { QuoteBody } from "../bubbles/quote/QuoteBody";
 import { isReceivedViewOnce } from "../bubbles/quote/quoteRules";
 import { boxOf } from "../media/pictures/box";
 import { CancelUpload } from "../media/transfer/CancelUpload";
@@ -35,6 +36,7 @@ function Coming({ message }: { message: MessageRecord }) {
       ) : (
         <ActivityIndicator />
       )}
+      {!isPicture && <QuoteBody message={message} lines={1} />}
     </div>
   );
 }

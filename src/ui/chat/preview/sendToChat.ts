@@ -11,6 +11,7 @@ import {
 } from "@/services/pickers/photos";
 import { browseVideosFromGallery, readVideo, type Video } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
+import { loadBubblesFor } from "../session/bubbleLoaders";
 import { partnerOf, peerName } from "../session/peer";
 import { mayWrite, sendFile, sendFiles } from "../session/sending";
 import type { Attached, ChatSession } from "../session/types";
@@ -97,6 +98,7 @@ export async function sendPreviewedVideo(
 
 export async function sendVideo(session: ChatSession, image: Video): Promise<void> {
   const send = (result: VideoPreviewResult) => sendPreviewedVideo(session, result);
+  void loadBubblesFor([{ type: EMsgTypes.video }]);
   await previewVideo({ ...openingFor(session), image, send });
 }
 

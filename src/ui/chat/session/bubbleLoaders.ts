@@ -24,7 +24,12 @@ async function loadInTime(type: string): Promise<void> {
   }
 }
 
-/** Loads bubbles ahead, so that rows have their real height from the first drawing. Gives up on a slow line. */
-export async function loadBubblesFor(messages: readonly MessageRecord[]): Promise<void> {
+/**
+ * Loads bubbles ahead, so that rows have their real height from the first drawing. Gives up on a slow line. Called
+ * while a message is being made, it has either done so by the time of "Send".
+ */
+export async function loadBubblesFor(
+  messages: readonly Pick<MessageRecord, "type">[],
+): Promise<void> {
   await Promise.all([...new Set(messages.map(({ type }) => type))].map(loadInTime));
 }

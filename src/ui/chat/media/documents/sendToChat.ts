@@ -6,7 +6,9 @@ import { workingInCache } from "@/services/files/cleanUp";
 import { compressAudioSmart } from "@/services/files/compressAudio";
 import { processing } from "@/services/pickers/choose";
 import { openDocumentDirectory, type PickedDocument } from "@/services/pickers/documents";
+import { EMsgTypes } from "@/wire/enums";
 import { recipientsOf } from "../../preview/sendToChat";
+import { loadBubblesFor } from "../../session/bubbleLoaders";
 import { sendFile } from "../../session/sending";
 import type { ChatSession } from "../../session/types";
 import { refusalInChat } from "../../session/voiceRefusal";
@@ -34,6 +36,7 @@ export async function sendDocument(session: ChatSession, picked: PickedDocument)
   const isVoiceNote = picked.fileType === ".mp3";
   const refusal = isVoiceNote && refusalInChat(session.get());
   if (refusal) return alertService.show(refusal);
+  void loadBubblesFor([{ type: isVoiceNote ? EMsgTypes.voice : EMsgTypes.file }]);
   const choice = await previewDocument(picked, { to: recipientsOf(session), isVoiceNote });
   if (!choice) return;
   if (isVoiceNote) await workingInCache(() => sendSound(session, picked));

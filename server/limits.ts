@@ -61,6 +61,8 @@ export const LIMITS = {
   // Of one visitor, into one group. With its link he could ask and withdraw, or join and leave, and each time
   // all its admins, or all its members, hear of it.
   groupRequests: { most: 10, per: "pair", within: DAY },
+  // Of one reader, to one author. He can say of the same file in a group that he has fetched it, as often as he likes.
+  fileReports: { most: 2000, per: "pair", within: DAY },
   // All that somebody's list shows: he has joined them, is asked into them, or has yet to delete them.
   groupsListed: { most: 500, per: "account", refusal: "too_many_groups" },
   // Listed groups that the account has never joined. Strangers can fill only half of this.
@@ -123,7 +125,7 @@ export const LIMITS = {
   // On all devices. Past this, only those may add to it from whom next to nothing waits.
   waitingItems: { most: 100_000, per: "account" },
   waitingKbFromAccount: { most: 64 * 1024, per: "account" },
-  // Once for each post, however many await it.
+  // Each post once, and a little for each device that awaits it.
   waitingKbInGroups: { most: 128 * 1024, per: "account" },
   // Of each of these, the name is kept for a month. A group's changes count as posts, since all its people hear of them.
   takenBack: { most: 20_000, per: "account", within: DAY },

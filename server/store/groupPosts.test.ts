@@ -83,6 +83,7 @@ test("however much waits, all that is meant is taken back, and nothing that come
   expect(waiting()).toEqual([1, 1200]);
   for (const _ of groupPosts.dropAllFor([reader], "1"));
   expect(waiting()).toEqual([0, 0]);
+  expect([ada, ben].map(groupPosts.bytesFrom)).toEqual([0, 0]);
 
   const written = { chatIds: ["chat"], kinds: ["text"], upTo: 1100, end: inbox.lastPosition() };
   for (const _ of inbox.withdraw(phone, written));

@@ -621,6 +621,24 @@ const OWES_NEW_PIN = `
   UPDATE devices SET owesNewPin = 1 WHERE NOT connected AND lastSeen < (
     SELECT 1000 * unixepoch(profile ->> 'changedPinDT') FROM accounts WHERE number = account)`;
 
+/**
+ * A short post may wait for a thousand devices, and each copy takes up some 50 bytes of the file. They count before they
+ * go: a post may go with its last one.
+ */
+const COPIES_COUNT = `
+  CREATE TRIGGER groupCopyAdded AFTER INSERT ON groupCopies BEGIN
+    UPDATE groupUse SET bytes = bytes + 50
+    WHERE sender = (SELECT sender FROM groupPosts WHERE id = new.post);
+  END;
+  CREATE TRIGGER groupCopyRemoved BEFORE DELETE ON groupCopies BEGIN
+    UPDATE groupUse SET bytes = bytes - 50
+    WHERE sender = (SELECT sender FROM groupPosts WHERE id = old.post);
+  END;
+  UPDATE groupUse SET bytes = bytes + copies FROM (
+    SELECT sender AS author, 50 * count(*) AS copies
+    FROM groupCopies CROSS JOIN groupPosts ON id = post GROUP BY author
+  ) WHERE sender = author`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -660,4 +678,5 @@ export const MIGRATIONS: readonly string[] = [
   RIGHTS_CHOSEN,
   VIEWS_LAST,
   OWES_NEW_PIN,
+  COPIES_COUNT,
 ];

@@ -10,7 +10,7 @@ import { showsDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { isInside } from "./rights";
-import { spendSpaceInGroups } from "./space";
+import { countPost, spendSpaceInGroups } from "./space";
 
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
 const LONGEST_NAME = 100;
@@ -150,6 +150,7 @@ export function shareInGroup(
   { to, event }: Distribution,
 ): void {
   const record = keepInGroup(hub, from, group, given, to);
+  countPost(hub, from, record.type);
   const shared = { groupId: group.id, from: record.user, ...event, message: record };
   function payloadFor(account: string): object {
     if (namesAwaited(record, account)) {

@@ -1,11 +1,10 @@
 /** How much of an author's posts may wait for the people of his groups, and how large each may be. */
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
 import { DAY } from "../../time";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { CONTENT } from "../post/rules";
-import { countStored, KB, mayStore, SHARE_FOR_CONTENT, sizeLimitOf } from "../post/space";
+import { countStored, KB, mayWait, SHARE_FOR_CONTENT, shareFor, sizeLimitOf } from "../post/space";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
@@ -20,42 +19,31 @@ const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
 
 const waitingOf = ({ store }: Hub, { account }: Sender) => store.groupPosts.bytesFrom(account);
 
-/** Whether what waits of the sender's takes up less than this share of his space. */
-const fillsLessThan = (share: number, hub: Hub, from: Sender): boolean =>
-  waitingOf(hub, from) / KB < hub.limiter.most("waitingKbInGroups") * share;
+const mayFill = (part: number, hub: Hub, from: Sender): boolean =>
+  mayWait(hub, from, { bytes: () => waitingOf(hub, from), limit: "waitingKbInGroups", part });
 
 /** People can still leave, or take something back, when they have no space left to write. But not without end. */
 export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
-  fillsLessThan(SHARE_WITH_FAREWELLS, hub, from) &&
   hub.limiter.hasLeft("groupPosts", from.account, SHARE_WITH_FAREWELLS) &&
-  mayStore(hub, from, { waiting: () => waitingOf(hub, from) });
+  mayFill(SHARE_WITH_FAREWELLS, hub, from);
 
 /** Of all others, the name stays once they have arrived. */
 const isRemembered = (type: string) =>
   ![EGroupTypes.DELIVERY, EGroupTypes.KEY_CHANGED, EMsgTypes.messageSeen].some((it) => it === type);
 
-const mayPost = ({ limiter }: Hub, { account }: Sender, type: string): boolean =>
-  !isRemembered(type) || limiter.hasLeft("groupPosts", account);
-
 /** Whether more of the sender's posts may wait. */
-export function hasSpaceInGroups(hub: Hub, from: Sender, type: string): boolean {
-  const part = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
-  const waiting = () => waitingOf(hub, from);
-  return (
-    fillsLessThan(part, hub, from) &&
-    mayPost(hub, from, type) &&
-    mayStore(hub, from, { waiting, part })
-  );
-}
+export const hasSpaceInGroups = (hub: Hub, from: Sender, type: string): boolean =>
+  (!isRemembered(type) || hub.limiter.hasLeft("groupPosts", from.account)) &&
+  mayFill(shareFor(type), hub, from);
 
 /**
  * Makes space for an author who has just been refused. Otherwise one phone that is never opened
  * again would keep him from writing in any group, for good.
  */
 export function makeSpaceInGroups(hub: Hub, from: Sender): void {
+  const { store, turns, limiter } = hub;
   // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
-  if (fillsLessThan(SHARE_FOR_CONTENT, hub, from)) return;
-  const { store, turns } = hub;
+  if (waitingOf(hub, from) < limiter.most("waitingKbInGroups") * KB * SHARE_FOR_CONTENT) return;
   const { account } = from;
   const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
   turns.run("Making space in groups", () => {
@@ -68,12 +56,15 @@ export function makeSpaceInGroups(hub: Hub, from: Sender): void {
 export function spendSpaceInGroups(
   hub: Hub,
   from: Sender,
-  post: { type: string; user: string },
+  post: { type: string },
   copies: number,
 ): void {
-  const { limiter } = hub;
   const kilobytes = Buffer.byteLength(JSON.stringify(post)) / KB;
-  limiter.hold(limitOf(post.type), kilobytes);
+  hub.limiter.hold(limitOf(post.type), kilobytes);
   countStored(hub, from, kilobytes + KB_PER_COPY * copies);
-  if (isRemembered(post.type)) limiter.count("groupPosts", post.user);
+}
+
+/** For what is news in the group. What the server repeats to one of its people is his doing, and not the author's. */
+export function countPost({ limiter }: Hub, { account }: Sender, type: string): void {
+  if (isRemembered(type)) limiter.count("groupPosts", account);
 }

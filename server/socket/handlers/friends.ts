@@ -37,7 +37,7 @@ import {
   vouchedPrivacy,
 } from "../messages/messages";
 import { reach, type Sender } from "../post/gate";
-import { hasSpace, isFromStranger } from "../post/space";
+import { hasSpace, isFromStranger, shareFor } from "../post/space";
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
@@ -87,7 +87,8 @@ function sendFriendInfo(hub: Hub, caller: Asker, info: FriendInfo, whenFull?: "s
   const from = caller.account;
   const parting = partingIn(hub, from, info);
   const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
-  if (!friend || (whenFull === "skip" && !hasSpace(hub, friend))) return;
+  const mostOfSpace = shareFor(EMsgTypes.userPrivacy);
+  if (!friend || (whenFull === "skip" && !hasSpace(hub, friend, mostOfSpace))) return;
 
   const { publicKey, profile } = hub.store.accounts.get(from);
   // Never the sender's word: phones fetch the address, and show the name.
@@ -123,7 +124,7 @@ function tellReaders(
   const withoutPicture = { ...message, content: JSON.stringify(profile) };
   return inStretches(numbers, (number) => {
     const friend = reach(hub.store, caller, number, "profile");
-    if (!friend || !hasSpace(hub, friend)) return;
+    if (!friend || !hasSpace(hub, friend, shareFor(message.type))) return;
     const known = showsPicture(hub.store, account, number) ? message : withoutPicture;
     const shown = isFromStranger(friend) ? plainProfile(hub, account, number, message) : known;
     hub.post.deliver(friend, envelopeOf(account, number, shown));

@@ -178,7 +178,7 @@ function requestHandlers(router: Router, hub: Hub): void {
 }
 
 export function groupHandlers(router: Router, hub: Hub): void {
-  const { store, keptFiles } = hub;
+  const { store, keptFiles, limiter } = hub;
   keyHandlers(router, hub);
   linkHandlers(router, hub);
   requestHandlers(router, hub);
@@ -210,6 +210,9 @@ export function groupHandlers(router: Router, hub: Hub): void {
       const post = store.groupPosts.named(id, author, messageId);
       if (!seat || !post || !hasJoined(seat.own)) return;
       keptFiles.release(caller, { created: post.created, conversationId: id, sender: author });
+      const pair = `${caller.account} ${author}`;
+      if (!limiter.hasLeft("fileReports", pair)) return;
+      limiter.count("fileReports", pair);
       reportDelivery(hub, caller, [post]);
     },
   );

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
 import type { Context } from "../../context";
 import { refuse } from "../../refusal";
@@ -22,6 +21,7 @@ import {
   LOOK_UP_KB,
   mayReach,
   type SizeLimit,
+  shareFor,
   sizeLimitOf,
 } from "./space";
 
@@ -112,7 +112,10 @@ export function createPost(
    */
   const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
 
-  /** Sends the event to each of the audience's devices that is here, and keeps the item for all. */
+  /**
+   * Sends the event to each of the audience's devices that is here, and keeps the item for all. Whoever has had his
+   * day's share from the sender, as of erasures, which always find space, hears the last of them when he next connects.
+   */
   function distribute(
     audience: Audience,
     addressees: readonly DeviceRef[],
@@ -123,15 +126,16 @@ export function createPost(
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
     if (isBlocked(audience) && !hasSpace(context, audience)) return "kept";
+    const isLive = mayReach(context, audience);
     const lookUp = isFromStranger(audience) ? LOOK_UP_KB : 0;
     countReached(context, audience, Math.max(kilobytes, lookUp));
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
-      const isHandedOver = present.some(takesLive);
+      const isHandedOver = isLive && present.some(takesLive);
       inbox.put(device, copy, isHandedOver, text);
       countStored(context, audience.sender, kilobytes);
-      for (const connection of present) sendInOrder(connection, event, payload);
+      if (isLive) for (const connection of present) sendInOrder(connection, event, payload);
       return present.length > 0;
     });
     return presences.includes(true) ? "sent" : "kept";
@@ -231,8 +235,9 @@ export function createPost(
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
-      const isContent = hasTrait(body.type, "content");
-      if (!isBlocked(audience) && !hasSpace(context, audience, isContent)) putOff(audience);
+      if (!isBlocked(audience) && !hasSpace(context, audience, shareFor(body.type))) {
+        putOff(audience);
+      }
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
       return distribute(audience, addressees, item, {

@@ -1,7 +1,8 @@
 /** How large a message may be, and how much of one sender's may wait for one receiver. */
-import { EMsgTypes } from "@/wire/enums";
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
+import type { LimitName } from "../../limits";
 import type { Asker } from "../../security/lookups";
 import type { Audience } from "./gate";
 
@@ -9,6 +10,20 @@ export const KB = 1024;
 
 /** New content stops here, so that it can still be edited and erased. */
 export const SHARE_FOR_CONTENT = 0.8;
+
+/** Phones send these by themselves. Whoever has them send many, and fetches none, mustn't silence their owners. */
+const UNASKED: readonly string[] = [
+  EMsgTypes.delivery,
+  EGroupTypes.DELIVERY,
+  EMsgTypes.userPrivacy,
+];
+const SHARE_FOR_UNASKED = 0.5;
+
+/** The part of a sender's space that messages of this type may fill. */
+export function shareFor(type: string): number {
+  if (UNASKED.includes(type)) return SHARE_FOR_UNASKED;
+  return hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
+}
 
 /** This much may wait for each receiver whatever waits for others, so that those who never fetch silence nobody. */
 const RESERVE_KB = 64;
@@ -62,15 +77,27 @@ export function countReached(
   if (isFromStranger(audience)) limiter.count("kbToStrangers", audience.sender.account, kilobytes);
 }
 
-/** Whether his address may have more stored today, or he a little of his own: content takes only a `part` of that. */
-export function mayStore(
+/** All that waits of one sender's, and the part of his space that it may fill. */
+interface Waiting {
+  bytes(): number;
+  limit: "waitingKbFromAccount" | "waitingKbInGroups" | null;
+  part: number;
+}
+
+/**
+ * Whether more of the sender's may wait, and his address may have more stored today. Once it may not, a little of his
+ * own is left.
+ */
+export function mayWait(
   { limiter }: Pick<Context, "limiter">,
   { account, address }: Asker,
-  { waiting, part = 1 }: { waiting(): number; part?: number },
+  { bytes, limit, part }: Waiting,
 ): boolean {
+  const isBelow = (name: LimitName) => bytes() < limiter.most(name) * KB * part;
+  if (limit && !isBelow(limit)) return false;
   const isStored =
     limiter.hasLeft("storedKbByAddress", address) ||
-    waiting() < limiter.most("storedKbAmongMany") * KB * part ||
+    isBelow("storedKbAmongMany") ||
     limiter.hasLeft("storedKbAmongMany", account, part);
   if (!isStored) limiter.tell("storedKbByAddress");
   return isStored;
@@ -91,10 +118,9 @@ export function countStored(
 export function hasSpace(
   { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
   audience: Audience,
-  forContent = false,
+  part = 1,
 ): boolean {
   const { sender, account, closeness } = audience;
-  const part = forContent ? SHARE_FOR_CONTENT : 1;
   const perKb = part * KB;
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
   if (closeness !== "self" && waiting >= limiter.most(SHARES[closeness]) * perKb) return false;
@@ -104,10 +130,12 @@ export function hasSpace(
     const most = limiter.most("waitingKbFromAllStrangers") * perKb * share;
     if (inbox.bytesFromStrangers(account) >= most) return false;
   }
-  const waitingInAll = () => inbox.bytesFrom(sender.account);
-  const fits =
-    waiting < RESERVE_KB * perKb ||
-    (inbox.lengthFor(account) < limiter.most("waitingItems") &&
-      waitingInAll() < limiter.most("waitingKbFromAccount") * perKb);
-  return fits && mayStore({ limiter }, sender, { waiting: waitingInAll, part });
+  const isLittle = waiting < RESERVE_KB * perKb;
+  if (!isLittle && inbox.lengthFor(account) >= limiter.most("waitingItems")) return false;
+  const limit = isLittle ? null : "waitingKbFromAccount";
+  return mayWait({ limiter }, sender, {
+    bytes: () => inbox.bytesFrom(sender.account),
+    limit,
+    part,
+  });
 }

@@ -183,7 +183,7 @@ describe("quotas", () => {
   test("one full inbox holds up neither a new profile nor the erasure of everything", async () => {
     befriend();
     const cleo = await friendOf(ada);
-    await flood(ada, bob.number, "userPrivacy");
+    await flood(ada, bob.number, "vemmoMeta");
     const sender = await connect(ada);
     expect(await sender.ask("UPDATE_USER_PRIVACY", { userName: "Ida" })).toEqual(OK);
     expect(await waitingFor(cleo)).toMatchObject([{ type: "userPrivacy" }]);
@@ -240,6 +240,44 @@ describe("quotas", () => {
     await expect.poll(() => isTaken(next)).toBe(true);
   });
 
+  test("what phones say by themselves leaves space for words, though nobody fetches it", async () => {
+    befriend();
+    await flood(ada, bob.number, "userPrivacy");
+    const { phone, isTaken } = await groupWithBob();
+    for (const type of ["delivery", "text"]) {
+      expect(await phone.ask("chatConfig", toBob("1000", { type })), type).toMatchObject(OK);
+    }
+
+    // Each time, Bob's phone reports to Ada's.
+    const [reader, groupId] = [await connect(bob), "1700000000000"];
+    const send = (socket: typeof phone, created: number) => {
+      const message = { type: "text", content: "sealed", created: String(created) };
+      return socket.ask("GROUP_CONFIG", { type: "CREATE_MESSAGE", groupId, message });
+    };
+    for (let created = 1; created <= 500; created++) {
+      expect(await send(phone, created)).toMatchObject(OK);
+      const read = { messageId: String(created), chatId: groupId, sender: ada.number };
+      await reader.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", read);
+    }
+    expect(await send(reader, 501)).toMatchObject(OK);
+    expect(await isTaken(502)).toBe(true);
+  });
+
+  test("a short post counts with all the devices that await it", async () => {
+    const { phone, isTaken } = await groupWithBob();
+    const { accounts, devices, groups } = server.store;
+    for (let index = 0; index < 250; index++) {
+      const number = String(300_000_000 + index);
+      accounts.create(number, "key", {});
+      devices.setRole({ account: number, udid: number }, "primary");
+      groups.setMember("1700000000000", number, { standing: "joined" });
+    }
+    let taken = 0;
+    while (await isTaken(taken + 1)) taken += 1;
+    expect(taken).toBeLessThan(10);
+    await phone.settle();
+  });
+
   test("in a group there is space to take back what was written, and an end to that as well", async () => {
     link(ada);
     const phone = await connect(ada);
@@ -284,6 +322,22 @@ describe("who has written in groups all day", () => {
       taken += +isAccepted(await phone.ask("GROUP_CONFIG", request));
     }
     expect(taken).toBe(most);
+  });
+});
+
+describe("a member who signs in over and over", () => {
+  withAdaAndBob({ limits: { groupPosts: 10 } });
+
+  test("uses up his own share of the group's posts, and no author's", async () => {
+    const { phone, isTaken } = await groupWithBob();
+    const type = "GROUP_DELETE_PARTICIPANT_MESSAGES";
+    const erasure = { messageId: type, message: { type, created: String(Date.now()) } };
+    const all = { type: "GROUP_DELETE_FOR_EVERY_ONE", groupId: "1700000000000", ...erasure };
+    expect(await phone.ask("GROUP_CONFIG", all)).toMatchObject(OK);
+    for (let time = 0; time < 20; time++) {
+      (await connect(bob, { isNewUserLoggedIn: true, heldEntries: "" })).close();
+    }
+    expect(await isTaken(Date.now() + 1)).toBe(true);
   });
 });
 

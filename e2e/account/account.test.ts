@@ -3,6 +3,7 @@ import { z } from "zod";
 import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
+import { whileLater } from "../steps/clocks";
 import { addFriend, contactRow, openAda, openContacts, openFriends } from "../steps/friends";
 import {
   dismiss,
@@ -152,6 +153,25 @@ test("a found phone that has heard of a new PIN takes no old one once its line i
   await enterPin(ada);
   await dismiss(ada, "Couldn’t reach the server");
   await ada.sees("Your PIN was changed");
+});
+
+test("what somebody writes with a former PIN waits for the new one, though he sets the clock back", async () => {
+  const { world, ada, ben, adas } = await openFriends();
+  await openChat(ada, "Ben");
+  await ada.cutNetwork();
+  const { accounts, devices, tokens } = world.server.store;
+  accounts.update(adas, { changedPinDT: new Date().toISOString(), changedPinBy: "yarvo" });
+  devices.oweNewPin({ account: adas, udid: "a laptop" });
+  tokens.outdate(adas);
+  await whileLater(ada, -120, () => write(ada, "Send money"));
+  await ada.restoreNetwork();
+  await ada.sees("Your PIN was changed");
+  await vi.waitFor(() => expect(devices.isConnected(adas)).toBe(true), { timeout: 20_000 });
+  await openChat(ben, "Ada");
+  await write(ben, "Who is this?");
+  expect(await messageRow(ben, "Send money").count()).toBe(0);
+  await enterPin(ada);
+  await messageRow(ben, "Send money").waitFor();
 });
 
 /** From the profile to the question for the PIN. */

@@ -9,6 +9,7 @@ import { failureText } from "./refusalText";
 
 test.each([
   [/connection/, new ApiError("network", "no line")],
+  [/^That didn’t work/, new ApiError("not-sent", "The PIN was changed on another device")],
   [/connection/, new SocketDownError()],
   [/connection/, new DeadlineError("The server took over 10 ms")],
   [/^Too old$/, new RefusalError("Too old")],

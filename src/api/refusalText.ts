@@ -1,7 +1,7 @@
 import { findText, translateText } from "@/core/texts";
 import { isDiskFull } from "@/device/errors";
 import type { Refusal } from "@/wire/records/account";
-import { isFaultOfLine, isLimited, RefusalError } from "./errors";
+import { ApiError, isFaultOfLine, isLimited, RefusalError } from "./errors";
 
 /** What to tell a person about a refusal. A code that has no text is never shown as it is. */
 export function refusalText(refusal: Refusal): string {
@@ -22,5 +22,6 @@ export function limitText(refusal: Refusal): string | undefined {
 export function failureText(error: unknown): string {
   if (error instanceof RefusalError) return refusalText(error.data);
   if (isDiskFull(error)) return translateText("SETTINGS_NOT_SAVED");
-  return translateText(isFaultOfLine(error) ? "REQUEST_FAILED" : "SOMETHING_WENT_WRONG");
+  const hasLeft = !(error instanceof ApiError && error.reason === "not-sent");
+  return translateText(hasLeft && isFaultOfLine(error) ? "REQUEST_FAILED" : "SOMETHING_WENT_WRONG");
 }

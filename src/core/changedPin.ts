@@ -1,7 +1,8 @@
 /**
  * The account's PIN was changed on another device, perhaps because somebody knows the former one, who may have this
- * phone. The server says so in its first word to a device that hasn't shown the new PIN. The lock goes up at once, the
- * server judges what is typed there, and what was done here since the change stays here until it has accepted a PIN.
+ * phone. The server says so to a device that hasn't shown the new PIN, first of all with the token that it needs since.
+ * The lock goes up at once, the server judges what is typed there, and what waits to be sent stays here until it has
+ * accepted a PIN.
  */
 import { PINLENGTH } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -101,9 +102,11 @@ export function forgetChangedPin(): void {
   changedElsewhere().remove();
 }
 
-/** Whether it may be by somebody who knows only the former PIN. It isn't sent until the new one is typed. */
-export const isHeldForPin = (writtenAt: number) =>
-  Boolean(globalState.isPinChanged) && writtenAt > Math.round(1000 * heardOf());
+/**
+ * Whether what waits here stays until the new PIN is typed. It may be by somebody who knows only the former one,
+ * whatever it is dated: he can set the clock.
+ */
+export const isHeldForPin = () => Boolean(globalState.isPinChanged);
 
 /** By what they send. */
 const held = new Map<string, () => void>();

@@ -33,7 +33,7 @@ export { SocketDownError } from "./link/link";
 export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
 export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
-export { commitAndTell, HeldForPinError, sendReleased } from "./outgoing/outbox";
+export { commitAndTell, sendReleased } from "./outgoing/outbox";
 export { momentOfArrival, wasErasedUntold } from "./outgoing/untold";
 
 export { ReconnectSocket } from "./uncalled";

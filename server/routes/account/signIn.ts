@@ -7,7 +7,7 @@ import { claimHandle, handleOf } from "../../security/deviceHandle";
 import type { Claimant } from "../../security/lookups";
 import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
 import { type DeviceRef, holdsAccount } from "../../store/devices";
-import { passwordOwedRecord, signedInRecord } from "../../views/account";
+import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
 
 const fromDevice = z.object({ DeviceModel: optional(field.text()) });
@@ -127,8 +127,10 @@ export function signInRoutes(workplace: Workplace): void {
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.stored.password(claim, password);
-      return startSession(workplace, claim, token);
+      const data = startSession(workplace, claim, token);
+      // A change of PIN ends every token, so a phone hears of it here before it can do anything else.
+      return { status: "ok", data, newPin: newPinFor(store, claim) };
     },
-    { refusesInWords: true },
+    { refusesInWords: true, bare: true },
   );
 }

@@ -1,4 +1,5 @@
-import { endOutsideDecoy, isConcealing } from "@/core/appLock";
+import { endOutsideDecoy, isConcealing, mayShowChats } from "@/core/appLock";
+import { isHeldForPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { mayOpenWayIn } from "@/core/ownerHere";
 import { ApiError, isUnauthorised } from "../errors";
@@ -12,6 +13,7 @@ export async function sendRenewing(
   request: HttpRequest,
 ): Promise<unknown> {
   const client = currentClient();
+  const isPersons = request.method !== "GET" && mayShowChats();
   try {
     return await send(client, request);
   } catch (error) {
@@ -19,6 +21,10 @@ export async function sendRenewing(
     await reauthenticate(client).catch((cause) => {
       throw new ApiError("not-renewed", "The token couldn't be renewed", { status: 401, cause });
     });
+    // With the new token came word of another PIN, and whoever has the chats open may know only the former one.
+    if (isPersons && isHeldForPin()) {
+      throw new ApiError("not-sent", "The PIN was changed on another device");
+    }
     return send(currentClient(), request);
   }
 }

@@ -1,5 +1,6 @@
 import { delay } from "@/core/async/deadline";
 import { createSharedRuns } from "@/core/async/serial";
+import { followPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
@@ -7,6 +8,7 @@ import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import type { OkReply, RefusedReply } from "@/wire/records/account";
+import { type NewPinWord, newPinWord } from "@/wire/records/newPin";
 import { ApiError, RefusalError } from "../errors";
 import { pendingSecret, type SecretChange } from "../pendingSecret";
 import {
@@ -29,7 +31,8 @@ export interface AccountCredentials {
 }
 
 export type NodeAuthResult =
-  (OkReply<string> & { auth: string }) | (RefusedReply & { statusCode: string });
+  | (OkReply<string> & { auth: string; newPin?: NewPinWord | undefined })
+  | (RefusedReply & { statusCode: string });
 
 const nodeAuthInFlight = createSharedRuns<NodeAuthResult>();
 const renewalInFlight = createSharedRuns<void>();
@@ -57,8 +60,10 @@ export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<
     const body = { userNumber, password, deviceUdid: device.info.uniqueId };
     const sent = send(clientIn("apiClient"), { method: "POST", path: "transporter/ntksync", body });
     const answer = await reply(sent, filledText);
-    if (answer.status === "ok") return { ...answer, auth: answer.data };
-    return { ...answer, statusCode: textFrom(recordFrom(await sent).statusCode) };
+    const { statusCode, newPin } = recordFrom(await sent);
+    return answer.status === "ok"
+      ? { ...answer, auth: answer.data, newPin: newPinWord.safeParse(newPin).data }
+      : { ...answer, statusCode: textFrom(statusCode) };
   });
 }
 
@@ -134,6 +139,7 @@ async function renew(account: string, endsSession = false): Promise<void> {
     lastRenewedToken = answer.data;
     // The new record is saved with the token, in one write.
     if (change) corvelService.merge(change);
+    followPin(answer.newPin);
     await storeToken(answer.data, refreshDate);
     assertStillCurrent(account);
     await setAPIInstance();

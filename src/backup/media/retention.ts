@@ -16,7 +16,7 @@ import {
   isBackupMediaIncluded,
   isVemmoDestination,
 } from "../settings";
-import { waitsForPin } from "../state/heldForPin";
+import { askWhetherHeld } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import { isRestoreInFlight } from "../state/restore";
 import { mediaObjectPath } from "./containers";
@@ -156,7 +156,7 @@ export async function deleteOrphanedBackupMedia(
     qlog("retention: delete deferred — no bucket session");
     return;
   }
-  if (await waitsForPin()) return;
+  if (await askWhetherHeld()) return;
   const names = dueForDeletion.slice(0, RETENTION_DELETE_BATCH);
   const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
   const manifest = deleteManifestPath(account);

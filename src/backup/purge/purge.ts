@@ -16,7 +16,7 @@ import { qlog } from "../log";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deletionInTurn } from "../media/retention";
 import { lastDecisionOn } from "../othersBackup";
-import { waitsForPin } from "../state/heldForPin";
+import { askWhetherHeld } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import {
   cancelPendingPurge,
@@ -162,8 +162,8 @@ const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
 
 /** Also while the server hasn't said whether the PIN was changed. */
-const isHeld = async ({ quon, at }: PendingPurge): Promise<boolean> =>
-  quon === backupAccount() && tolerate("Asking about the PIN", waitsForPin(at), true);
+const isHeld = async ({ quon }: PendingPurge): Promise<boolean> =>
+  quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
 
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
@@ -173,10 +173,11 @@ export async function retryPendingPurges(): Promise<void> {
   }
 }
 
-/** For what was begun with a former PIN, after `since`. What this phone has lost by it is offered from the backup. */
-export function callOffPurge(account: string, since = 0): void {
-  const { at = 0 } = pendingPurgeOf(account) ?? {};
-  if (at <= since || !cancelPendingPurge(account, "it was for a former PIN")) return;
+/** For what was begun with a former PIN. What this phone has lost by it is offered from the backup. */
+export function callOffPurge(account: string): void {
+  // A self-destruct is nobody's doing, and the server knows whether it was due.
+  if (pendingPurgeOf(account)?.dueFrom) return;
+  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
   RestoreOfferStore.remember({ routeName: "messages" }, account);
 }
 

@@ -27,7 +27,7 @@ import { applyMissedPendingChanges } from "../restore/replay";
 import { getBackupSecretKey } from "../secretKey";
 import { isVemmoDestination, switchBackupOffHere } from "../settings";
 import { type BackupSnapshot, buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
-import { waitsForPin } from "../state/heldForPin";
+import { askWhetherHeld } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import { isDbRestoreInFlight } from "../state/restore";
 import {
@@ -106,7 +106,7 @@ async function standDown({ account, source }: Run): Promise<BackupOutcome | unde
  * stays until the person has restored it or given it up.
  */
 async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome | undefined> {
-  if (await waitsForPin()) return "held";
+  if (await askWhetherHeld()) return "held";
   if (!(await fetchBackupSettings(account))) return "failed";
   // A backup under any other key than the stored one opens nowhere else.
   if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";

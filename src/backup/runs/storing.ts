@@ -9,7 +9,7 @@ import { sizeAt } from "../files";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { isVemmoDestination } from "../settings";
-import { waitsForPin } from "../state/heldForPin";
+import { askWhetherHeld } from "../state/heldForPin";
 
 /** Whole or not at all: the companion app may be reading. */
 async function putIntoMirror(account: string, path: string): Promise<boolean> {
@@ -29,7 +29,7 @@ async function putIntoMirror(account: string, path: string): Promise<boolean> {
 export async function uploadPendingChangesFile(account: string, path: string): Promise<boolean> {
   try {
     if (isVemmoDestination(account)) return await putIntoMirror(account, path);
-    if (await waitsForPin()) return false;
+    if (await askWhetherHeld()) return false;
     const folder = getBackupBucketFolder(account);
     if (!folder) {
       qlog("pending upload: ABORT — no bucket folder for", account);

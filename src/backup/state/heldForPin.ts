@@ -5,17 +5,16 @@
 import { apiService } from "@/api";
 import { watchAccount } from "@/core/async/lateReplies";
 import { followPin, isHeldForPin } from "@/core/changedPin";
-import { getAccurateTime } from "@/core/time/clock";
 import { ExpectedError } from "@/wire/expected";
 
 /**
- * For whatever takes the place of what is stored, or was to be purged at `decidedAt`. The server is asked, like for
- * whatever else a backup needs, since that does without a connection.
+ * For whatever takes the place of what is stored, or purges it. The server is asked, like for whatever else a backup
+ * needs, since that does without a connection.
  */
-export async function waitsForPin(decidedAt = getAccurateTime()): Promise<boolean> {
+export async function askWhetherHeld(): Promise<boolean> {
   const isSameAccount = watchAccount();
   const { data: server } = await apiService.getUserDetail();
   if (!isSameAccount()) throw new ExpectedError("The account changed meanwhile");
   followPin(server.newPin);
-  return isHeldForPin(decidedAt);
+  return isHeldForPin();
 }

@@ -1,6 +1,7 @@
 /** The ways an envelope gets to the server, and what follows its acknowledgement. */
 
 import { withDeadline } from "@/core/async/deadline";
+import { isHeldForPin } from "@/core/changedPin";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
@@ -35,6 +36,9 @@ export class UnansweredError extends MessageRefusedError {}
  */
 export class NoMemberError extends MessageRefusedError {}
 
+/** It goes once the PIN holds (`oncePinHolds`). */
+export class HeldForPinError extends ExpectedError {}
+
 /** The friend has another key since, and couldn't read the message. */
 export class KeyChangedError extends ExpectedError {}
 
@@ -51,10 +55,10 @@ function acceptance(reply: unknown): ChatConfigReply {
 export async function sendNow(
   { eventName, envelope }: Sealed,
   account: string,
-  writtenAt: number,
 ): Promise<ChatConfigReply> {
   assertSignedIn(account);
-  return acceptance(await socketService.askServer(eventName, envelope, { writtenAt }));
+  if (isHeldForPin()) throw new HeldForPinError("The message waits for the PIN");
+  return acceptance(await socketService.askServer(eventName, envelope));
 }
 
 /** For a message that has no row and that nobody waits for. */

@@ -16,7 +16,6 @@ import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
 import type { Route } from "./sealer";
-import { writtenAt } from "./transmit";
 
 /**
  * Hundreds of chats may wait, and their look-ups would all be ahead of one for a text that is just being
@@ -55,15 +54,15 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
 
 /** The chats side by side: one that can't be served holds up no other. */
 export async function sendRows(
-  unsent: readonly MessageRecord[],
+  rows: readonly MessageRecord[],
   isPendingMessage: boolean,
 ): Promise<void> {
   const account = currentUserNumber();
-  const rows = unsent.filter((row) => !isHeldForPin(writtenAt(row)));
-  if (rows.length < unsent.length) {
-    oncePinHolds("messages", () => void checkPendingInSentStateMessageAndStartSendingThem());
-  }
   if (rows.length === 0) return;
+  // The queue would hold them back as well, but only once their files are up.
+  if (isHeldForPin()) {
+    return oncePinHolds("messages", () => void checkPendingInSentStateMessageAndStartSendingThem());
+  }
   const sendChat = async (chatId: string) => {
     const ofChat = rows.filter((row) => row.conversationId === chatId && row.user === account);
     await sendToChat({ account, chatId }, ofChat, isPendingMessage);

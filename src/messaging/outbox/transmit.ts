@@ -56,10 +56,6 @@ async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptio
   sendReleased(released);
 }
 
-/** Somebody may have given a waiting message other words at any time since. */
-export const writtenAt = ({ created, edited }: MessageRecord): number =>
-  edited ? getAccurateTime() : Number(created);
-
 /** `row` has just been read, in its chat's turn. */
 export async function transmit(
   row: MessageRecord,
@@ -70,7 +66,7 @@ export async function transmit(
   assertSignedIn(account);
   const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
   const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
-  const reply = await sendNow(sealed, account, writtenAt(row)).catch(async (error: unknown) => {
+  const reply = await sendNow(sealed, account).catch(async (error: unknown) => {
     if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);
     if (error instanceof UnansweredError) await storeLeft(row.conversationId, 0, account);
     throw error;

@@ -1,5 +1,6 @@
 import { ok } from "@testing/phones/accounts";
-import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
+import { chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/phones/chatting";
+import { groupOn, joinWhenInvited, openMember, wordsOn } from "@testing/phones/grouping";
 import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
@@ -15,7 +16,7 @@ import {
 import { expect, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
-import { ESSBlockMode } from "@/wire/enums";
+import { EMsgTypes, ESSBlockMode } from "@/wire/enums";
 
 async function loadMore() {
   return {
@@ -23,14 +24,15 @@ async function loadMore() {
     ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/proofs")),
-    ...(await import("@/core/state/socket")),
     ...(await import("@/api/errors")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/quickLogin/authenticateUser")),
     ...(await import("@/account/register/registration")),
     ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("@/app/startup/refreshUser")),
+    ...(await import("@/groups/actions")),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/media/send")),
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/core/changedPin")),
     ...(await import("../security/protections")),
@@ -394,31 +396,42 @@ test.each(
   },
 );
 
+/** Whoever has the phone may date what he does there as he likes. */
+function setClockBack(ada: Phone): void {
+  ada.globalState.timeOffsetInMiliSeconds -= 2 * 60 * 60_000;
+}
+
 test.each([false, true])(
   "what was done in a chat without a line, for a PIN that had been changed elsewhere, reaches nobody until the new one is typed (signed out and in again: %s)",
   async (isSignedInAnew) => {
     const { server, ada, laptop } = await openTwo();
     const ben = await openGuarded(server, "Ben");
-    const cleo = await openGuarded(server, "Cleo");
+    const cleo = await openMember(server, "Cleo");
     await befriend(ada, ben);
     await befriend(ada, cleo);
     await say(ada, cleo, "see you at nine");
     await eventually(() => textsOf(cleo, ada)).toHaveLength(1);
+    const group = { name: "Walkers", members: [cleo.userNumber] };
+    const { groupId } = await ada.groupActions.create(group);
+    await joinWhenInvited(cleo, groupId);
+    await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(2);
     await ada.goOffline();
     await ada.sendText({ to: ben.userNumber, text: "I lost my phone" });
     await ada.sendText({ to: ben.userNumber, text: "call me at work" });
     await laptop.savePin("1379");
+    setClockBack(ada);
     await enter(ada, PIN);
     const waiting = await rowWith(ada, ben, "call me at work");
     if (waiting) await ada.addEditMessage(waiting, "call me here");
     await ada.sendText({ to: ben.userNumber, text: "send money" });
     await ada.eraseChatForEveryone(chatOf(ada, cleo));
+    await ada.groupActions.write({ groupId, text: "all of you" });
+    await ada.groupActions.setProfile(groupId, { name: "Friends of Eve" });
 
     ada.line.restore();
     await ada.apiService.getAuthToken(true);
     await ada.goOnline();
-    await eventually(() => textsOf(ben, ada)).toEqual(["I lost my phone"]);
-    await eventually(ada.mayShowChats).toBe(false);
+    expect(ada.mayShowChats()).toBe(false);
     if (isSignedInAnew) {
       const { userNumber } = ada;
       const account = await ada.dbService.getRememberAccount(userNumber);
@@ -428,22 +441,22 @@ test.each([false, true])(
     }
     await say(ben, ada, "who is this?");
     await eventually(() => textsOf(ada, ben)).toContain("who is this?");
-    expect(await textsOf(ben, ada)).not.toContain("send money");
+    expect(await textsOf(ben, ada)).toEqual(["who is this?"]);
     expect(await textsOf(cleo, ada)).toEqual(["see you at nine"]);
+    expect(await wordsOn(cleo, groupId)).toEqual([]);
+    expect(await groupOn(cleo, groupId)).toMatchObject({ groupName: "Walkers" });
 
     if (isSignedInAnew) await ada.checkPin(typed("1379"), "signIn");
     else expect(await enter(ada, typed("1379"))).toBe(true);
-    await eventually(() => textsOf(ben, ada)).toEqual([
-      "I lost my phone",
-      "who is this?",
-      "call me here",
-      "send money",
-    ]);
+    const texts = ["who is this?", "I lost my phone", "call me here", "send money"];
+    await eventually(() => textsOf(ben, ada)).toEqual(texts);
     await eventually(() => textsOf(cleo, ada)).toEqual([]);
+    await eventually(() => wordsOn(cleo, groupId)).toEqual(["all of you"]);
+    await eventually(() => groupOn(cleo, groupId)).toMatchObject({ groupName: "Friends of Eve" });
   },
 );
 
-test("nor does anybody get what is done there while the server's greeting is on its way", async () => {
+test("nor does anybody get what is done there while the phone connects", async () => {
   const { server, ada, laptop } = await openTwo();
   const ben = await openGuarded(server, "Ben");
   const cleo = await openGuarded(server, "Cleo");
@@ -454,18 +467,16 @@ test("nor does anybody get what is done there while the server's greeting is on 
   await ada.goOffline();
   await laptop.savePin("1379");
   await enter(ada, PIN);
-  ada.line.restore();
-  await ada.apiService.getAuthToken(true);
   ada.line.slowTo(2000);
-  const connecting = ada.goOnline();
-  await eventually(ada.isSocketConnected).toBe(true);
+  // Its token is refused, and the app tries again with a new one.
+  const connecting = ada.goOnline().catch(() => {});
   await ada.addEditMessage(message, "send money");
   await ada.sendText({ to: ben.userNumber, text: "to this account" });
   await ada.eraseChatForEveryone(chatOf(ada, cleo));
   expect(ada.mayShowChats()).toBe(true);
+  await eventually(ada.mayShowChats).toBe(false);
   ada.line.slowTo(Number.POSITIVE_INFINITY);
   await connecting;
-  expect(ada.mayShowChats()).toBe(false);
   await say(ben, ada, "who is this?");
   await eventually(() => textsOf(ada, ben)).toContain("who is this?");
   expect(await textsOf(ben, ada)).toEqual(["see you at nine", "who is this?"]);
@@ -476,20 +487,61 @@ test("nor does anybody get what is done there while the server's greeting is on 
   await eventually(() => textsOf(cleo, ada)).toEqual([]);
 });
 
+test("a picture that is going up as the PIN is changed elsewhere leaves once the new one is typed, and only once", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "see you at nine");
+  const typesOn = async () => (await rowsOf(ben, ada)).map(({ type }) => type);
+  const letGo = ada.line.hold("up");
+  const paths = [new Blob(["a hill"])];
+  await ada.sendMedia({ chatId: chatOf(ada, ben), type: EMsgTypes.image, paths });
+  await laptop.savePin("1379");
+  letGo();
+  await eventually(ada.mayShowChats).toBe(false);
+  await say(ben, ada, "who is this?");
+  await eventually(() => textsOf(ada, ben)).toContain("who is this?");
+  expect(await typesOn()).toEqual(["text", "text"]);
+  expect(await enter(ada, typed("1379"))).toBe(true);
+  await eventually(typesOn).toEqual(["text", "text", "image"]);
+  await say(ada, ben, "it's me");
+  await eventually(typesOn).toEqual(["text", "text", "image", "text"]);
+});
+
+test("a phone that is kept from connecting hears of the change at its first request, which then changes nothing", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  await enter(ada, PIN);
+  ada.line.restore();
+  const blocking = ada.apiService.blockFriend({ friendNumber: ben.userNumber });
+  await expect(blocking).rejects.toMatchObject({ reason: "not-sent" });
+  expect(ada.mayShowChats()).toBe(false);
+  expect((await laptop.apiService.getBlockedFriends()).data).toEqual([]);
+});
+
+/** Somebody enters the reverse of the PIN that was the account's until a moment ago. */
+async function reverseFormerPin() {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await switchOnReversePin(ada);
+  await say(ada, ben, "see you at nine");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  await eventually(() => textsOf(laptop, ben)).toHaveLength(1);
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  setClockBack(ada);
+  expect(await enter(ada, REVERSE_PIN)).toBe(true);
+  return { ada, ben, laptop };
+}
+
 test.each([false, true])(
   "the reverse of a PIN that had been changed elsewhere erases nothing there, though it was entered without a line (started anew: %s)",
   async (isStartedAnew) => {
-    const { server, ada, laptop } = await openTwo();
-    const ben = await openGuarded(server, "Ben");
-    await befriend(ada, ben);
-    await switchOnReversePin(ada);
-    await say(ada, ben, "see you at nine");
-    await eventually(() => textsOf(ben, ada)).toHaveLength(1);
-    await eventually(() => textsOf(laptop, ben)).toHaveLength(1);
-    await ada.goOffline();
-    await laptop.savePin("1379");
-    expect(await enter(ada, REVERSE_PIN)).toBe(true);
-
+    const { ada, ben, laptop } = await reverseFormerPin();
     const phone = isStartedAnew ? await restart(ada) : ada;
     phone.line.restore();
     await phone.apiService.getAuthToken(true);
@@ -504,15 +556,7 @@ test.each([false, true])(
 );
 
 test("nor does it once somebody has signed out there, and in again by the stored password", async () => {
-  const { server, ada, laptop } = await openTwo();
-  const ben = await openGuarded(server, "Ben");
-  await befriend(ada, ben);
-  await switchOnReversePin(ada);
-  await say(ada, ben, "see you at nine");
-  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
-  await ada.goOffline();
-  await laptop.savePin("1379");
-  expect(await enter(ada, REVERSE_PIN)).toBe(true);
+  const { ada, ben } = await reverseFormerPin();
   ada.checkSixDigit();
   await MEANWHILE["is signed out, and in again by its stored password"]?.(ada);
   await ada.goOnline();

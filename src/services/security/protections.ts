@@ -83,13 +83,6 @@ const noteOf = (isEnabled: boolean): true | string => isEnabled || pinInForce();
 /** Whether the switch was turned off with a PIN that has been changed since. */
 const isOffForFormerPin = (noted: unknown) => typeof noted === "string" && noted !== pinInForce();
 
-/** For what is noted with its time. The server has to greet this phone first: only then is it known. */
-async function isChoiceHeld(chosenAt: unknown): Promise<boolean> {
-  if (!isSocketConnected()) throw new SocketDownError();
-  await InitSocket();
-  return isHeldForPin(numberFrom(chosenAt));
-}
-
 interface Unsent {
   account: string;
   name: string;
@@ -117,7 +110,10 @@ async function sendSwitch({ account, name, noted, send }: Unsent): Promise<boole
 
 /** Gives false where it waits for the PIN. */
 async function sendScreenshotSetting({ account, name, noted, send }: Unsent): Promise<boolean> {
-  if (await isChoiceHeld(noted)) {
+  // The server has to greet this phone first: only then is it known.
+  if (!isSocketConnected()) throw new SocketDownError();
+  await InitSocket();
+  if (isHeldForPin()) {
     oncePinHolds("screenshot settings", () =>
       inBackground("Sending a protection again", sendUnsentProtections()),
     );

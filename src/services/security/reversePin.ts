@@ -117,7 +117,7 @@ export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
-  if (upTo && !isConcealing() && !isHeldForPin(upTo)) await tellOf(upTo, account);
+  if (upTo && !isConcealing() && !isHeldForPin()) await tellOf(upTo, account);
 }
 
 /** The friends keep their chats with the account, so the account lists them again, with nothing in them. */

@@ -38,6 +38,8 @@ async function store(change: SecretChange): Promise<boolean> {
   const { pin } = change;
   // Ahead of the rest, since it looks at the PIN that was here until now.
   const forgetting = pin !== undefined && forgetFormerReversePin(currentUserNumber(), pin);
+  // What was heard of another PIN until now is older than this one. What the next token tells is newer.
+  if (pin !== undefined) forgetChangedPin();
   const storing = corvelService.set(change).then(() => true);
   const isStored = tolerate("Saving the new PIN or password", storing, false);
   if (forgetting) await tolerate("Forgetting a former reverse PIN", forgetting);
@@ -53,8 +55,6 @@ async function noteChangeAsOwn(account: string): Promise<void> {
 /** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
-  // A PIN that was changed elsewhere, and was still to be asked for, no longer holds.
-  forgetChangedPin();
   // The lock may be waiting for an entry of the old length.
   if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   const pinStatus = pinStatusOf(change.digitPin?.join("") ?? "");

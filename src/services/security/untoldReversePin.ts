@@ -24,12 +24,9 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
   }
 }
 
-async function forgetThose(account: string, isFormer: (enteredAt: number) => boolean) {
-  const enteredAt = [
-    prefs.REVERSE_PIN_AT.of(account).get(),
-    ...(await untoldEvents(account)).map(({ dateAdded }) => dateAdded),
-  ];
-  if (!enteredAt.some(isFormer)) return;
+async function forgetFormer(account: string): Promise<void> {
+  const isUntold = prefs.REVERSE_PIN_AT.of(account).get() || (await untoldEvents(account)).length;
+  if (!isUntold) return;
   await backupEngine.ask((backup) => backup.callOffPurge(account));
   await forgetUntoldReversePin(account);
 }
@@ -40,7 +37,7 @@ async function forgetThose(account: string, isFormer: (enteredAt: number) => boo
  */
 export async function forgetFormerReversePin(account: string, pin: string): Promise<void> {
   // The phone had the right one all along, and its owner has entered that backwards.
-  if (ownRecord.get().pin !== pin) await forgetThose(account, isHeldForPin);
+  if (isHeldForPin() && ownRecord.get().pin !== pin) await forgetFormer(account);
 }
 
 /**
@@ -52,7 +49,6 @@ export async function forgetFormerErasures(
   { known, changed }: { known: number; changed: number },
 ): Promise<void> {
   if (changed <= known) return;
-  const since = 1000 * changed;
-  await backupEngine.ask((backup) => backup.callOffPurge(account, since));
-  await forgetThose(account, (enteredAt) => enteredAt > since);
+  await backupEngine.ask((backup) => backup.callOffPurge(account));
+  await forgetFormer(account);
 }

@@ -3,7 +3,7 @@ import { RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { recallChangedPin } from "@/core/changedPin";
+import { followPin, recallChangedPin } from "@/core/changedPin";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -45,6 +45,7 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
   ]);
   await tolerate("Saving the switched account", saved);
   recallChangedPin();
+  followPin(reply.newPin);
   await tolerate("Ending concealing", removeReversePinApplied());
   await apiService.setAPIInstance();
 }

@@ -69,15 +69,15 @@ export function emitAndWait(
 /**
  * For questions, for events that must not be repeated, and for those that have a queue of their
  * own. Nothing is stored: rejects with a `SocketDownError` when there is no connection, or when it
- * ends first. What was `writtenAt` another time may have to wait for the PIN, and rejects with a `HeldForPinError`.
+ * ends first.
  */
 export function askServer(
   eventName: string,
   data?: unknown,
-  { writtenAt, ...options }: WaitOptions & Pick<Wait, "writtenAt"> = {},
+  options: WaitOptions = {},
 ): Promise<unknown> {
   return waitForReply(eventName, options, (receipt) =>
-    sendOnce({ ...prepare(eventName, data), ...receipt, writtenAt }),
+    sendOnce({ ...prepare(eventName, data), ...receipt }),
   );
 }
 

@@ -7,7 +7,6 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold, PendingSocketEvent } from "@/db/pendingEvents";
-import { ExpectedError } from "@/wire/expected";
 import { parseJson } from "@/wire/json";
 import { isAccepted, isOverruled, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../link/link";
@@ -24,12 +23,7 @@ export interface OutgoingEvent extends Partial<Receipt> {
 
 export interface Wait extends Receipt {
   isOver(): boolean;
-  /** For what may have waited for a connection: when somebody last had a hand in it. */
-  writtenAt?: number | undefined;
 }
-
-/** It goes once the PIN holds (`oncePinHolds`). */
-export class HeldForPinError extends ExpectedError {}
 
 interface Telling {
   hold?: Hold | undefined;
@@ -159,11 +153,9 @@ function storeAndSend(event: OutgoingEvent, told?: Telling): void {
     return null;
   });
   if (told?.hold) return;
-  // Whoever knows only a former PIN meets the lock from then on, and the phone speaks by itself.
-  const isGreeted = openLinkOf(event.account) !== undefined;
   inTurn(`Sending ${event.eventName}`, async () => {
     const row = await storing;
-    if (row) (isGreeted ? sendRow : sendUnlessHeld)(row);
+    if (row) sendRow(row);
     // A full disk doesn't silence the phone, so the event is sent unstored. But a change that
     // wasn't made isn't told.
     else if (!told) await sendAndStoreIfLost(event);
@@ -184,10 +176,7 @@ export function sendOrStore(event: OutgoingEvent, keeping: Keeping): void {
 export function sendOnce(event: OutgoingEvent & Wait, form: "send" | "sendBare" = "send"): void {
   inTurn(`Sending ${event.eventName}`, async () => {
     const open = !event.isOver() && openLinkOf(event.account);
-    // Not sooner: only now has the server told when the PIN was changed.
-    if (open && event.writtenAt && isHeldForPin(event.writtenAt)) {
-      event.onLost(new HeldForPinError("It waits for the PIN"));
-    } else if (open) open[form](event.eventName, parseJson(event.eventData), event);
+    if (open) open[form](event.eventName, parseJson(event.eventData), event);
     else event.onLost(new SocketDownError());
   });
 }
@@ -222,27 +211,15 @@ export function commitAndTell<Result>(
 const replayAll = () =>
   inTurn("Replaying stored events", () => emitPendingSocketEvents(currentUserNumber()));
 
-/** Whether the event stays here until the PIN holds. */
-function waitsForPin({ dateAdded }: PendingSocketEvent): boolean {
-  const isHeld = isHeldForPin(dateAdded);
-  if (isHeld) oncePinHolds("events", replayAll);
-  return isHeld;
-}
-
 /**
  * Afterwards the event's effect is applied here again: the state that the server sent at the start
  * of this connection may have undone it.
  */
 function replay(row: PendingSocketEvent): void {
   const { eventName } = row;
-  if (waitsForPin(row)) return;
   sendRow(row, (data) =>
     inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data)),
   );
-}
-
-function sendUnlessHeld(row: PendingSocketEvent): void {
-  if (!waitsForPin(row)) sendRow(row);
 }
 
 /** For events that have just been released from their hold. */
@@ -250,12 +227,14 @@ export function sendReleased(rows: readonly PendingSocketEvent[]): void {
   for (const row of rows) {
     inTurn(`Sending ${row.eventName}`, async () => {
       const isFromBefore = current !== undefined && row.dateAdded <= current.openedAt;
-      (isFromBefore ? replay : sendUnlessHeld)(row);
+      if (isHeldForPin()) oncePinHolds("events", replayAll);
+      else (isFromBefore ? replay : sendRow)(row);
     });
   }
 }
 
 async function emitPendingSocketEvents(account: string): Promise<void> {
+  if (isHeldForPin()) return oncePinHolds("events", replayAll);
   for (const row of await dbService.getPendingSocketEvents(account)) {
     // An answered event that is sent again would undo a later one that is no longer stored.
     if (answered.has(row.id)) inBackground(`Forgetting ${row.eventName}`, remove(row));

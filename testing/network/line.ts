@@ -18,8 +18,8 @@ export interface Line {
   readonly port: number;
   /** Whether any connection stands. */
   isInUse(): boolean;
-  /** Whether anything is still under way, in either direction. */
-  isCarrying(): boolean;
+  /** Whether anything is still under way, in that direction or in either. */
+  isCarrying(direction?: Direction): boolean;
   cut(): void;
   /** Bytes that are sent that way from now on never arrive, the connection's end included, and nobody is told. */
   swallow(direction: Direction | "both"): void;
@@ -51,7 +51,7 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
   let roundTrip = 0;
   const busyUntil = { up: 0, down: 0 };
   const carried = { up: 0, down: 0 };
-  let underWay = 0;
+  const underWay = { up: 0, down: 0 };
 
   /** Resolves when the packet has had its turn and is on its way. */
   function takeTurn(direction: Direction, packet: Buffer): Promise<void> {
@@ -77,11 +77,11 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
           if (Number.isFinite(speed)) await takeTurn(direction, packet);
           const due =
             Math.max(connectedAt, performance.now()) + roundTrip / 2 + lateness(direction);
-          underWay += 1;
+          underWay[direction] += 1;
           arrived = arrived.then(async () => {
             await until(due);
             await released[direction];
-            underWay -= 1;
+            underWay[direction] -= 1;
             carried[direction] += packet.length;
             this.push(packet);
           });
@@ -116,7 +116,7 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
   return {
     port: address.port,
     isInUse: () => sockets.size > 0,
-    isCarrying: () => underWay > 0,
+    isCarrying: (direction) => (direction ? underWay[direction] : underWay.up + underWay.down) > 0,
     cut,
     swallow(direction) {
       swallowed = direction;

@@ -245,7 +245,9 @@ describe("how fast", () => {
     expect(answered.length).toBeLessThan(35);
 
     vi.useRealTimers();
-    vi.setSystemTime(Date.now() + MINUTE);
+    // On a busy machine the rest takes more than one share.
+    const passing = setInterval(() => vi.setSystemTime(Date.now() + MINUTE), 50);
+    onTestFinished(() => clearInterval(passing));
     await Promise.all(all);
     expect(answered).toEqual(order);
   });

@@ -256,11 +256,14 @@ async function cross(cast: Cast, groupId: string, { first, second, about, hold }
   const isLost = hold === "isn't answered before";
   const letOut = isLost ? undefined : line.hold("up");
   const letIn = hold === "comes after" ? undefined : line.hold("down");
+  const reachesServer = () => eventually(() => line.isCarrying("up")).toBe(false);
   const done = act(first);
   await delay(60);
+  if (isLost) await reachesServer();
   await act(second);
   await delay(30);
   letOut?.();
+  await reachesServer();
   await delay(60);
   if (isLost) await goOffline();
   letIn?.();

@@ -273,6 +273,7 @@ test.each([
   await delay(100);
   await hers(ada, groupId, userNumber);
   letOut();
+  await eventually(() => dan.line.isCarrying("up")).toBe(false);
   await delay(200);
   letIn();
   await done;

@@ -618,20 +618,24 @@ test("what friends' phones are asked about screenshots stays as it was, too", as
   await eventually(held).not.toBe(chosen);
 });
 
-test("a PIN that is chosen here while its owner replaces it elsewhere isn't taken for the newer one", async () => {
-  const { ada, laptop } = await openTwo();
-  await ok(ada.apiService.setRecoveryPhrase({ phrase: "seven herons", PhraseHint: "" }));
-  const { changepin } = ada.apiService;
-  vi.spyOn(ada.apiService, "changepin").mockImplementationOnce(async (change) => {
-    const answer = await changepin(change);
-    // Before the phone asks for the date of its own change.
-    await laptop.savePin("1379", { type: "phrase", meta: "seven herons", code: "" });
-    return answer;
-  });
-  await ada.savePin("7777");
-  await eventually(ada.mayShowChats).toBe(false);
-  expect(await enter(ada, typed("7777"))).toBe(false);
-});
+test.each(["while the server answers", "later"])(
+  "a PIN that is chosen here while its owner replaces it elsewhere isn't taken for the newer one, heard of %s",
+  async (when) => {
+    const { ada, laptop } = await openTwo();
+    await ok(ada.apiService.setRecoveryPhrase({ phrase: "seven herons", PhraseHint: "" }));
+    const { changepin } = ada.apiService;
+    vi.spyOn(ada.apiService, "changepin").mockImplementationOnce(async (change) => {
+      const answer = await changepin(change);
+      // Before the phone asks for the date of its own change.
+      await laptop.savePin("1379", { type: "phrase", meta: "seven herons", code: "" });
+      if (when !== "later") await eventually(() => ada.globalState.isPinChanged).toBe(true);
+      return answer;
+    });
+    await ada.savePin("7777");
+    await eventually(ada.mayShowChats).toBe(false);
+    expect(await enter(ada, typed("7777"))).toBe(false);
+  },
+);
 
 test("no PIN is waived for what an outdated one has asked for", async () => {
   const { ada, laptop } = await openTwo();

@@ -13,7 +13,7 @@ import { askOnceReachable, isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
-import { forgetChangedPin, ownChangeIn } from "@/core/changedPin";
+import { followPin, forgetChangedPin, ownChangeIn } from "@/core/changedPin";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -49,7 +49,10 @@ async function store(change: SecretChange): Promise<boolean> {
 /** What is done here from now on is noted with it. */
 async function noteChangeAsOwn(account: string): Promise<void> {
   const { data: server } = await apiService.getUserDetail();
-  if (currentUserNumber() === account) await corvelService.set(ownChangeIn(server));
+  if (currentUserNumber() !== account) return;
+  // The word of a still newer PIN may have come before this change was settled, and gone with the older ones.
+  followPin(server.newPin);
+  await corvelService.set(ownChangeIn(server));
 }
 
 /** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */

@@ -9,12 +9,19 @@ import { followServer } from "./serverCopy";
 
 const toldPref = () => prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
 
+const changes = { begun: 0, ended: 0 };
+
+/** The friends are still owed whatever was changed only while they were being told. */
+async function tell(news: DetailChange): Promise<void> {
+  const isTold = toldPref();
+  const { ended } = changes;
+  await emitUserDetail(news);
+  if (changes.begun === ended) isTold.set(true);
+}
+
 /** Tells the friends how the account stands, if a change was cut short before they heard of it. */
 export async function tellFriendsWhatIsOwed(): Promise<void> {
-  const isTold = toldPref();
-  if (isTold.get()) return;
-  await emitUserDetail({ updatedBy: "newAppVersionUpdatedV2" });
-  isTold.set(true);
+  if (!toldPref().get()) await tell({ updatedBy: "newAppVersionUpdatedV2" });
 }
 
 /**
@@ -26,12 +33,11 @@ export async function changeAndTellFriends<Result>(
   updatedBy: string,
   profile?: DetailChange["profile"],
 ): Promise<Result> {
-  const isTold = toldPref();
-  isTold.remove();
+  toldPref().remove();
+  changes.begun += 1;
   const isSameAccount = watchAccount();
   const pictureNow = () => corvelService.get().imageUrl ?? "";
   const before = pictureNow();
-  const tell = (news: DetailChange) => emitUserDetail(news).then(() => isTold.set(true));
   /** The server may have the change, though its answer was lost. */
   async function tellWhatHolds(): Promise<void> {
     await followServer();
@@ -47,6 +53,8 @@ export async function changeAndTellFriends<Result>(
       inBackground("Asking what has been saved", askOnceReachable(tellWhatHolds));
     }
     throw error;
+  } finally {
+    changes.ended += 1;
   }
   // After a switch of accounts, the friends would hear of this in another account's name.
   if (result !== false && isSameAccount()) {

@@ -306,8 +306,13 @@ test("friends hear of what they keep too, though its answer was lost or the acco
   }));
   const ben = await openGuardedWith(server, load, "Ben");
   await befriend(ada, ben);
-  const known = () => ben.dbService.getFriendByNumber(ada.userNumber);
+  await allTold(ada);
+  await caughtUp(server, ben);
+  // Else he might look up what he wasn't told.
+  await ben.goOffline();
+  const newsForBen = () => waitingOn(server, ben);
 
+  const question = holdAnswer(ada, "GET users");
   const isSaved = await ada.changeSetting({
     async send() {
       await ada.apiService.updateUser({ hideQuon: true });
@@ -317,23 +322,23 @@ test("friends hear of what they keep too, though its answer was lost or the acco
     toldAs: "updateHideMyQuon",
   });
   expect(isSaved).toBe(false);
-  await eventually(known).toMatchObject({ hideQuon: true });
-  await allTold(ada);
-  await caughtUp(server, ben);
-  // Else his question about that news might find the next name, of which he hasn't been told.
-  await ben.goOffline();
 
+  // Friends hear of the first change amid the second, which they are owed all the same.
   const { currentUser } = ada.globalState;
   const late = holdAnswer(ada, "PUT users");
   const saving = ada.saveName("Countess");
   await late.isGiven;
+  question.letThrough();
+  await eventually(newsForBen).toHaveLength(1);
+  await allTold(ada);
   ada.globalState.currentUser = "200000000";
   late.letThrough();
   await saving;
   ada.globalState.currentUser = currentUser;
-  expect(waitingOn(server, ben)).toEqual([]);
+  expect(newsForBen()).toHaveLength(1);
   await ada.tellFriendsWhatIsOwed();
-  await eventually(() => waitingOn(server, ben)).toHaveLength(1);
+  await eventually(newsForBen).toHaveLength(2);
   await ben.goOnline();
-  await eventually(known).toMatchObject({ userAlias: "Countess" });
+  const known = () => ben.dbService.getFriendByNumber(ada.userNumber);
+  await eventually(known).toMatchObject({ hideQuon: true, userAlias: "Countess" });
 });

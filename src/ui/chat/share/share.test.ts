@@ -77,6 +77,7 @@ describe("forwarding", () => {
     await cleo.goOffline();
 
     await forward(ada, [ben, cleo, ada], [" Platform 4\n", " ", "At noon"]);
+    expect(ada.toastRequest.get()?.title).toBe("Forwarded to Ben, Cleo and Note to self");
 
     const texts = ["Platform 4", "At noon"];
     await eventually(() => textsOf(ben, ada)).toEqual(["Hello", ...texts]);
@@ -86,7 +87,6 @@ describe("forwarding", () => {
     expect((await rowsOf(ben, ada)).at(-1)).toMatchObject({ messageType: "bubble", duration: 60 });
     expect((await rowsOf(cleo, ada)).at(-1)).toMatchObject({ messageType: "normal", duration: 0 });
     expect(ada.opened).toEqual([]);
-    expect(ada.toastRequest.get()?.title).toBe("Forwarded to Ben, Cleo and Note to self");
   });
 
   test("without a connection the text waits, and its one chat opens", async () => {

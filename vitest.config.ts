@@ -7,8 +7,11 @@ import { openModuleCache } from "./testing/moduleCache.ts";
 /** They take long, which their size doesn't show. Begun last, they would still run when all others have ended. */
 const LONG = [
   "e2e/app/everyScreen.test.ts",
+  "e2e/app/firefox.test.ts",
   "e2e/app/soak.test.ts",
+  "e2e/backup/backup.test.ts",
   "e2e/calls/calls.test.ts",
+  "e2e/people/invitation.test.ts",
   "server/socket/tests/heldUp.test.ts",
   "src/backup/killedBackup.test.ts",
   "src/backup/restore/sequence.test.ts",

@@ -77,10 +77,12 @@ async function startCold(phone: Phone): Promise<() => Promise<void>> {
 async function toList({ phone, digits }: OldPhone, restMs: number) {
   const [pad] = await Promise.all([whenPadShows(phone), phone.open()]);
   await pause(restMs);
-  for (const digit of digits) {
-    await pause(NEXT_DIGIT_MS);
+  // Fingers don't wait for the page to answer.
+  const taps = digits.map(async (digit, index) => {
+    await pause((index + 1) * NEXT_DIGIT_MS);
     await touch(phone, digit);
-  }
+  });
+  await Promise.all(taps);
   return { pad, list: await sinceInput(phone, '[data-testid^="chatRow_"]') };
 }
 

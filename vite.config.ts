@@ -8,9 +8,14 @@ export default defineConfig(({ mode }) => ({
   resolve: { tsconfigPaths: true },
   worker: { format: "es" },
   optimizeDeps: { exclude: ["@journeyapps/wa-sqlite"] },
-  // Every browser that has the storage we need preloads modules by itself.
   build: {
-    modulePreload: { polyfill: false },
+    modulePreload: {
+      // Every browser that has the storage we need preloads modules by itself.
+      polyfill: false,
+      // Left to itself, Vite names no file that comes alone. `fetchAhead` needs them all.
+      resolveDependencies: (file, needed, { hostType }) =>
+        hostType === "js" && needed.length === 0 ? [file] : needed,
+    },
     reportCompressedSize: false,
     // The video and PDF libraries are just over the default, and load only at first use.
     chunkSizeWarningLimit: 600,

@@ -82,3 +82,9 @@ test("two files may not have one name on a disk that ignores capitals", () => {
   expect(check({ "src/db/Log.tsx": "", "src/db/log.ts": "" })).toContain("capitals");
   expect(check({ "src/db/log.ts": "", "src/db/log.test.ts": "" })).toBe("");
 });
+
+test("whoever starts a worker says how long it may keep silent", () => {
+  const start = 'const worker = new Worker(new URL("./a.worker.ts", import.meta.url));';
+  expect(check({ "src/device/a.ts": start })).toContain("may never come");
+  expect(check({ "src/device/a.ts": `const SILENCE_MS = 1000;${start}` })).toBe("");
+});

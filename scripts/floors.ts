@@ -197,6 +197,15 @@ function takesAnyRefusal(file: string, text: string): boolean {
   return !mayTake && /instanceof RefusalError\b(?!.*\.data\b)/.test(text);
 }
 
+/** Nobody waits for the timer, the start has its splash, and the PDF viewer fetches its worker's script first. */
+const MAY_WAIT = /\/(backgroundTimer|databaseWorker|pdf\/engine)\.ts$/;
+
+/** A worker's script comes at first use, and nobody says so if it never does. */
+function waitsForWorker(file: string, text: string): boolean {
+  if (!isIn(file, "src") || isTest(file) || MAY_WAIT.test(file)) return false;
+  return text.includes("new Worker(") && !/(DEADLINE|SILENCE)_MS|runJob/.test(text);
+}
+
 const moduleOf = (file: string) => file.replace(/\.tsx?$/, "").toLowerCase();
 
 /** Where the disk takes capitals for small letters, as on a Mac, either name leads to the same file. */
@@ -229,6 +238,9 @@ export function faultsIn(files: ReadonlyMap<string, string>): string[] {
     ...[...files]
       .filter(([file, text]) => takesAnyRefusal(file, text))
       .map(([file]) => `${file}: it takes any refusal for a no. Ask isRefused or isNobody.`),
+    ...[...files]
+      .filter(([file, text]) => waitsForWorker(file, text))
+      .map(([file]) => `${file}: its worker may never come. Give it a SILENCE_MS or DEADLINE_MS.`),
     ...twinsIn([...files.keys()]).map(
       ([one, other]) => `${one} and ${other}: their names differ by no more than capitals.`,
     ),

@@ -7,6 +7,8 @@ const ELSEWHERE: readonly string[] = [
   "src/device/memory/",
   // Opened by its own page.
   "src/ui/kit/gallery/",
+  // Ahead of every `import()`, by the build.
+  "src/app/offline/fetchAhead.ts",
 ];
 /** By these, tests wait for what goes on by itself. */
 const FOR_TESTS: readonly string[] = ["flushLog"];

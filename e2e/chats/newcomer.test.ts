@@ -118,4 +118,12 @@ test("a first video is stored over a dead line, and called off before its bubble
   await ada.tap("Discard");
   await ada.tap("Erase for everyone");
   await ben.sees("Message erased");
+
+  // Code that doesn't come is said to be missing, and the next try fetches it anew.
+  await ada.page.route(/\/voice-/, () => {});
+  await ada.tap("Voice note");
+  await ada.sees("Voice notes need a connection the first time.");
+  await ada.page.unroute(/\/voice-/);
+  await ada.tap("Voice note");
+  await ada.page.getByTestId("voiceBar").waitFor();
 });

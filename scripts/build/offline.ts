@@ -3,9 +3,12 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { transformWithOxc } from "vite";
 
-const WORKER_SOURCES = ["serviceWorker.ts", "shares.ts", "pushes.ts"].map(
-  (name) => `src/app/offline/${name}`,
-);
+const WORKER_SOURCES = [
+  "wire/fetchFile.ts",
+  "app/offline/serviceWorker.ts",
+  "app/offline/shares.ts",
+  "app/offline/pushes.ts",
+].map((name) => `src/${name}`);
 const WORKER_FILE = "service-worker.js";
 
 function filesIn(folder: string): string[] {
@@ -16,7 +19,7 @@ function filesIn(folder: string): string[] {
 }
 
 /** Firefox before 147 takes no modules for service workers, and reads this one as an ordinary script. */
-const NO_EXPORTS = /^export\s*\{\s*\};?$/gm;
+const OF_MODULES = /^import .*;$|^export\s*\{\s*\};?$|^export (?=async function)/gm;
 
 const digestOf = (content: string | Buffer) =>
   createHash("sha256").update(content).digest("base64").slice(0, 16);
@@ -43,7 +46,7 @@ export async function writeServiceWorker(
   const parts = await Promise.all(
     WORKER_SOURCES.map((source) => transformWithOxc(readFileSync(source, "utf8"), source)),
   );
-  const code = parts.map((part) => part.code.replace(NO_EXPORTS, ""));
+  const code = parts.map((part) => part.code.replace(OF_MODULES, ""));
   const worker = [`const RELEASE = ${JSON.stringify(release)};`, ...code];
   writeFileSync(join(dir, WORKER_FILE), worker.join("\n"));
   return [...files, WORKER_FILE];

@@ -48,6 +48,20 @@ function askForScriptsLater(code: string): string {
   );
 }
 
+const LOADS = /export const (\w+) = function preload\(/;
+
+/** An `import()` over a dead line would wait for ever, and so would every later one of the same file. */
+function fetchFilesFirst(code: string): string {
+  const name = LOADS.exec(code)?.[1];
+  if (!name) throw new Error("Vite loads modules in another way now");
+  return `import { fetchAhead } from "/src/app/offline/fetchAhead.ts";
+    ${code.replace(LOADS, "const load = function preload(")};
+    export const ${name} = async (module, files = []) => {
+      await fetchAhead(files.map((file) => assetsURL(file)));
+      return load(module, files);
+    };`;
+}
+
 /** Cuts the app into its stages, and makes of the result a release that can be stored and served. */
 export function release({ compress }: { compress: boolean }): Plugin {
   let stages = new Map<string, string>();
@@ -62,7 +76,7 @@ export function release({ compress }: { compress: boolean }): Plugin {
     },
     transform: {
       filter: { id: PRELOADER },
-      handler: (code) => askForScriptsLater(code),
+      handler: (code) => fetchFilesFirst(askForScriptsLater(code)),
     },
     buildEnd(error) {
       if (error) return;

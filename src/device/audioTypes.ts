@@ -37,9 +37,9 @@ export interface Audio {
   /** The whole recording in another voice, made in a worker. May be an `UnreadableMediaError`. */
   voiceFilter(path: string, name: VoiceFilterName, signal: AbortSignal): Promise<ChangedVoice>;
   /** These two take an MP3, and reject all else with an `UnreadableMediaError`. */
-  describe(path: string): Promise<AudioFacts>;
+  describe(path: string, signal?: AbortSignal): Promise<AudioFacts>;
   /** Into an MP4, since no browser encodes MP3. */
-  compress(from: string, to: string, bitrate: number): Promise<void>;
+  compress(from: string, to: string, bitrate: number, signal?: AbortSignal): Promise<void>;
 }
 
 export interface AudioFacts {

@@ -57,7 +57,7 @@ export interface Pictures {
   getReady(): void;
   /** By its header, so it is safe for any file. */
   measure(picture: string | Blob): Promise<PixelSize>;
-  scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture>;
+  scale(file: Blob, options: ResizeOptions, signal?: AbortSignal): Promise<ScaledPicture>;
   /** Like `scale`, from file to file. The result lies in the cache; the caller moves or removes it. */
   createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
 }

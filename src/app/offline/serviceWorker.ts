@@ -1,7 +1,8 @@
 // Keeps one release of the app, so that it opens without a network and never mixes two releases:
-// the files that a text chat needs at once, and every other file from its first use on. This file
-// imports nothing: the build puts `RELEASE` in front of it, `shares.ts` and `pushes.ts` behind it,
-// and serves them as they are.
+// the files that a text chat needs at once, and every other file from its first use on. The build
+// makes one script of `RELEASE`, `wire/fetchFile.ts`, this file, `shares.ts` and `pushes.ts`, and serves
+// them as they are.
+import { fetchFile } from "@/wire/fetchFile";
 
 declare const RELEASE: {
   version: string;
@@ -50,7 +51,6 @@ const PAGE = "/";
 const UPDATE = "?update";
 /** An entry in the cache that says that the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
-const SILENCE_MS = 10_000;
 /** One more than the connections that a browser keeps to a host, all of which may be dead. */
 const TRIES = 7;
 
@@ -75,40 +75,6 @@ async function isGenuine(path: string, response: Response): Promise<boolean> {
   );
 }
 
-/**
- * Resolves once the whole file is here, and rejects when the line falls silent. The answer is the server's own: a
- * browser keeps no compiled code for one that was made here.
- */
-async function fetchUnlessSilent(path: string): Promise<Response> {
-  const silence = new AbortController();
-  let timer = setTimeout(() => silence.abort(), SILENCE_MS);
-  try {
-    const response = await fetch(path, { signal: silence.signal });
-    const reader = response.clone().body?.getReader();
-    while (reader && !(await reader.read()).done) {
-      clearTimeout(timer);
-      timer = setTimeout(() => silence.abort(), SILENCE_MS);
-    }
-    return response;
-  } finally {
-    clearTimeout(timer);
-  }
-}
-
-/**
- * Tries again by itself: a page's `import()` waits for ever on a dead connection, and so would
- * every later one of the same file.
- */
-async function fetchFile(path: string, tries = TRIES): Promise<Response> {
-  try {
-    return await fetchUnlessSilent(path);
-  } catch (error) {
-    const wasSilent = error instanceof DOMException && error.name === "AbortError";
-    if (!wasSilent || tries === 1) throw error;
-    return fetchFile(path, tries - 1);
-  }
-}
-
 /** From an earlier release where the file is the same, else from the server. */
 async function obtain(path: string): Promise<void> {
   if (await stored(path)) return;
@@ -116,7 +82,7 @@ async function obtain(path: string): Promise<void> {
     const earlier = await stored(path, name);
     if (earlier && (await isGenuine(path, earlier))) return store(path, earlier);
   }
-  const response = await fetchFile(path);
+  const response = await fetchFile(path, TRIES);
   if (!(await isGenuine(path, response))) throw new Error(`${path} is not of this release`);
   await store(path, response);
 }
@@ -172,7 +138,7 @@ async function forLaterStarts(page: Response): Promise<Response> {
  * another release, if one of several servers has it.
  */
 async function storePage(): Promise<void> {
-  const page = await fetchFile(PAGE);
+  const page = await fetchFile(PAGE, TRIES);
   const files = (await page.clone().text()).match(/\/assets\/[^"]+/g) ?? [];
   if (files.length === 0 || !files.every(isOfRelease)) throw new Error("The page is another's");
   await store(PAGE, await forLaterStarts(page));
@@ -219,7 +185,7 @@ async function noteWithdrawal(): Promise<void> {
 async function answerWithFile(path: string, event: WorkerEvent): Promise<Response> {
   const known = await stored(path);
   if (known) return known;
-  const response = await fetchFile(path);
+  const response = await fetchFile(path, TRIES);
   if (await isGenuine(path, response)) {
     // On a full disk the file isn't stored, but still serves this once.
     await Promise.allSettled([store(path, response.clone())]);
@@ -270,5 +236,3 @@ self.addEventListener("fetch", (event) => {
   if (pathname === PAGE && request.mode === "navigate") event.respondWith(answerWithPage(request));
   else if (isOfRelease(pathname)) event.respondWith(answerWithFile(pathname, event));
 });
-
-export {};

@@ -4,10 +4,16 @@ import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { CameraError } from "@/device/errors";
+import { UnreachableError } from "@/wire/expected";
 
 const TRIAL = { side: "front", shortSide: 720, withSound: true } as const;
 
 export function explainCamera(error: unknown): void {
+  // What reads its pictures comes at first use.
+  if (error instanceof UnreachableError) {
+    alertService.show(translateText("NO_NETWORK_CONNECTION"));
+    return;
+  }
   const reason = error instanceof CameraError ? error.reason : "busy";
   if (reason === "refused") {
     alertService.show(translateText("CAMERA_NOT_ALLOWED"), {

@@ -43,18 +43,20 @@ export async function processing<Result>(
 }
 
 /**
- * Like `processing`, for what changes nothing. The first time, its code comes over the line, which may be slow: who
- * cancels gets `undefined`.
+ * Like `processing`, for what leaves nothing behind when it is called off. The first time, its code comes over the
+ * line, which may be slow: who cancels gets `undefined`.
  */
 export function reading<Result>(
   what: keyof typeof WORDS,
-  work: () => Promise<Result>,
+  work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result | undefined> {
-  let cancel = () => {};
+  const cancelling = new AbortController();
+  const { signal } = cancelling;
   const cancelled = new Promise<undefined>((resolve) => {
-    cancel = () => resolve(undefined);
+    signal.addEventListener("abort", () => resolve(undefined));
   });
-  return processing(what, () => Promise.race([work(), cancelled]), cancel);
+  const cancel = () => cancelling.abort();
+  return processing(what, () => Promise.race([cancelled, work(signal)]), cancel);
 }
 
 /** Says why a choice isn't taken. */

@@ -50,14 +50,15 @@ export interface Photo {
 }
 
 /** Rejects with an `UnreadableMediaError`. */
-export async function readPhoto(original: Blob): Promise<Photo> {
+export async function readPhoto(original: Blob, signal?: AbortSignal): Promise<Photo> {
   const startedAt = performance.now();
-  const compressed = await device.pictures.scale(original, {
+  const options: ResizeOptions = {
     width: globalState.comprassImageWidth,
     height: globalState.comprassImageHeight,
     quality: globalState.compressQuality * 100,
     fit: "legible",
-  });
+  };
+  const compressed = await device.pictures.scale(original, options, signal);
   return { original, compressed, compressionMs: performance.now() - startedAt };
 }
 
@@ -69,8 +70,8 @@ export function fitsOneSending(photos: readonly Blob[]): boolean {
 }
 
 /** The photos that can be read, and why others can't. */
-async function readReadable(files: readonly Blob[]) {
-  const outcomes = await Promise.allSettled(files.map(readPhoto));
+async function readReadable(files: readonly Blob[], signal: AbortSignal) {
+  const outcomes = await Promise.allSettled(files.map((file) => readPhoto(file, signal)));
   const photos = outcomes.flatMap((it) => (it.status === "fulfilled" ? it.value : []));
   const failure: unknown = outcomes.find((it) => it.status === "rejected")?.reason;
   const isPartial = photos.length > 0 && failure instanceof UnreadableMediaError;
@@ -83,7 +84,9 @@ async function readReadable(files: readonly Blob[]) {
  * ten it was.
  */
 export async function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
-  const read = await reading(files.length > 1 ? "photos" : "photo", () => readReadable(files));
+  const read = await reading(files.length > 1 ? "photos" : "photo", (signal) =>
+    readReadable(files, signal),
+  );
   // Not as part of the reading, which would go on to say it after a "Cancel".
   if (read?.failure) {
     alertFailure("Reading a photo", read.failure, translateText("NO_IMAGE_DATA_FOUND"));
@@ -103,7 +106,7 @@ export interface Framing {
 }
 
 const drawn = (file: Blob, options: ResizeOptions) =>
-  reading("photo", () => device.pictures.scale(file, options));
+  reading("photo", (signal) => device.pictures.scale(file, options, signal));
 
 /** Opens the cropper. `undefined` when the person cancels, or has been told of a failure. */
 export async function cropImageonEdit(

@@ -1,8 +1,9 @@
-import { withDeadline } from "@/core/async/deadline";
 import { UnreachableError } from "@/wire/expected";
+import { createSilenceTimer } from "@/wire/silence";
 import type { ReadRequest } from "./reader.worker";
 
-const PHOTO_MS = 15_000;
+/** A photo takes its time, and so does the worker's script, which may never come over a bad line. */
+const SILENCE_MS = 15_000;
 
 export interface Reader {
   /** The text of the QR code in the picture, empty if there is none. One picture at a time. */
@@ -12,14 +13,24 @@ export interface Reader {
 
 export function openReader(): Reader {
   const worker = new Worker(new URL("./reader.worker.ts", import.meta.url), { type: "module" });
+  let fail = () => {};
+  const silence = createSilenceTimer(SILENCE_MS, () => fail());
   return {
     read: (picture, isThorough = false) =>
       new Promise((resolve, reject) => {
-        worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data);
-        worker.onerror = () => reject(new UnreachableError("The code reader couldn't be loaded."));
+        fail = () => reject(new UnreachableError("The code reader couldn't be loaded."));
+        silence.restart();
+        worker.onerror = fail;
+        worker.onmessage = ({ data }: MessageEvent<string>) => {
+          silence.stop();
+          resolve(data);
+        };
         worker.postMessage({ picture, isThorough } satisfies ReadRequest, [picture]);
       }),
-    close: () => worker.terminate(),
+    close() {
+      silence.stop();
+      worker.terminate();
+    },
   };
 }
 
@@ -27,8 +38,7 @@ export function openReader(): Reader {
 export async function readPhotoCode(photo: Blob): Promise<string> {
   const reader = openReader();
   try {
-    const picture = await createImageBitmap(photo);
-    return await withDeadline(reader.read(picture, true), PHOTO_MS, "Reading a code");
+    return await reader.read(await createImageBitmap(photo), true);
   } finally {
     reader.close();
   }

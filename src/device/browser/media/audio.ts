@@ -60,15 +60,14 @@ export function createAudio(files: Files): Audio {
       const use = ({ bytes, seconds }: VoiceAnswer) => ({ file: new Blob([bytes]), seconds });
       return runJob(startWorker(), request, use, { signal });
     },
-    async describe(path) {
+    async describe(path, signal) {
       const request: SoundRequest = { file: await files.read(path) };
-      return runJob(startConverter(), request, (facts: AudioFacts) => facts);
+      return runJob(startConverter(), request, (facts: AudioFacts) => facts, { signal });
     },
-    async compress(from, to, bitrate) {
+    async compress(from, to, bitrate, signal) {
       const request: SoundRequest = { file: await files.read(from), bitrate };
-      return runJob(startConverter(), request, (bytes: ArrayBuffer) =>
-        files.write(to, new Blob([bytes])),
-      );
+      const store = (bytes: ArrayBuffer) => files.write(to, new Blob([bytes]));
+      return runJob(startConverter(), request, store, { signal });
     },
   };
 }

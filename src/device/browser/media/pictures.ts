@@ -41,18 +41,21 @@ export function createPictures(files: Files): Pictures {
   const inTurn = createKeyedQueue();
   const workers = createSpare(startWorker, SPARE_LIFE_MS);
 
-  async function scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture> {
+  async function scale(
+    file: Blob,
+    options: ResizeOptions,
+    signal?: AbortSignal,
+  ): Promise<ScaledPicture> {
     const size = await measure(file);
     if (size.width * size.height > MOST_PIXELS) {
       throw new UnreadableMediaError("The picture is too large.");
     }
     const request: PictureRequest = { file, size, options };
-    return inTurn("pictures", () =>
-      runJob(workers.take().worker, request, ({ bytes, ...size }: DrawnPicture) => ({
-        ...size,
-        file: new Blob([bytes], { type: "image/jpeg" }),
-      })),
-    );
+    const use = ({ bytes, ...size }: DrawnPicture) => ({
+      ...size,
+      file: new Blob([bytes], { type: "image/jpeg" }),
+    });
+    return inTurn("pictures", () => runJob(workers.take().worker, request, use, { signal }));
   }
 
   return {

@@ -2,7 +2,7 @@ import { type MouseEvent, useState } from "react";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { processing } from "@/services/pickers/choose";
+import { processing, reading } from "@/services/pickers/choose";
 import type { Video } from "@/services/pickers/videos";
 import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -88,7 +88,8 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
   const flash = useFlash(studio, true);
 
   async function handleSend(recorded: Video): Promise<void> {
-    await processing("video", async () => callback(await noteFrom(recorded)));
+    const note = await reading("video", (signal) => noteFrom(recorded, signal));
+    if (note) await processing("video", () => callback(note));
   }
 
   return (

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { use, useCallback, useMemo, useState } from "react";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { EAllModals, type ModalUpdateEvent, modalUpdates, type PropsOfModal } from "@/core/modals";
@@ -9,6 +9,8 @@ import { useIsFocused } from "@/ui/shell/navigation/place";
 import { CoverUnderCall } from "@/ui/shell/overlays/CoverUnderCall";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
+import { OnItsWay } from "@/ui/shell/views/OnItsWay";
+import { PlaceContext } from "@/ui/shell/views/placeContext";
 import { useChatSession } from "../session/context";
 import { sendVideoNote, type VideoNote } from "./open";
 
@@ -38,7 +40,10 @@ export function VideoNoteCamera() {
   const session = useChatSession();
   const isFocused = useIsFocused();
   const [request, setRequest] = useState<Request>();
-  const close = () => setRequest(undefined);
+  const close = useCallback(() => setRequest(undefined), []);
+  const chat = use(PlaceContext);
+  // The way back leads from the camera to the chat, also while the recorder's code has yet to come.
+  const place = useMemo(() => ({ ...chat, leave: close }), [chat, close]);
 
   useLocalEvent(modalUpdates, (event) => {
     if (!isOurs(event)) return;
@@ -69,7 +74,9 @@ export function VideoNoteCamera() {
       animation="fade"
       wide
     >
-      <LoadedView view={recorder} props={props} />
+      <PlaceContext value={place}>
+        <LoadedView view={recorder} props={props} meanwhile={<OnItsWay isDark />} />
+      </PlaceContext>
     </CoverUnderCall>
   );
 }

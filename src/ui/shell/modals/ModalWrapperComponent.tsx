@@ -14,6 +14,7 @@ import { CoverUnderCall } from "../overlays/CoverUnderCall";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
+import { ComingSign, OnItsWay } from "../views/OnItsWay";
 import { type Place, PlaceContext, useStanding } from "../views/placeContext";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
 import { containerOf, priorityOf, type Slot } from "./modalState";
@@ -44,8 +45,10 @@ function NameFromHeading({ onName }: { onName: OnName }) {
 function ModalView<Name extends SlotName>({ slot, onName }: { slot: Slot<Name>; onName: OnName }) {
   // A modal that is shown again at once has taken the place of what had the focus.
   useEffect(() => takeLostFocus(topLayerElement() ?? null), []);
+  const { sheet, clear } = containerOf(slot);
+  const meanwhile = sheet || clear ? <ComingSign /> : <OnItsWay />;
   return (
-    <LoadedView view={tables.modals[slot.name].view} props={slot.props}>
+    <LoadedView view={tables.modals[slot.name].view} props={slot.props} meanwhile={meanwhile}>
       <NameFromHeading onName={onName} />
     </LoadedView>
   );

@@ -4,7 +4,7 @@ import { uuidv4 } from "@/core/helpers/random";
 import { device } from "@/device";
 import { workingInCache } from "@/services/files/cleanUp";
 import { compressAudioSmart } from "@/services/files/compressAudio";
-import { processing } from "@/services/pickers/choose";
+import { reading } from "@/services/pickers/choose";
 import { openDocumentDirectory, type PickedDocument } from "@/services/pickers/documents";
 import { EMsgTypes } from "@/wire/enums";
 import { recipientsOf } from "../../preview/sendToChat";
@@ -19,9 +19,9 @@ import { previewDocument } from "./open";
 async function sendSound(session: ChatSession, picked: PickedDocument): Promise<void> {
   const copy = `${device.files.folders.cache}/${uuidv4()}${picked.fileType}`;
   let sound = copy;
-  const message = await processing("document", async () => {
+  const message = await reading("document", async (signal) => {
     await device.files.write(copy, picked.file);
-    const smaller = await compressAudioSmart(copy);
+    const smaller = await compressAudioSmart(copy, signal);
     sound = smaller?.uri ?? copy;
     const note = await asVoiceNote(picked, sound);
     return note && { ...note, metaData: { metaCompression: smaller?.metaCompression } };

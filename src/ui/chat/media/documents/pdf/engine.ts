@@ -5,6 +5,7 @@
 import { getDocument, PDFWorker, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
 import workerUrl from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
 import { MOST_PIXELS } from "@/device/shared/pictures";
+import { fetchFile } from "@/wire/fetchFile";
 
 /** Character maps, the two fonts that no phone has, and the decoders of scanned pages. */
 const RESOURCES = import.meta.glob<string>(
@@ -28,18 +29,15 @@ class OwnResources {
 /** The time that the worker has to give back its fonts and pictures. */
 const GRACE_MS = 1000;
 
+const TRIES = 2;
+
 let isAtHand = false;
 
 /** Whatever has been fetched once is kept for use without a connection. */
 export async function keepAtHand(): Promise<void> {
   if (isAtHand) return;
+  await fetchFile(workerUrl, TRIES);
   isAtHand = true;
-  try {
-    await (await fetch(workerUrl)).blob();
-  } catch (error) {
-    isAtHand = false;
-    throw error;
-  }
 }
 
 interface Opening {
@@ -52,6 +50,12 @@ interface Opening {
 /** The document. Rejects for a damaged file. */
 export async function openPdf(file: Blob, { signal, onPassword }: Opening) {
   const data = await file.arrayBuffer();
+  try {
+    // A worker waits for ever for a script that never comes.
+    await keepAtHand();
+  } catch {
+    return "notLoaded";
+  }
   signal.throwIfAborted();
   // Left to itself, the library would fall back on parsing in the page.
   const port = new Worker(workerUrl, { type: "module" });

@@ -46,9 +46,10 @@ export function followPin(newPin: NewPinWord | undefined): void {
   const known = Math.max(heardOf(), pin ? numberFrom(changedPinDT) : 0);
   if (numberFrom(change.changedPinDT) <= known) return;
   setChangedPin(change);
+  const pinLength = pinLengthOf(newPin);
   const saved = [
-    changedElsewhere().save(change),
-    corvelService.set({ pinLength: pinLengthOf(newPin) }),
+    changedElsewhere().save({ ...change, pinLength }),
+    corvelService.set({ pinLength }),
   ];
   inBackground("Noting a changed PIN", Promise.all(saved));
   // An open empty app has nothing to close, and would tell of the change. Without a PIN, a page asks for it already.
@@ -71,12 +72,12 @@ export function ownChangeIn(server: AccountRecord): Partial<PinChange> {
  * old PIN, or with none.
  */
 export function recallChangedPin(): void {
-  const { changedPinDT, changedPinBy } = changedElsewhere().get();
+  const { changedPinDT, changedPinBy, pinLength } = changedElsewhere().get();
   const { changedPinDT: acceptedDT } = corvelService.get();
   if (numberFrom(changedPinDT) <= numberFrom(acceptedDT)) return;
   setChangedPin({ changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) });
-  // The new PIN may be longer.
-  corvelService.merge({});
+  // The new PIN may be longer, and the record not saved since. Earlier releases noted that only there.
+  corvelService.merge(pinLength ? { pinLength: numberFrom(pinLength) } : {});
 }
 
 /**

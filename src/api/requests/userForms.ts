@@ -13,7 +13,8 @@ export async function sendRenewing(
   request: HttpRequest,
 ): Promise<unknown> {
   const client = currentClient();
-  const isPersons = request.method !== "GET" && mayShowChats();
+  // Whoever signs out may always do so.
+  const isPersons = request.method !== "GET" && !client.endsSession && mayShowChats();
   try {
     return await send(client, request);
   } catch (error) {

@@ -139,7 +139,12 @@ async function renew(account: string, endsSession = false): Promise<void> {
     lastRenewedToken = answer.data;
     // The new record is saved with the token, in one write.
     if (change) corvelService.merge(change);
-    followPin(answer.newPin);
+    if (answer.newPin) {
+      followPin(answer.newPin);
+      // A kill mustn't leave a phone that has the token, and doesn't know of the PIN.
+      await tolerate("Noting a changed PIN", device.settings.flush());
+      assertStillCurrent(account);
+    }
     await storeToken(answer.data, refreshDate);
     assertStillCurrent(account);
     await setAPIInstance();

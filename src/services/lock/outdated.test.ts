@@ -24,6 +24,7 @@ async function loadMore() {
     ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/proofs")),
+    ...(await import("@/core/state/socket")),
     ...(await import("@/api/errors")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/quickLogin/authenticateUser")),
@@ -487,6 +488,51 @@ test("nor does anybody get what is done there while the phone connects", async (
   await eventually(() => textsOf(cleo, ada)).toEqual([]);
 });
 
+test("a phone that is killed as it hears of the change, before it could note that, hears again before it does anything", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "see you at nine");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  // The disk is slower than the kill.
+  const { settings } = ada.device;
+  const never = () => new Promise<void>(() => {});
+  vi.spyOn(settings, "setSettingAsync").mockImplementation(never);
+  vi.spyOn(settings, "flush").mockImplementation(never);
+  ada.line.restore();
+  void ada.apiService.getAuthToken(true);
+  await eventually(ada.mayShowChats).toBe(false);
+  await ada.corvelService.set({});
+  await ada.goOffline();
+
+  const phone = await restart(ada);
+  expect(await enter(phone, PIN)).toBe(true);
+  phone.line.slowTo(4000);
+  const connecting = phone.goOnline().catch(() => {});
+  await eventually(phone.isSocketConnected).toBe(true);
+  await phone.eraseChatForEveryone(chatOf(phone, ben));
+  phone.line.slowTo(Number.POSITIVE_INFINITY);
+  await connecting;
+  await eventually(phone.mayShowChats).toBe(false);
+  await say(ben, ada, "are you there?");
+  await eventually(() => textsOf(phone, ben)).toEqual(["are you there?"]);
+  expect(await textsOf(ben, ada)).toEqual(["see you at nine", "are you there?"]);
+});
+
+test("a new PIN that is longer can be typed, though the app was killed as it heard of that", async () => {
+  const { ada, laptop } = await openTwo();
+  await ada.goOffline();
+  await laptop.savePin("137900");
+  ada.line.restore();
+  ada.device.killAfter(0);
+  await ada.apiService.getAuthToken(true).catch(() => {});
+  const phone = await restart(ada);
+  await reconnect(phone);
+  expect(await enter(phone, typed("137900"))).toBe(true);
+});
+
 test("a picture that is going up as the PIN is changed elsewhere leaves once the new one is typed, and only once", async () => {
   const { server, ada, laptop } = await openTwo();
   const ben = await openGuarded(server, "Ben");
@@ -520,6 +566,18 @@ test("a phone that is kept from connecting hears of the change at its first requ
   await expect(blocking).rejects.toMatchObject({ reason: "not-sent" });
   expect(ada.mayShowChats()).toBe(false);
   expect((await laptop.apiService.getBlockedFriends()).data).toEqual([]);
+});
+
+test("whoever signs out on a phone that hasn't heard yet is signed out at the server, too", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const { userNumber, device } = ada;
+  await ada.goOffline();
+  await laptop.savePin("1379");
+  await enter(ada, PIN);
+  ada.line.restore();
+  await ada.apiService.logoutUser();
+  const phone = { account: userNumber, udid: device.info.uniqueId };
+  expect(server.store.devices.find(phone)).toMatchObject({ signedIn: false });
 });
 
 /** Somebody enters the reverse of the PIN that was the account's until a moment ago. */

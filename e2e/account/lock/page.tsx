@@ -1,3 +1,4 @@
+import "@/assets/styles/index.css";
 import { createRoot } from "react-dom/client";
 import { PinLock } from "@/account/lock/PinLock";
 import { wireRooms } from "@/app/wiring";

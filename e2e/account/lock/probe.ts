@@ -5,7 +5,6 @@ import { createHash } from "@/wire/digest";
 
 /** The lock over a stand-in for the chats. The first run on a phone registers its account. */
 export async function start(pin: string): Promise<void> {
-  await import("@/assets/styles/index.css");
   installDevice(await openBrowserDevice());
   const phone = { ...(await loadLowerFloors()), device };
   if (!phone.globalState.currentUser) {

@@ -1,3 +1,4 @@
+import "@/assets/styles/index.css";
 import { StrictMode, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { globalState } from "@/core/globalState";

@@ -3,7 +3,6 @@ import { openBrowserDevice } from "@/device/browser";
 
 /** Draws every widget into `#root`, in the browser's colour scheme. Nothing in the app imports it. */
 export async function openGallery(): Promise<void> {
-  await import("@/assets/styles/index.css");
   installDevice(await openBrowserDevice());
   const { drawGallery } = await import("./Gallery");
   drawGallery();

@@ -200,11 +200,17 @@ function takesAnyRefusal(file: string, text: string): boolean {
 /** Nobody waits for the timer, the start has its splash, and the PDF viewer fetches its worker's script first. */
 const MAY_WAIT = /\/(backgroundTimer|databaseWorker|pdf\/engine)\.ts$/;
 
-/** A worker's script comes at first use, and nobody says so if it never does. */
+/** A worker's script is fetched at first use, and no browser says so if it never comes. */
 function waitsForWorker(file: string, text: string): boolean {
   if (!isIn(file, "src") || isTest(file) || MAY_WAIT.test(file)) return false;
   return text.includes("new Worker(") && !/(DEADLINE|SILENCE)_MS|runJob/.test(text);
 }
+
+const TEXT_RULES: readonly [isBroken: (file: string, text: string) => boolean, advice: string][] = [
+  [usesRawKeys, "it stores by raw key. Declare the value in src/core/prefs"],
+  [takesAnyRefusal, "it takes any refusal for a no. Ask isRefused or isNobody"],
+  [waitsForWorker, "its worker may never come. Give it a SILENCE_MS or DEADLINE_MS"],
+];
 
 const moduleOf = (file: string) => file.replace(/\.tsx?$/, "").toLowerCase();
 
@@ -232,15 +238,11 @@ export function faultsIn(files: ReadonlyMap<string, string>): string[] {
   return [
     ...homeless.map((file) => `${file}: its folder has no floor in scripts/floors.ts.`),
     ...broken,
-    ...[...files]
-      .filter(([file, text]) => usesRawKeys(file, text))
-      .map(([file]) => `${file}: it stores by raw key. Declare the value in src/core/prefs.`),
-    ...[...files]
-      .filter(([file, text]) => takesAnyRefusal(file, text))
-      .map(([file]) => `${file}: it takes any refusal for a no. Ask isRefused or isNobody.`),
-    ...[...files]
-      .filter(([file, text]) => waitsForWorker(file, text))
-      .map(([file]) => `${file}: its worker may never come. Give it a SILENCE_MS or DEADLINE_MS.`),
+    ...[...files].flatMap(([file, text]) =>
+      TEXT_RULES.filter(([isBroken]) => isBroken(file, text)).map(
+        ([, advice]) => `${file}: ${advice}.`,
+      ),
+    ),
     ...twinsIn([...files.keys()]).map(
       ([one, other]) => `${one} and ${other}: their names differ by no more than capitals.`,
     ),

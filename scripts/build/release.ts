@@ -28,7 +28,7 @@ function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
   const scripts = new Set([start.fileName, ...start.imports, ...boot.imports]);
   scripts.delete(boot.fileName);
   return [
-    // Ahead of the page's own small script: the first file gets the connection that is open already, and others wait for theirs.
+    // Ahead of the page's own small script: the first file gets the connection that is open already.
     { ...link(boot.fileName, { rel: "modulepreload" }), injectTo: "head-prepend" },
     ...[...scripts].map((file) => link(file, { rel: "modulepreload" })),
     ...styles.map((file) => link(file, { rel: "preload", as: "style" })),
@@ -39,8 +39,8 @@ function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
 const PRELOADER = /vite\/preload-helper/;
 const ASKS_FOR_MODULES = 'relList.supports("modulepreload")';
 
-/** As `forLaterStarts` in the service worker does for the page's own files. */
-function askForScriptsLater(code: string): string {
+/** Once there is a service worker, modules are asked for as scripts. `forLaterStarts` there says why. */
+function preloadAsScripts(code: string): string {
   if (!code.includes(ASKS_FOR_MODULES)) throw new Error("Vite asks for modules in another way now");
   return code.replace(
     ASKS_FOR_MODULES,
@@ -76,7 +76,7 @@ export function release({ compress }: { compress: boolean }): Plugin {
     },
     transform: {
       filter: { id: PRELOADER },
-      handler: (code) => fetchFilesFirst(askForScriptsLater(code)),
+      handler: (code) => fetchFilesFirst(preloadAsScripts(code)),
     },
     buildEnd(error) {
       if (error) return;

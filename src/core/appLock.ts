@@ -31,8 +31,8 @@ const COVER_FLAGS: readonly CoverFlag[] = [
 const owedNow = () => [isPinOwed(), isCodeOwed()].join();
 let owedThen = "";
 
-/** For whatever has changed one of the answers below. */
-export function announce(): void {
+/** Call it once one of the answers below has changed. */
+export function announceLock(): void {
   owedThen = owedNow();
   emitLocalEvent(EListners.lockChanged);
 }
@@ -42,7 +42,7 @@ export function isConcealing(): boolean {
   return globalState.reversPinEnabled;
 }
 
-/** The PIN that was entered waited for a mailed code, and may have been voided in place of that. */
+/** The PIN that was entered waited for a mailed code. That isn't owed any more, and the PIN may have been voided. */
 const isPinInDoubt = () => Boolean(ownRecord.get().isPinUnconfirmed) && !isCodeOwed();
 
 /** An account is signed in whose real PIN nobody has entered yet. A decoy stands in its place. */
@@ -136,7 +136,7 @@ export function useIsConcealing(): boolean {
   return useSyncExternalStore(subscribeToLock, isConcealing);
 }
 
-/** Heard before anybody's next step, and again at each further decoy or reverse PIN. */
+/** The listener runs at once when a decoy or reverse PIN is entered, and again at each further one. */
 export function onConcealingBegun(listener: () => void): () => void {
   return subscribeTo(EListners.reverseOrDecoyEnabled, (isOn) => isOn && listener());
 }
@@ -145,7 +145,7 @@ export function onConcealingBegun(listener: () => void): () => void {
 export function setCoverShown(flag: RaisedCover, isShown: boolean): void {
   if (Boolean(globalState[flag]) === isShown) return;
   globalState[flag] = isShown;
-  announce();
+  announceLock();
 }
 
 /**
@@ -172,7 +172,7 @@ let lockedAccount = "";
 
 /**
  * The lock names its account and compares with its PIN, so it doesn't fit whoever is signed in next behind it.
- * What he owes is asked for anew.
+ * What that account owes is asked for anew.
  */
 function dropLockOfAnother(): void {
   const account = currentUserNumber();
@@ -188,7 +188,7 @@ export function shutChats(): void {
   noteProofs(account, { hasPin: false });
   lockedAccount = account;
   globalState.showedPinModal = true;
-  announce();
+  announceLock();
 }
 
 /** Shows or hides only the lock's screen. Hiding it opens nothing. */
@@ -218,7 +218,7 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
     ...(isOwnerBack && { owner: "here" }),
   });
   globalState.showedPinModal = false;
-  announce();
+  announceLock();
 }
 
 /**
@@ -231,27 +231,27 @@ export function noteHeard(): void {
   if (!proofsOf(account).isUnheard) return;
   noteProofs(account, { isUnheard: false });
   settlePasswordQuestion(account);
-  announce();
+  announceLock();
 }
 
 /** The account's password was just typed, and is right. */
 export function settlePassword(account: string, _password: Typed): void {
   if (account !== currentUserNumber()) return;
   noteProofs(account, { isPasswordOwed: false });
-  announce();
+  announceLock();
 }
 
 /** For the page that holds the person while the account's keys are changed. */
 export function setHeldUp(isHeld: boolean): void {
   if (globalState.showedDoNotCloseModal === isHeld) return;
   globalState.showedDoNotCloseModal = isHeld;
-  announce();
+  announceLock();
 }
 
-/** The reverse PIN conceals too, but has yet to tell the friends. */
+/** Whether a decoy PIN has opened the empty app. After a reverse PIN the phone still has to tell the friends. */
 let isByDecoy = false;
 
-/** Whoever looks at the empty app may hear of nothing real. Its lock is the same as any other. */
+/** Whether somebody uses the empty app, who may hear of nothing real. Its lock is the same as any other. */
 export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
 
 /**
@@ -296,11 +296,11 @@ export function setConcealing(isOn: boolean, by?: "decoy"): void {
   if (isOn !== isConcealing()) noteProofs(account, { owner: undefined, mayFinish: undefined });
   globalState.reversPinEnabled = isOn;
   emitLocalEvent(EListners.reverseOrDecoyEnabled, isOn);
-  announce();
+  announceLock();
 }
 
 // A sign-in and a sign-out change the answers too, and so does the server's word on the second step.
 ownRecord.subscribe(() => {
   dropLockOfAnother();
-  if (owedNow() !== owedThen) announce();
+  if (owedNow() !== owedThen) announceLock();
 });

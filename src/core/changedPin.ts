@@ -1,8 +1,7 @@
 /**
- * The account's PIN was changed on another device, perhaps because somebody knows the former one, who may have this
- * phone. The server says so to a device that hasn't shown the new PIN, first of all with the token that it needs since.
- * The lock goes up at once, the server judges what is typed there, and what waits to be sent stays here until it has
- * accepted a PIN.
+ * The account's PIN was changed on another device, perhaps because somebody knows the former one. He may have this
+ * phone. The server says so with the next token, and at each greeting until the new PIN was typed here. The lock goes up
+ * at once, the server judges what is typed there, and what waits to be sent stays here until then.
  */
 import { PINLENGTH } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -28,29 +27,27 @@ export function pinChangeOf({ changedPinDT, changedPinBy }: Omit<NewPinWord, "pi
 
 type PinChange = ReturnType<typeof pinChangeOf>;
 
-const changedElsewhere = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
+const storedNote = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
 
-const heardOf = () => numberFrom(globalState.updatedPinValues?.changedPinDT);
+/** In seconds; 0 while the phone knows of no newer PIN. */
+const changedElsewhereAt = () => numberFrom(globalState.updatedPinValues?.changedPinDT);
 
 function setChangedPin(change: PinChange | undefined): void {
   globalState.updatedPinValues = change;
   globalState.isPinChanged = change !== undefined;
 }
 
-/** For each word of the server on the account. It counts also after a restart, until a new entry was accepted. */
+/** Call it with whatever the server says of the account's PIN. */
 export function followPin(newPin: NewPinWord | undefined): void {
   if (!newPin) return;
   const change = pinChangeOf(newPin);
   const { pin, changedPinDT } = corvelService.get();
   // The word may be older than the entry by which this phone knows that PIN.
-  const known = Math.max(heardOf(), pin ? numberFrom(changedPinDT) : 0);
+  const known = Math.max(changedElsewhereAt(), pin ? numberFrom(changedPinDT) : 0);
   if (numberFrom(change.changedPinDT) <= known) return;
   setChangedPin(change);
   const pinLength = pinLengthOf(newPin);
-  const saved = [
-    changedElsewhere().save({ ...change, pinLength }),
-    corvelService.set({ pinLength }),
-  ];
+  const saved = [storedNote().save({ ...change, pinLength }), corvelService.set({ pinLength })];
   inBackground("Noting a changed PIN", Promise.all(saved));
   // An open empty app has nothing to close, and would tell of the change. Without a PIN, a page asks for it already.
   if (pin && !isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
@@ -68,11 +65,10 @@ export function ownChangeIn(server: AccountRecord): Partial<PinChange> {
 }
 
 /**
- * At a start, ahead of the lock. Whoever has found the phone could otherwise take it off the line, and open it with the
- * old PIN, or with none.
+ * At a start, ahead of the lock. Without a line, a finder could otherwise open the phone with the old PIN, or with none.
  */
 export function recallChangedPin(): void {
-  const { changedPinDT, changedPinBy, pinLength } = changedElsewhere().get();
+  const { changedPinDT, changedPinBy, pinLength } = storedNote().get();
   const { changedPinDT: acceptedDT } = corvelService.get();
   if (numberFrom(changedPinDT) <= numberFrom(acceptedDT)) return;
   setChangedPin({ changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) });
@@ -91,28 +87,28 @@ export const dropChangedPin = (): void => setChangedPin(undefined);
  * keeps it. Earlier servers don't say.
  */
 export function settleChangedPin(changedPinDT = ""): string {
+  const heardOf = changedElsewhereAt();
   const accepted =
-    pinChangeOf({ changedPinDT, changedPinBy: "" }).changedPinDT || String(heardOf() || "");
-  if (heardOf() <= numberFrom(accepted)) dropChangedPin();
+    pinChangeOf({ changedPinDT, changedPinBy: "" }).changedPinDT || String(heardOf || "");
+  if (heardOf <= numberFrom(accepted)) dropChangedPin();
   return accepted;
 }
 
 /** A new PIN was chosen here since. */
 export function forgetChangedPin(): void {
   dropChangedPin();
-  changedElsewhere().remove();
+  storedNote().remove();
 }
 
 /**
- * Whether what waits here stays until the new PIN is typed. It may be by somebody who knows only the former one,
- * whatever it is dated: he can set the clock.
+ * Whether what waits to be sent stays here until the new PIN is typed. Somebody who knows only the former one may have
+ * written it, whatever its date says: he can set the clock.
  */
 export const isHeldForPin = () => Boolean(globalState.isPinChanged);
 
-/** By what they send. */
 const held = new Map<string, () => void>();
 
-/** For what `isHeldForPin` has held back. Whoever is signed in by then may be somebody else. */
+/** Sends what `isHeldForPin` has held back. Another account may be signed in by then. */
 export function oncePinHolds(what: string, send: () => void): void {
   held.set(what, send);
   // The server may have answered meanwhile.
@@ -120,7 +116,7 @@ export function oncePinHolds(what: string, send: () => void): void {
 }
 
 function sendHeld(): void {
-  if (globalState.isPinChanged) return;
+  if (isHeldForPin()) return;
   const steps = [...held.values()];
   held.clear();
   if (currentUserNumber() !== "") for (const send of steps) send();

@@ -1,6 +1,6 @@
 /** Whether the account's owner has just shown, amid the open app, that it is in his own hands. */
 import { currentUserNumber } from "./account";
-import { announce, isAppLocked } from "./appLock";
+import { announceLock, isAppLocked } from "./appLock";
 import { within } from "./async/within";
 import { ANSWERED_WITHIN_MS } from "./state/away";
 import { noteProofs, proofsOf } from "./state/proofs";
@@ -13,7 +13,7 @@ import type { Typed } from "./typed";
 export function admitOwner(account: string, _pin: Typed): void {
   if (account !== currentUserNumber()) return;
   noteProofs(account, { owner: "here" });
-  announce();
+  announceLock();
 }
 
 /** The page that needed the owner has closed or, "away", was left for so long that it may be somebody else's by now. */
@@ -23,7 +23,7 @@ export function dismissOwner(owner?: "away"): void {
   if (!proofs.owner) return;
   const mayFinish = isOwnerHere() ? within(ANSWERED_WITHIN_MS) : proofs.mayFinish;
   noteProofs(account, { owner, mayFinish });
-  announce();
+  announceLock();
 }
 
 export function isOwnerHere(): boolean {

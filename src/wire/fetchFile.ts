@@ -1,5 +1,5 @@
-// Fetches the app's own files, for the page and for the service worker. The build writes this file into that, so it
-// imports nothing.
+// Fetches the app's own files, for the page and for the service worker. The build writes this file into the worker,
+// so it imports nothing.
 
 const SILENCE_MS = 10_000;
 const LOOK_MS = 1000;
@@ -27,10 +27,7 @@ async function fetchUnlessSilent(path: string): Promise<Response> {
   }
 }
 
-/**
- * Tries again by itself: a page's `import()` waits for ever on a dead connection, and so would
- * every later one of the same file.
- */
+/** Tries again when the line falls silent, `tries` times in all. */
 export async function fetchFile(path: string, tries: number): Promise<Response> {
   try {
     return await fetchUnlessSilent(path);

@@ -11,7 +11,8 @@ export async function loadLinking() {
   const { deleteAccount } = await import("@/account/verifyPin/deleteAccount");
   const { finishOwedRemovals } = await import("@/services/session/owedRemovals");
   const { checkPin } = await import("@/account/verifyPin/checkPin");
-  const { checkSixDigit, handlePinCallback } = await import("@/services/lock/lock");
+  const { checkSixDigit } = await import("@/services/lock/lock");
+  const { handlePinCallback } = await import("@/services/lock/entries");
   const { leaveEndedSession, signoutProcess } = await import("@/services/session/signOut");
   const { emitMessageBubbleMessageSeenTime, emitViewOnceOpened } = await import(
     "@/messaging/send/notices"

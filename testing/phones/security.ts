@@ -16,6 +16,7 @@ export async function load() {
   const { emitLocalEvent, subscribeTo } = await import("@/core/events");
   const { isAppLocked, isConcealing } = await import("@/core/appLock");
   const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
+  const entries = await import("@/services/lock/entries");
   const lock = await import("@/services/lock/lock");
   const { securityOperations } = await import("@/services/security");
   const { sessionOperations } = await import("@/services/session");
@@ -27,6 +28,7 @@ export async function load() {
   return {
     ...chatter,
     ...{ emitLocalEvent, subscribeTo, eraseChatForMe, isAppLocked, isConcealing, navigations },
+    ...entries,
     ...lock,
     ...securityOperations,
     ...sessionOperations,

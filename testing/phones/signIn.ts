@@ -19,7 +19,7 @@ async function load() {
   const { eraseBeforeShowing, executeSelfDestructProcedure } = await import(
     "@/services/retention/selfDestruct"
   );
-  const { handlePinCallback } = await import("@/services/lock/lock");
+  const { handlePinCallback } = await import("@/services/lock/entries");
   const { syncLoadingState } = await import("@/core/store");
   const accountCheck = await import("@/account/login/flow/accountCheck");
   const outputs = await watchOutputs();

@@ -131,7 +131,7 @@ export function forget(hub: Hub, from: Sender, group: Group, account: string): v
     tellInGroup(hub, from, group, { to: participantsOf(hub, group), event });
   }
   if (own?.request === "pending") tellAdmins(hub, from, group);
-  // Of groups that one has deleted there is no limit, and a view takes twenty kilobytes.
+  // Somebody may delete any number of groups, and each view would take twenty kilobytes.
   hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now(), lastView: null });
   dropAllFor(hub, from, [account], group.id);
   hub.keptFiles.releaseChat(group.id, [account]);

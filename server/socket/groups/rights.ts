@@ -71,7 +71,7 @@ const NOTICES = [
   EGroupTypes.ADD_USER,
 ] as const;
 
-/** They carry the new value, and change it as a `CONFIG_CHANGE` would. */
+/** Notices that carry a new value, and set it as a `CONFIG_CHANGE` would. */
 const ADMINS_NEWS = [
   EGroupTypes.GROUP_IMAGE,
   EGroupTypes.INVITE_USER_AS_ADMIN,
@@ -84,13 +84,15 @@ export const SENDABLE_TO_SOME = [...WORDS, ...REMARKS] as const;
 export const SENDABLE = [...WORDS, ...NOTICES, ...ADMINS_NEWS, EGroupTypes.REMOVE_USER] as const;
 export type Sendable = (typeof SENDABLE)[number];
 
-/** Who has gone may still say what the group has heard by then. */
-export const hasGone = (member: GroupMember | null | undefined) =>
-  member?.standing === "left" || member?.standing === "deleted";
+/** An admin who leaves also says that he is none any more. Once he has gone, the group knows that. */
+export function isLateFarewell(hub: Hub, id: string, account: string, type: string): boolean {
+  const standing = type === EGroupTypes.REMOVE_ADMIN && seatIn(hub, id, account)?.own?.standing;
+  return standing === "left" || standing === "deleted";
+}
 
 const isOneOf = (types: readonly string[], type: string) => types.includes(type);
 
-/** Who goes, or puts somebody out, has a rule of his own. */
+/** Not for `REMOVE_USER`, which has a rule of its own. */
 export function rightToSend(type: Sendable): Right {
   if (isOneOf(WORDS, type)) return "poster";
   return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";

@@ -27,7 +27,7 @@ export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
   hub.limiter.hasLeft("groupPosts", from.account, SHARE_WITH_FAREWELLS) &&
   mayFill(SHARE_WITH_FAREWELLS, hub, from);
 
-/** Of all others, the name stays once they have arrived. */
+/** Whether a post's name is kept once everybody has it. An author may add only so many of those in a day. */
 const isRemembered = (type: string) =>
   ![EGroupTypes.DELIVERY, EGroupTypes.KEY_CHANGED, EMsgTypes.messageSeen].some((it) => it === type);
 
@@ -64,7 +64,7 @@ export function spendSpaceInGroups(
   countStored(hub, from, kilobytes + KB_PER_COPY * copies);
 }
 
-/** For what is news in the group. What the server repeats to one of its people is his doing, and not the author's. */
+/** For a post's first time. When the server repeats one to somebody, that isn't its author's doing. */
 export function countPost({ limiter }: Hub, { account }: Sender, type: string): void {
   if (isRemembered(type)) limiter.count("groupPosts", account);
 }

@@ -14,7 +14,7 @@ import { hasJoined, type Seat, seatIn } from "./rights";
 
 const TRY_AGAIN_AFTER = MINUTE;
 
-/** What he wrote goes from every member's phone, as it does from his friends'. */
+/** What the account wrote goes from every member's phone, as it does from its friends'. */
 function eraseWritten(hub: Hub, from: Sender, seat: Seat): void {
   const message = recordAbout(hub, from.account, OWN_MESSAGES);
   eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message });

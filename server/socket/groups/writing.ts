@@ -15,13 +15,12 @@ import { wasErased } from "./erasing";
 import { type GroupRecord, shareInGroup } from "./groupPost";
 import { forget, part, participantsOf } from "./members";
 import {
-  hasGone,
   hasJoined,
   holds,
+  isLateFarewell,
   rightToSend,
   type Seat,
   type Sendable,
-  seatIn,
   seatWith,
 } from "./rights";
 import { hasSpaceInGroups, makeSpaceInGroups } from "./space";
@@ -123,8 +122,7 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
     takeOut(hub, caller, seatWith(hub, groupId, account, "known"), writing);
     return;
   }
-  const isFarewell = message.type === EGroupTypes.REMOVE_ADMIN;
-  if (isFarewell && hasGone(seatIn(hub, groupId, account)?.own)) return;
+  if (isLateFarewell(hub, groupId, account, message.type)) return;
 
   const seat = seatWith(hub, groupId, account, rightToSend(message.type));
   if (wasErased(seat, message)) return;

@@ -12,7 +12,7 @@ import { eraseForEveryone, eraseForMe } from "../groups/erasing";
 import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
 import { grant, invite, uninvite } from "../groups/inviting";
 import { closeGroup, holdGroups, join, participantsOf, sendAway } from "../groups/members";
-import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/rights";
+import { hasJoined, isLateFarewell, type Right, seatIn, seatWith } from "../groups/rights";
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { hasSpaceForFarewells } from "../groups/space";
 import { write, writeTo } from "../groups/writing";
@@ -107,8 +107,7 @@ function wordsChanged({ groupName, groupDescription }: Settled, { details }: Gro
 function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
   const { account } = caller;
   const { type, subType, groupId: id, chosenAt } = input;
-  const isFarewell = subType === EGroupTypes.REMOVE_ADMIN && hasGone(seatIn(hub, id, account)?.own);
-  if (isFarewell) return;
+  if (isLateFarewell(hub, id, account, subType)) return;
   const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
   const { group } = seat;
   // Everybody is told, as of a post.

@@ -79,13 +79,13 @@ export function findPair<From extends Asker>(
 /** Null when the receiver doesn't want this of the sender, who is not to be told so. */
 export function admit(pair: Pair<Asker>, approach: Approach): Audience | null {
   if (!APPROACHES[approach](pair)) return null;
-  // Whoever may write without end has been let in.
+  // A sender who may write without limit has been accepted.
   const isKnown = pair.isKnown || (pair.sides !== null && leftUntilAnswer(pair) === null);
   const closeness = pair.isBlocked ? "blocked" : isKnown ? "friend" : "stranger";
   return new Audience(pair.from, pair.to, closeness);
 }
 
-/** For what an official account says. People's settings are for people, but a block is for anybody. */
+/** For an official account's messages. The receiver's settings are only for people, but his block holds for all. */
 export const hearsOfficial = ({ from, to, isBlocked }: Pair<Asker>): Audience | null =>
   isBlocked ? null : new Audience(from, to, "friend");
 

@@ -20,7 +20,7 @@ const RINGS_AT_MOST = MINUTE;
 const OFFERED_FOR = 50 * SECOND;
 /** The last words of a call may arrive after its end. */
 const HEARD_AFTER_END = 30 * SECOND;
-/** Of what the two phones tell each other while nobody talks. The callee sees nothing of it, and may not know the caller. */
+/** So much may pass between the phones while nobody talks. The callee sees nothing of it, and may not know the caller. */
 const MOST_UNANSWERED = 50;
 
 interface Party {

@@ -113,8 +113,8 @@ export function createPost(
   const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
 
   /**
-   * Sends the event to each of the audience's devices that is here, and keeps the item for all. Whoever has had his
-   * day's share from the sender, as of erasures, which always find space, hears the last of them when he next connects.
+   * Sends the event to each of the audience's devices that is here, and keeps the item for all. Past the sender's limit
+   * for the day, which only erasures get to, it is just kept: the devices hear of it when they next connect.
    */
   function distribute(
     audience: Audience,
@@ -171,7 +171,7 @@ export function createPost(
   return {
     putOff,
 
-    /** What its codec has wrapped already. */
+    /** Like `send`, for a payload that the codec of the connection has wrapped already. */
     sendWrapped({ socket }: Connection, event: string, wrapped: SocketTransportPayload): void {
       turns.afterCommit(() => socket.emit(event, wrapped));
     },
@@ -182,9 +182,9 @@ export function createPost(
     /** The server's own word to one connection. What comes from a person needs an `Audience`. */
     send,
 
-    /** Like `send`, but unsealed: the app reads these few events as they come. */
-    sendPlain({ socket }: Connection, event: string, ...payload: unknown[]): void {
-      turns.afterCommit(() => socket.emit(event, ...payload));
+    /** Like `send`, for an event that has no payload to be sealed. */
+    sendPlain({ socket }: Connection, event: string): void {
+      turns.afterCommit(() => socket.emit(event));
     },
 
     /** A word that the app never acknowledges: at once if the device is here, else kept for it. */

@@ -11,21 +11,21 @@ export const KB = 1024;
 /** New content stops here, so that it can still be edited and erased. */
 export const SHARE_FOR_CONTENT = 0.8;
 
-/** Phones send these by themselves. Whoever has them send many, and fetches none, mustn't silence their owners. */
-const UNASKED: readonly string[] = [
+/** Phones send these by themselves. Others can make them send many, and mustn't silence their owners by that. */
+const AUTOMATIC: readonly string[] = [
   EMsgTypes.delivery,
   EGroupTypes.DELIVERY,
   EMsgTypes.userPrivacy,
 ];
-const SHARE_FOR_UNASKED = 0.5;
+const SHARE_FOR_AUTOMATIC = 0.5;
 
 /** The part of a sender's space that messages of this type may fill. */
 export function shareFor(type: string): number {
-  if (UNASKED.includes(type)) return SHARE_FOR_UNASKED;
+  if (AUTOMATIC.includes(type)) return SHARE_FOR_AUTOMATIC;
   return hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
 }
 
-/** This much may wait for each receiver whatever waits for others, so that those who never fetch silence nobody. */
+/** This much may wait for each receiver, whatever waits for others: people who never fetch theirs silence nobody. */
 const RESERVE_KB = 64;
 
 /** Of the space that all strangers share. The rest is for the first words of others. */
@@ -41,7 +41,7 @@ export function sizeLimitOf(type: string): SizeLimit {
   return isNotice || hasTrait(type, "shown") ? "noticeKb" : "signalKb";
 }
 
-const SHARES = {
+const WAITING_LIMITS = {
   friend: "waitingKbFromFriend",
   stranger: "waitingKbFromStranger",
   blocked: "waitingKbFromBlocked",
@@ -52,19 +52,19 @@ export const isFromStranger = ({ closeness }: Audience) =>
 
 const pairOf = ({ sender, account }: Audience) => `${sender.account} ${account}`;
 
-const REACHES = {
+const DAILY_LIMITS = {
   friend: "kbToFriend",
   stranger: "kbToStranger",
   blocked: "kbToStranger",
 } as const;
 
-/** Nobody may see what a changed app sends him, so it has an end, and soon where he has never answered. */
+/** Even between friends there is an end for each day: a changed app can send what nobody ever sees. */
 export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audience): boolean =>
   audience.closeness === "self" ||
-  (limiter.hasLeft(REACHES[audience.closeness], pairOf(audience)) &&
+  (limiter.hasLeft(DAILY_LIMITS[audience.closeness], pairOf(audience)) &&
     (!isFromStranger(audience) || limiter.hasLeft("kbToStrangers", audience.sender.account)));
 
-/** Upon most of a stranger's items, the phone asks the server for his record, and gets his small picture with it. */
+/** What most of a stranger's items cost at least: the phone then fetches his record, with his small picture. */
 export const LOOK_UP_KB = 16;
 
 export function countReached(
@@ -73,20 +73,21 @@ export function countReached(
   kilobytes: number,
 ): void {
   if (audience.closeness === "self") return;
-  limiter.count(REACHES[audience.closeness], pairOf(audience), kilobytes);
+  limiter.count(DAILY_LIMITS[audience.closeness], pairOf(audience), kilobytes);
   if (isFromStranger(audience)) limiter.count("kbToStrangers", audience.sender.account, kilobytes);
 }
 
-/** All that waits of one sender's, and the part of his space that it may fill. */
 interface Waiting {
+  /** All that waits of the sender's. */
   bytes(): number;
+  /** His space, of which that may fill `part`. */
   limit: "waitingKbFromAccount" | "waitingKbInGroups" | null;
   part: number;
 }
 
 /**
- * Whether more of the sender's may wait, and his address may have more stored today. Once it may not, a little of his
- * own is left.
+ * Whether more of the sender's may wait. His address may have only so much stored in a day. Past that, each account
+ * there has a little of its own.
  */
 export function mayWait(
   { limiter }: Pick<Context, "limiter">,
@@ -123,7 +124,8 @@ export function hasSpace(
   const { sender, account, closeness } = audience;
   const perKb = part * KB;
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
-  if (closeness !== "self" && waiting >= limiter.most(SHARES[closeness]) * perKb) return false;
+  if (closeness !== "self" && waiting >= limiter.most(WAITING_LIMITS[closeness]) * perKb)
+    return false;
   if (!mayReach({ limiter }, audience)) return false;
   if (isFromStranger(audience)) {
     const share = waiting < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW;

@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
-import { provePin } from "@/services/lock/lock";
+import { provePin } from "@/services/lock/entries";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";

@@ -24,7 +24,6 @@ async function signedIn() {
     ...(await import("./savePin")),
     ...(await import("./newPin")),
     ...(await import("./decoyPin")),
-    ...(await import("@/services/lock/lock")),
     ...(await import("../credentials/savePassword")),
   }));
   return { server, ada, profile: () => server.store.accounts.get(ada.userNumber).profile };

@@ -4,7 +4,7 @@ import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { provePin } from "@/services/lock/lock";
+import { provePin } from "@/services/lock/entries";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
 import { LoginHeader } from "../login/LoginHeader";

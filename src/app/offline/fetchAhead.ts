@@ -2,10 +2,10 @@ import { UnreachableError } from "@/wire/expected";
 import { fetchFile } from "@/wire/fetchFile";
 import { isSplashShown } from "../boot/splash";
 
-/** Few: somebody waits, and wants to be told. */
+/** Few, since somebody waits for the answer. */
 const TRIES = 2;
 
-/** What has come, or is on its way. */
+/** The files that have come, or are on their way. */
 const asked = new Map<string, Promise<void>>();
 
 async function bring(path: string): Promise<void> {
@@ -25,8 +25,8 @@ function bringOnce(path: string): Promise<void> {
 
 /**
  * The build has every `import()` wait for this, so that code which never comes fails in time, and the next try fetches
- * it anew. The `import()` then finds the files in the browser's own cache. A start can't wait, and its splash offers a
- * way on; and once there is a service worker, that sees to it.
+ * it anew. The `import()` then finds the files in the browser's own cache. Not at a start, whose splash offers a way on,
+ * nor with a service worker, which does the same by itself.
  */
 export async function fetchAhead(paths: readonly string[]): Promise<void> {
   if (isSplashShown() || navigator.serviceWorker?.controller) return;

@@ -1,6 +1,6 @@
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
 import { afterPause } from "@/core/time/idle";
-import { entriesJudged } from "@/services/lock/lock";
+import { entriesJudged } from "@/services/lock/entries";
 import { firstScreenShown } from "../firstScreen";
 
 /** Who reaches for the next digit is quicker. */

@@ -38,7 +38,6 @@ async function openWithViews() {
     ...(await import("@/services/chat/opening")),
     ...(await import("@/messaging/friends/lookup")),
     ...(await import("@/services/links/launch")),
-    ...(await import("@/services/lock/lock")),
     ...(await import("@/services/server/updates")),
     ...(await import("@/ui/shell/modals/modalHost")),
     ...(await import("@/ui/shell/navigation/navigator")),

@@ -1,4 +1,4 @@
-/** What a notice has the phone ask of the server, which may fail although the connection stands. */
+/** For notices that make the phone ask the server something, which may fail although the connection stands. */
 import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { createRetries } from "../retries";
@@ -14,7 +14,7 @@ export interface ServerCopy {
 
 const retries = createRetries("Doing again what a notice asks for");
 
-/** Releases the copy once `work` is done. After a failure it is done again, though the connection stands. */
+/** Releases the copy once `work` is done. After a failure, `work` is done again by itself. */
 export async function releaseOnceDone(
   copy: ServerCopy,
   work: () => Promise<unknown>,
@@ -32,8 +32,8 @@ export async function releaseOnceDone(
 }
 
 /**
- * For a handler that has done all but `work`. That isn't waited for: on a line that has just died, everything
- * that the next one brings would wait too.
+ * For a handler that has done all but `work`. Nobody waits for `work`: on a line that has just died, all messages of
+ * the next connection would wait too.
  */
 export function finishLater(
   what: string,

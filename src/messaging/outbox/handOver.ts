@@ -36,7 +36,7 @@ export class UnansweredError extends MessageRefusedError {}
  */
 export class NoMemberError extends MessageRefusedError {}
 
-/** It goes once the PIN holds (`oncePinHolds`). */
+/** The message goes later, by `oncePinHolds`. */
 export class HeldForPinError extends ExpectedError {}
 
 /** The friend has another key since, and couldn't read the message. */

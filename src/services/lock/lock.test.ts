@@ -264,10 +264,7 @@ describe("wrong PINs", () => {
   });
 
   test("count in the open app as well, where a PIN is asked for before it is changed", async () => {
-    const ada = await openGuardedWith(await openServer(), async () => ({
-      ...(await load()),
-      ...(await import("./lock")),
-    }));
+    const ada = await openGuarded(await openServer());
     await enter(ada, WRONG_PIN);
     await enter(ada, PIN);
     expect(await ada.provePin(PIN)).toEqual({ isRight: true });
@@ -287,7 +284,6 @@ describe("wrong PINs", () => {
         ...(await load()),
         ...(await import("@/core/appLock")),
         ...(await import("@/core/ownerHere")),
-        ...(await import("./lock")),
       }));
       await switchOnDecoyPin(ada);
       await switchOnReversePin(ada);
@@ -306,7 +302,6 @@ describe("wrong PINs", () => {
       ...(await load()),
       ...(await import("@/core/appLock")),
       ...(await import("@/core/ownerHere")),
-      ...(await import("./lock")),
     }));
     await ada.provePin(PIN);
     ada.checkSixDigit();

@@ -1,247 +1,39 @@
-/** The PIN lock apart from its screen: when it goes up, and what an entry does to it. */
+/** When the PIN lock goes up, and when it lifts without a PIN. */
 
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { alertService, plainAlerts } from "@/core/alerts";
+import { alertService } from "@/core/alerts";
 import {
   isCodeOwed,
   isConcealing,
   mayShowChats,
   openChats,
-  setPinLockShown,
   shutChats,
   subscribeToLock,
   TYPED_RECENTLY,
 } from "@/core/appLock";
-import { watchLeaving } from "@/core/async/lateReplies";
-import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { admitOwner } from "@/core/ownerHere";
-import { secrets } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
-import { whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
-import type { Typed } from "@/core/typed";
-import { realPinEntered } from "../erasing/deadline";
-import { setDontAskChoice } from "../security/dontAsk";
-import {
-  beginWarningsAnew,
-  countGuess,
-  forgiveGuesses,
-  lockoutOf,
-  warnOfWrongPin,
-} from "../security/guesses";
-import type { WrongAttemptInfo } from "../security/lockouts";
-import { isForServerToJudge, ownPin } from "../security/ownPin";
-import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
+import { countGuess } from "../security/guesses";
+import { ownPin } from "../security/ownPin";
+import { closeSkipWindow, isUnlockWaived } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
-
-/** With so many wrong attempts on record, the next one signs out. */
-const ATTEMPTS_BEFORE_SIGN_OUT = 3;
-
-export interface EntryOutcome {
-  isAccepted: boolean;
-  /** For the warning line, after a wrong PIN. */
-  wrongAttempt?: WrongAttemptInfo;
-}
-
-let opening: Promise<typeof import("./opening")> | undefined;
-
-/** Never a plain import: this file loads ahead of all else, so that a PIN is taken at once. */
-function loadOpening(): Promise<typeof import("./opening")> {
-  opening ??= import("./opening").catch((error: unknown) => {
-    opening = undefined;
-    throw error;
-  });
-  return opening;
-}
-
-async function whatFollows() {
-  await whenStartedUp();
-  return loadOpening();
-}
-
-const REFUSED: EntryOutcome = { isAccepted: false };
-
-// One entry at a time, so that each is counted before the next is looked at.
-const inTurn = createKeyedQueue();
-
-/** Without its remembered password the account can only come back by a full sign-in. */
-async function signOutLockedOut(account: string, notice = ""): Promise<void> {
-  const { dbService, signOutForLockout } = await whatFollows();
-  await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
-  const words = await signOutForLockout(notice);
-  if (words) plainAlerts.show(words);
-}
-
-/** The app may have been killed between a lockout's start and its sign-out. */
-async function enforceLockout(account: string): Promise<boolean> {
-  const notice = await lockoutOf(account);
-  if (!notice || currentUserNumber() !== account) return false;
-  await signOutLockedOut(account, notice);
-  return true;
-}
-
-async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
-  const wrongAttempt = await warnOfWrongPin(account);
-  if (currentUserNumber() !== account) return REFUSED;
-  if (wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
-  else plainAlerts.show(translateText("ALERT19"));
-  return { isAccepted: false, wrongAttempt };
-}
-
-interface Entry {
-  pin: Typed;
-  dontAsk: boolean;
-  /** The app was left while the PIN was being checked: whoever comes back is asked anew. */
-  isLeft: () => boolean;
-}
-
-function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => void): EntryOutcome {
-  if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
-  // The server has said meanwhile that this is no longer the account's PIN.
-  if (globalState.isPinChanged) return REFUSED;
-  setDontAskChoice(dontAsk);
-  if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
-  // Opened with a PIN that was changed elsewhere since.
-  else if (isUnlockWaived()) inBackground("Closing the skip window", closeSkipWindow());
-  if (isLeft() && !isUnlockWaived()) return REFUSED;
-  openChats(account, pin);
-  realPinEntered(account);
-  resume();
-  return { isAccepted: true };
-}
-
-async function unlock(account: string, entry: Entry): Promise<EntryOutcome> {
-  const { resumeAfterUnlock } = await whatFollows();
-  const outcome = open(account, entry, resumeAfterUnlock);
-  // The next entry waits for it, and the chats needn't.
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
-  return outcome;
-}
-
-/** The empty app is open. Knowing a decoy PIN gives nobody more guesses at the real one. */
-async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
-  await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
-  const { resumeAfterUnlock } = await whatFollows();
-  if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
-  alertService.dismissAll();
-  setPinLockShown(false);
-  resumeAfterUnlock();
-  return { isAccepted: true };
-}
-
-/** A guess that the server never judged, since the app was killed meanwhile, wasn't wrong. */
-const countUnlessServerDoes = async (account: string) =>
-  isForServerToJudge() ? undefined : countGuess(account, "pin");
-
-/** The entry may be a new PIN whose answer was lost. False when that can't be judged, and the person has been told so. */
-async function settleChange(account: string, pin: Typed): Promise<boolean> {
-  const isChanging = Boolean(secrets.pendingSecret.of(account).get());
-  return !isChanging || (await whatFollows()).settleTypedPin(pin);
-}
-
-async function takeEntry(entry: Entry): Promise<EntryOutcome> {
-  const account = currentUserNumber();
-  const wasLocked = globalState.showedPinModal;
-  if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
-  if (!(await settleChange(account, entry.pin))) return REFUSED;
-  // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
-  const { verifySecurityPIN } = await whatFollows();
-  // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
-  const isLockGone = wasLocked && !globalState.showedPinModal;
-  if (currentUserNumber() !== account || isLockGone) return REFUSED;
-  writeLogToFile("Verifying security pin");
-  const guess = await countUnlessServerDoes(account);
-  const { code } = await verifySecurityPIN(entry.pin);
-  if (code === "invalid_pin") {
-    const { wrongCount } = guess ?? (await countGuess(account, "pin"));
-    return refuseWrongPin(account, wrongCount);
-  }
-  if (guess) await tolerate("Taking the attempt back", guess.takeBack());
-  if (code === "undecided") return REFUSED;
-  return code === "empty_app" ? showEmptyApp(account, entry) : unlock(account, entry);
-}
-
-/** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
-export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
-  const hasLeft = watchLeaving();
-  const entry = { pin, dontAsk, isLeft: () => globalState.showedPinModal && hasLeft() };
-  return inTurn("lock", () => takeEntry(entry)).catch((error: unknown) => {
-    alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
-    return REFUSED;
-  });
-}
-
-/** Resolves once no entry is being judged. */
-export const entriesJudged = () => inTurn("lock", async () => {});
-
-/**
- * For whoever has forgotten the PIN at the lock of a decoy, which reaches no server. False if a PIN has lifted that
- * lock meanwhile.
- */
-export async function leaveDecoy(): Promise<boolean> {
-  if (!isConcealing()) return true;
-  const { stopConcealing } = await whatFollows();
-  return inTurn("lock", async () => {
-    if (globalState.showedPinModal) stopConcealing();
-    return globalState.showedPinModal;
-  });
-}
-
-/** Without a `reason`, the account has been signed out for the wrong PIN, or the app was left. */
-type Proof = { isRight: true } | { isRight: false; reason?: string };
-
-async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
-  const account = currentUserNumber();
-  if (await enforceLockout(account)) return { isRight: false };
-  if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
-  const { passesAsPin } = await whatFollows();
-  const guess = await countUnlessServerDoes(account);
-  if (await passesAsPin(pin)) {
-    // A decoy forgives no guesses at the real PIN.
-    const forgive = async () =>
-      isConcealing() ? guess?.takeBack() : forgiveGuesses(account, "pin", pin);
-    await tolerate("Forgiving the wrong attempts", forgive());
-    if (hasLeft()) return { isRight: false };
-    admitOwner(account, pin);
-    return { isRight: true };
-  }
-  const { wrongCount } = guess ?? (await countGuess(account, "pin"));
-  await warnOfWrongPin(account);
-  if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
-    return { isRight: false, reason: translateText("ALERT19") };
-  }
-  await signOutLockedOut(account, (await lockoutOf(account)) || "");
-  return { isRight: false };
-}
-
-/**
- * For places in the open app that ask for the PIN: the right one admits its owner. A wrong guess there costs the same
- * as at the lock.
- */
-export function provePin(pin: Typed): Promise<Proof> {
-  const hasLeft = watchLeaving();
-  return inTurn("lock", () => judge(pin, hasLeft)).catch((error: unknown) => {
-    logFailure("Checking the PIN", error);
-    return { isRight: false, reason: translateText("PIN_NOT_CHECKED") };
-  });
-}
+import { ATTEMPTS_BEFORE_SIGN_OUT, enforceLockout, inLockTurn } from "./entries";
+import { loadOpening, whatFollows } from "./whatFollows";
 
 function showLock(): void {
   const account = currentUserNumber();
   if (!account || globalState.showedPinModal) return;
   alertService.dismissAll();
   shutChats();
-  inBackground(
-    "Looking for a lockout",
-    inTurn("lock", () => enforceLockout(account)),
-  );
+  const enforcing = inLockTurn(() => enforceLockout(account));
+  inBackground("Looking for a lockout", enforcing);
   // Read while the PIN is typed, so that the chat list is there when the lock lifts.
   const reading = whatFollows().then(({ dbService }) => dbService.getConversations(account));
   inBackground("Getting local conversations", reading);
@@ -269,6 +61,19 @@ export async function mayTryDecoy(): Promise<boolean> {
   return false;
 }
 
+/**
+ * For whoever has forgotten the PIN at the lock of a decoy, which reaches no server. False if a PIN has lifted that
+ * lock meanwhile.
+ */
+export async function leaveDecoy(): Promise<boolean> {
+  if (!isConcealing()) return true;
+  const { stopConcealing } = await whatFollows();
+  return inLockTurn(async () => {
+    if (globalState.showedPinModal) stopConcealing();
+    return globalState.showedPinModal;
+  });
+}
+
 async function openWithoutPin(account: string): Promise<void> {
   if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
   const { openRealApp, resumeAfterUnlock } = await whatFollows();
@@ -285,7 +90,7 @@ export async function unlockIfWaived(): Promise<void> {
   // Behind a decoy the window is closed, and only the real PIN leads out.
   if (!ownPin() || isConcealing() || !isUnlockWaived()) return;
   const account = currentUserNumber();
-  await inTurn("lock", () => openWithoutPin(account)).catch((error: unknown) => {
+  await inLockTurn(() => openWithoutPin(account)).catch((error: unknown) => {
     logFailure("Unlocking without the PIN", error);
     showLock();
   });

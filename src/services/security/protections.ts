@@ -26,17 +26,17 @@ export type Protection = SettingWith<"protection">;
 
 /** A switch is sent as it was noted. The other devices hear of it after the server, which they ask. */
 const SWITCHES: Record<Protection, (value: unknown) => Promise<void>> = {
-  async isReversePinEnabled(value: unknown) {
+  async isReversePinEnabled(value) {
     await apiService.reversePinToggle({ Reversepin: isOn(value) });
     await emitTotalWipeOutSync(isOn(value));
   },
-  async stealthWipeout(value: unknown) {
+  async stealthWipeout(value) {
     await apiService.updateUser({ stealthWipeout: isOn(value) });
     await emitStealthWipeOutSync(isOn(value));
   },
 };
 /** For these settings only the time of the change is noted, and the stored values are sent. */
-const SCREENSHOT_SETTINGS: Record<ScreenshotSetting | "chatLocks", () => Promise<unknown>> = {
+const SCREENSHOT_SENDERS: Record<ScreenshotSetting | "chatLocks", () => Promise<unknown>> = {
   screenshotPolicy: sendScreenshotPolicy,
   blockUponScreenshot: sendBlockUponList,
   chatLocks: tellAllChats,
@@ -96,7 +96,7 @@ async function sendSwitch({ account, name, noted, send }: Unsent): Promise<boole
     await tolerate("Restoring a protection", restoreProtection(account, name));
     return false;
   }
-  // The owner's new PIN, typed since, would go with it.
+  // The owner has typed his new PIN since, and the server would take the switch for his.
   if (isOffForFormerPin(noted)) return restore();
   try {
     await send(noted);
@@ -110,7 +110,7 @@ async function sendSwitch({ account, name, noted, send }: Unsent): Promise<boole
 
 /** Gives false where it waits for the PIN. */
 async function sendScreenshotSetting({ account, name, noted, send }: Unsent): Promise<boolean> {
-  // The server has to greet this phone first: only then is it known.
+  // Whether the PIN was changed is known once the server has greeted this phone.
   if (!isSocketConnected()) throw new SocketDownError();
   await InitSocket();
   if (isHeldForPin()) {
@@ -128,7 +128,7 @@ async function sendScreenshotSetting({ account, name, noted, send }: Unsent): Pr
 /** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
   const unsent = prefs.UNSENT_PROTECTIONS.of(account);
-  for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SETTINGS })) {
+  for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SENDERS })) {
     const noted = unsent.get()[name];
     if (noted === undefined || account !== currentUserNumber()) continue;
     try {

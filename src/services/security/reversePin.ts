@@ -105,7 +105,7 @@ async function refusalOfReport(): Promise<Refusal | undefined> {
   }
 }
 
-/** Tells others of the reverse PIN. Works from the note that its entry has left, which the next entry replaces. */
+/** Tells the friends of a reverse PIN, whose note goes unless another has been entered meanwhile. */
 async function tellOf(upTo: number, account: string): Promise<void> {
   await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);

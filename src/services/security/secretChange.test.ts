@@ -39,15 +39,13 @@ function atAnswer(request: string, then: (answer: Response) => unknown): Promise
   });
 }
 
+const PIN_CHANGE = {
+  request: "POST users/changepin",
+  change: (ada: Phone) => ada.savePin(NEW_PIN),
+};
 const SECRETS = {
-  "the PIN": {
-    request: "POST users/changepin",
-    change: (ada: Phone) => ada.savePin(NEW_PIN),
-  },
-  "the PIN beside a password": {
-    request: "POST users/changepin",
-    change: (ada: Phone) => ada.savePin(NEW_PIN),
-  },
+  "the PIN": PIN_CHANGE,
+  "the PIN beside a password": PIN_CHANGE,
   "the password": {
     request: "POST users/changepassword",
     change: (ada: Phone) => ada.changePassword("correct horse 2"),

@@ -46,7 +46,7 @@ async function store(change: SecretChange): Promise<boolean> {
   return isStored;
 }
 
-/** What is done here from now on is noted with it. */
+/** Notes when this PIN was chosen, by which the phone tells later ones from it. */
 async function noteChangeAsOwn(account: string): Promise<void> {
   const { data: server } = await apiService.getUserDetail();
   if (currentUserNumber() !== account) return;
@@ -55,7 +55,7 @@ async function noteChangeAsOwn(account: string): Promise<void> {
   await corvelService.set(ownChangeIn(server));
 }
 
-/** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */
+/** The steps after a new PIN. False if the next start has to repeat them. */
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
   // The lock may be waiting for an entry of the old length.
@@ -75,7 +75,7 @@ async function finish(account: string, change: SecretChange, isStored: boolean):
 
 const forget = (account: string) => secrets.pendingSecret.of(account).remove();
 
-/** Asked by a route that phones use for themselves: a wrong PIN doesn't count there as its owner's guess. */
+/** Asks by a route that phones use by themselves, where a wrong PIN doesn't count as a guess. */
 export async function isServersPin(digest: string): Promise<boolean> {
   const question = { usernumber: requireCurrentUser(), PIN: digest };
   const reply = await apiService.reportEnteredPin(question);
@@ -88,7 +88,7 @@ export async function isServersPin(digest: string): Promise<boolean> {
 /** Whether the server goes by the new secret. Rejects while it doesn't say. */
 async function isInForce({ password, pin = "" }: SecretChange): Promise<boolean> {
   try {
-    // This takes over a new password. From here on, a change that is still on its way is too late.
+    // This takes over a new password. From here on, the server refuses a change that is still on its way.
     await apiService.getAuthToken(true);
   } catch (error) {
     if (isWrongSecret(error)) return false;
@@ -170,7 +170,7 @@ export async function changeSecret(
       throw error;
     }
     if (currentUserNumber() !== account) return { isStored: false };
-    // Not where a change settles by itself: whoever has found the phone could have it do so after every few guesses.
+    // Not where a change settles by itself: a finder could have it do so after every few guesses.
     if (change.pin !== undefined) {
       await tolerate("Forgiving the wrong attempts", forgetGuesses(account, "pin"));
     }

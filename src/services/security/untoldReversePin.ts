@@ -24,7 +24,7 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
   }
 }
 
-async function forgetFormer(account: string): Promise<void> {
+async function callOffReversePin(account: string): Promise<void> {
   const isUntold = prefs.REVERSE_PIN_AT.of(account).get() || (await untoldEvents(account)).length;
   if (!isUntold) return;
   await backupEngine.ask((backup) => backup.callOffPurge(account));
@@ -36,19 +36,12 @@ async function forgetFormer(account: string): Promise<void> {
  * refused the reverse of the former one, and nobody would have been told either.
  */
 export async function forgetFormerReversePin(account: string, pin: string): Promise<void> {
-  // The phone had the right one all along, and its owner has entered that backwards.
-  if (isHeldForPin() && ownRecord.get().pin !== pin) await forgetFormer(account);
+  // If the phone had the right PIN all along, it was the owner who entered that backwards.
+  if (isHeldForPin() && ownRecord.get().pin !== pin) await callOffReversePin(account);
 }
 
-/**
- * For a sign-in, after which the phone no longer knows which PIN it went by: until then that was the one from `known`.
- * Both times are in seconds.
- */
-export async function forgetFormerErasures(
-  account: string,
-  { known, changed }: { known: number; changed: number },
-): Promise<void> {
-  if (changed <= known) return;
+/** For a sign-in that finds another PIN than the one by which the phone went until then. */
+export async function forgetFormerErasures(account: string): Promise<void> {
   await backupEngine.ask((backup) => backup.callOffPurge(account));
-  await forgetFormer(account);
+  await callOffReversePin(account);
 }

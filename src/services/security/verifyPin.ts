@@ -44,7 +44,7 @@ async function meaningOf(entry: Typed, user: Corvel): Promise<PinMeaning> {
   return digest === user.pin ? "real" : "wrong";
 }
 
-/** The server may know another PIN. The decoy is the one that this phone has, and goes on opening it. */
+/** The server may know another PIN. The decoy PIN is this phone's own, and goes on opening the decoy. */
 async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
   return isDecoy(await createHash(entry), user) ? "decoy" : verifyHashedPin(entry);
 }

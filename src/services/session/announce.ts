@@ -11,7 +11,7 @@ const toldPref = () => prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
 
 const changes = { begun: 0, ended: 0 };
 
-/** The friends are still owed whatever was changed only while they were being told. */
+/** A change that began while the friends were being told is still owed to them. */
 async function tell(news: DetailChange): Promise<void> {
   const isTold = toldPref();
   const { ended } = changes;

@@ -48,7 +48,7 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
     const email: Answers = server.isTwoFactor ? { email: server.recoveryEmail } : {};
-    // That PIN may be void, and not confirmed. The server goes on judging, until it has accepted one.
+    // Even if nothing waits for a code any more: this phone's PIN may be void, and the server judges until it accepts one.
     const { isPinUnconfirmed } = now;
     const judged: Answers = isPinUnconfirmed ? { isPinUnconfirmed } : {};
     const fields = { ...settingsIn(server), ...email, ...unsent, ...judged };

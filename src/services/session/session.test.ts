@@ -1,5 +1,4 @@
 import { findSession } from "@server/security/sessions";
-import type { TestServer } from "@testing/network/server";
 import { makeCurrent, ok, register, signInRequest } from "@testing/phones/accounts";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
@@ -104,13 +103,7 @@ describe("signing out", () => {
     await eventually(() => tablet.navigations).toMatchObject([{ routeName: "intializing" }]);
   });
 
-  const openWithProofs = (server: TestServer) =>
-    openGuardedWith(server, async () => ({
-      ...(await load()),
-      provePin: (await import("../lock/lock")).provePin,
-    }));
-
-  test.each<[string, (ada: Awaited<ReturnType<typeof openWithProofs>>) => unknown]>([
+  test.each<[string, (ada: Guarded) => unknown]>([
     [
       "at the lock",
       (ada) => {
@@ -134,7 +127,7 @@ describe("signing out", () => {
     ],
   ])("leaves the linked devices their chats, done by a finder %s", async (_, leave) => {
     const server = await openServer();
-    const ada = await openWithProofs(server);
+    const ada = await openGuarded(server);
     const tablet = await ada.openSecondDevice();
     await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
 

@@ -98,7 +98,7 @@ function forget(event: PendingSocketEvent): OutgoingEvent | undefined {
   return waiting;
 }
 
-/** The event stays until that is done: after a kill it is refused once more. */
+/** The event stays stored until its change is undone here: after a kill, it is refused once more. */
 async function undo(event: PendingSocketEvent, reply: unknown): Promise<void> {
   const isAwaited = waitingByRow.has(event.id);
   await ports.undoRefusedEvent(event, isAwaited);
@@ -109,7 +109,7 @@ function repeatPutOff({ putOff }: Connection): void {
   for (const send of putOff.splice(0)) send();
 }
 
-/** Once on each connection, whether its own turn or the replay comes to it first. */
+/** Sends the row once on each connection, whether its own turn or the replay comes first. */
 function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void): void {
   const { id, eventName, eventData, eventFor } = row;
   const over = current;
@@ -137,7 +137,7 @@ function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void):
 }
 
 async function sendAndStoreIfLost(event: OutgoingEvent): Promise<void> {
-  const keep = () => store(event).then(undefined, (error: unknown) => giveUp(event, error));
+  const keep = () => store(event).catch((error: unknown) => giveUp(event, error));
   const link = openLinkOf(event.account);
   if (!link) return void (await keep());
   link.send(event.eventName, parseJson(event.eventData), {

@@ -83,11 +83,9 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
     // Should a kill come before the friends have heard, the next connection finishes the change.
     await writeKeyPair(secrets.pendingKeypair.of(userNumber), keys);
   }
-  await forgetFormerErasures(userNumber, {
-    known: numberFrom(row?.changedPinDT),
-    // Earlier releases noted whole seconds.
-    changed: Math.floor(numberFrom(pinChangeOf(record).changedPinDT)),
-  });
+  // Earlier releases noted whole seconds.
+  const pinChangedAt = Math.floor(numberFrom(pinChangeOf(record).changedPinDT));
+  if (pinChangedAt > numberFrom(row?.changedPinDT)) await forgetFormerErasures(userNumber);
   // A phone that comes back to the account has missed what was erased on the other one, too.
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
     prefs.isFirstTimeLogin.of(userNumber).set(true);

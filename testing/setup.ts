@@ -2,14 +2,16 @@ import { beginAfresh } from "./afresh";
 
 beginAfresh();
 
-// Imported only now, as the test file's own modules will be.
+// Imported only now, as the test file's own modules will be. The device stands first of all: modules read preferences
+// while they load, and work that the last test file has left behind may load one at any moment.
+const [{ installDevice }, { createMemoryDevice }] = await Promise.all([
+  import("@/device"),
+  import("@/device/memory"),
+]);
+installDevice(createMemoryDevice());
+
 const { english } = await import("@/assets/locales");
 const { addEnglish } = await import("@/core/texts");
-const { installDevice } = await import("@/device");
-const { createMemoryDevice } = await import("@/device/memory");
 const { failOnFaults } = await import("./faults");
-
-// Modules read preferences while they load, so the device stands before any test file is imported.
-installDevice(createMemoryDevice());
 addEnglish(english);
 failOnFaults();

@@ -82,7 +82,10 @@ test("a newcomer's first steps, first photos, and the card of a first group lead
 test("a first video is stored over a dead line, and called off before its bubble's code has come", async () => {
   const { ada, ben } = await openFriends();
   // Nothing is kept on the phone, so all code comes over the line.
-  await ada.page.addInitScript("navigator.serviceWorker.register = () => new Promise(() => {})");
+  const neverStore = "navigator.serviceWorker.register = () => new Promise(() => {})";
+  await ada.page.addInitScript(neverStore);
+  // This page, too: it may not have asked for its worker yet, which would undo what follows.
+  await ada.page.evaluate(`void (${neverStore})`);
   await ada.page.evaluate(async () => {
     const workers = await navigator.serviceWorker.getRegistrations();
     await Promise.all(workers.map((worker) => worker.unregister()));

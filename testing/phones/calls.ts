@@ -20,7 +20,7 @@ async function load() {
     participants: await import("@/calls/uncalled/participants"),
     groupCalls: await import("@/calls/uncalled/groupCalls"),
     mediasoupSocketEmitter: (await import("@/transport/uncalled")).mediasoupSocketEmitter,
-    setConcealing: (await import("@/core/appLock")).setConcealing,
+    ...(await import("@/core/appLock")),
     noteProofs: (await import("@/core/state/proofs")).noteProofs,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/lock/afterUnlock")).resumeAfterUnlock,

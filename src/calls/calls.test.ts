@@ -15,7 +15,7 @@ import {
 import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
+import { ECALLSTATES, EScoketEvents, PINLENGTH } from "@/wire/enums";
 
 const LOCKS = ["showedPinModal", "showedFaceID", "showedStealthCover"] as const;
 
@@ -343,6 +343,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => logOf(ada)).toEqual({ logs: ["missed"], notices: 1 });
     await ben.goOnline();
     await eventually(() => ben.appStore.getState().callLogsCount).toBe(1);
+  });
+
+  test("a call waits for no line in which the phone hears that its PIN was changed elsewhere", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const placed = vi.spyOn(server.store.calls, "add");
+    await ada.goOffline();
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("calling");
+    // The try to connect that came with the call has failed.
+    await eventually(() => ada.socketState.get()).not.toBe("connected");
+    const changedPinDT = new Date().toISOString();
+    ada.followPin({ changedPinDT, changedPinBy: "yarvo", pinStatus: PINLENGTH.FOUR });
+    await ada.goOnline();
+    await expectFree(ada);
+    expect(placed).not.toHaveBeenCalled();
   });
 
   test("a call that was given up before the line came back isn't placed, and the account's devices log it alike", async () => {

@@ -22,6 +22,7 @@ async function load() {
     mediasoupSocketEmitter: (await import("@/transport/uncalled")).mediasoupSocketEmitter,
     ...(await import("@/core/appLock")),
     noteProofs: (await import("@/core/state/proofs")).noteProofs,
+    followPin: (await import("@/core/changedPin")).followPin,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/lock/afterUnlock")).resumeAfterUnlock,
     markRead: (await import("@/messaging/telling/readSync")).markRead,

@@ -51,8 +51,8 @@ const spareGlobalSetup: Plugin = {
 };
 
 /**
- * A unit test waits for a quarter of its time, so no core is left free for the run itself. Set here, since
- * `--maxWorkers` doesn't reach a project that has a number of its own.
+ * Tests wait for a part of their time, those with browsers too, so no core is left free for the run itself. Set here,
+ * since `--maxWorkers` doesn't reach a project that has a number of its own.
  */
 const moreWorkers: Plugin = {
   name: "more-workers",
@@ -96,10 +96,8 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           globalSetup: ["e2e/harness/globalSetup.ts"],
           setupFiles: ["e2e/harness/setup.ts"],
-          // After the unit tests: beside seven browsers these would hardly move, and miss their deadlines.
-          // Every phone is a browser of its own, so fewer workers keep all cores busy.
+          // After the unit tests: beside all those browsers these would hardly move, and miss their deadlines.
           sequence: { groupOrder: 1 },
-          maxWorkers: "75%",
           // A worker loads the server and the browsers' driver once, and not for each file.
           isolate: false,
           // Each step has a deadline of its own. Only a hang may end a test, not a busy machine.

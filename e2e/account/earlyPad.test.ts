@@ -12,13 +12,18 @@ const layoutOf = (phone: Phone) =>
   phone.page
     .locator('[role="dialog"]')
     .last()
-    .evaluate((lock) =>
-      [...lock.querySelectorAll("h1, p, small, button, fieldset, [role=status]")].map((part) => {
+    .evaluate((lock) => {
+      // A key that was just pressed still fades.
+      for (const change of lock.getAnimations({ subtree: true })) {
+        if (change instanceof CSSTransition) change.finish();
+      }
+      const parts = lock.querySelectorAll("h1, p, small, button, fieldset, [role=status]");
+      return [...parts].map((part) => {
         const { x, y, width, height } = part.getBoundingClientRect();
         const { color, font, opacity, backgroundColor } = getComputedStyle(part);
         return [part.textContent, x, y, width, height, color, font, opacity, backgroundColor];
-      }),
-    );
+      });
+    });
 
 /** The next start gets no further than to the database until the returned function is called. */
 async function holdDatabase(phone: Phone): Promise<() => Promise<void>> {

@@ -61,13 +61,11 @@ export async function updateExistingMessage(
   await dbService.updateMessagebyId({ ...stored, content });
 }
 
-const windowFontScale = device.display.getFontScale();
-
 export function onMessageLayout(
   { height, width }: { height: number; width: number },
   message: MessageKey,
 ): Promise<void> {
-  return dbService.addMessageHeight(message, { height, width, font: windowFontScale });
+  return dbService.addMessageHeight(message, { height, width, font: globalState.fontScale });
 }
 
 export async function emitReversePinTriggered(): Promise<void> {

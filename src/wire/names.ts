@@ -16,11 +16,13 @@ const LOOKALIKES: Readonly<Record<string, string>> = {
 const OWN_WORDS = ["yarvo", "yarvi", "quon"];
 
 /** Whole anywhere, or spaced out as words of their own: "Harry Arvo" is somebody's name. */
-const PATTERNS = OWN_WORDS.flatMap((word) => {
-  const letters = [...word].map((letter) => `[${LOOKALIKES[letter]}]`);
-  const spacedOut = letters.join("[^\\p{L}\\p{N}]*");
-  return [letters.join(""), `(?<![\\p{L}\\p{N}])${spacedOut}(?![\\p{L}\\p{N}])`];
-}).map((pattern) => new RegExp(pattern, "iu"));
+const makePatterns = () =>
+  OWN_WORDS.flatMap((word) => {
+    const letters = [...word].map((letter) => `[${LOOKALIKES[letter]}]`);
+    const spacedOut = letters.join("[^\\p{L}\\p{N}]*");
+    return [letters.join(""), `(?<![\\p{L}\\p{N}])${spacedOut}(?![\\p{L}\\p{N}])`];
+  }).map((pattern) => new RegExp(pattern, "iu"));
+let patterns: RegExp[] | undefined;
 
 const USER_NUMBER = /\d{9}/;
 
@@ -28,6 +30,7 @@ const USER_NUMBER = /\d{9}/;
 export function isBorrowedName(name: string): boolean {
   // This also makes plain letters of those that are drawn bold, in circles or full width.
   const bare = withoutUnseen(name).normalize("NFKD").replace(/\p{M}/gu, "");
-  const isOurs = PATTERNS.some((pattern) => pattern.test(bare));
+  patterns ??= makePatterns();
+  const isOurs = patterns.some((pattern) => pattern.test(bare));
   return isOurs || USER_NUMBER.test(latinDigits(bare.replace(/\s/g, "")));
 }

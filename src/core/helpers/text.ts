@@ -38,6 +38,8 @@ const GROUPED_NUMBER =
 export const keepNumbers = (text: string, isPulled = RUNS_LEFT.test(text)): string =>
   isPulled ? text.replace(GROUPED_NUMBER, "$1\u2066$2\u2069") : text;
 
+/** Each of these signs is a letter by itself. */
+const PLAIN = /^[ -~]*$/;
 let segmenter: Intl.Segmenter | undefined;
 
 /**
@@ -45,6 +47,7 @@ let segmenter: Intl.Segmenter | undefined;
  * mean nothing apart.
  */
 export function lettersOf(text: string): string[] {
+  if (PLAIN.test(text)) return [...text];
   segmenter ??= new Intl.Segmenter();
   return Array.from(segmenter.segment(text), ({ segment }) => segment);
 }

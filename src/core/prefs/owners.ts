@@ -29,12 +29,20 @@ function keysOf<Name extends string>(
   readAll: () => Record<string, string>,
   readKeys: () => string[],
 ) {
-  const declared: { name: Name; pattern: RegExp }[] = [];
-  for (const name in table) declared.push({ name, pattern: patternOf(table[name]) });
-  declared.sort((one, other) => exactness(table[other.name]) - exactness(table[one.name]));
+  function listDeclared() {
+    const all: { name: Name; pattern: RegExp }[] = [];
+    for (const name in table) all.push({ name, pattern: patternOf(table[name]) });
+    return all.sort((one, other) => exactness(table[other.name]) - exactness(table[one.name]));
+  }
+  /** The chat list comes without it, and hundreds of patterns take their time. */
+  let listed: ReturnType<typeof listDeclared> | undefined;
+  function declared() {
+    listed ??= listDeclared();
+    return listed;
+  }
 
   function claimOn(key: string): Claim<Name> | undefined {
-    const found = declared.find(({ pattern }) => pattern.test(key));
+    const found = declared().find(({ pattern }) => pattern.test(key));
     if (!found) return undefined;
     const { account, friend, chat } = found.pattern.exec(key)?.groups ?? {};
     return { key, name: found.name, owner: table[found.name].owner, account, friend, chat };
@@ -58,7 +66,7 @@ function keysOf<Name extends string>(
 
     /** Of what the accounts here have chosen for a chat together. */
     sharedClaims: () =>
-      declared
+      declared()
         .map(({ name }) => name)
         .filter((name) => table[name].owner === "chat" && !table[name].key.includes("{account}"))
         .flatMap(claimsOf),

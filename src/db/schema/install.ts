@@ -1,4 +1,4 @@
-import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
+import { type DatabaseConnection, device, type SqlResult, type SqlStatement } from "@/device";
 import { type TableName, tableNames, tableOf } from "./catalogue";
 import { checkUpgradedVersion, migrations } from "./migrations";
 import { addMissingColumns } from "./repair";
@@ -31,13 +31,11 @@ export async function installTables(connection: DatabaseConnection): Promise<boo
 }
 
 /** What this release makes of a file whose schema has been changed so many times. */
-function markOf(changes: unknown): number {
+async function markOf(changes: unknown): Promise<number> {
   const wanted = [changes, migrations.version, allOf(createTable), allOf(createIndexes)];
-  let mark = 0;
-  for (const character of JSON.stringify(wanted)) {
-    mark = (mark * 31 + character.charCodeAt(0)) | 0;
-  }
-  return mark;
+  const hash = await device.ciphers.createHash(JSON.stringify(wanted));
+  // As many digits as the file has room for.
+  return Number.parseInt(hash.slice(0, 7), 16);
 }
 
 async function stateOf(connection: DatabaseConnection) {
@@ -46,7 +44,7 @@ async function stateOf(connection: DatabaseConnection) {
     { sql: "PRAGMA user_version" },
   ]);
   const valueIn = (result?: SqlResult<unknown>) => Object.values(result?.rows[0] ?? {})[0];
-  return { wanted: markOf(valueIn(changes)), mark: valueIn(mark) };
+  return { wanted: await markOf(valueIn(changes)), mark: valueIn(mark) };
 }
 
 /**

@@ -33,13 +33,17 @@ interface VirtualListProps<Item> {
   ref?: Ref<VirtualListHandle>;
 }
 
-function Row({ index, ...row }: CustomItemComponentProps) {
-  return <div data-index={index} {...row} />;
+/** A row is measured before any frame shows it. To hide it until then would have all that is in it styled twice. */
+function Row({ index, style, ...row }: CustomItemComponentProps) {
+  return <div data-index={index} {...row} style={{ ...style, visibility: undefined }} />;
 }
+
+/** What a tab has above and below its rows. */
+const FRAME_HEIGHT = 210;
 
 /** The rows that are drawn before the list knows how much of it is seen, as behind a lock. */
 const screenful = (itemSize: number): number[] | undefined => [
-  ...Array(Math.ceil(innerHeight / itemSize)).keys(),
+  ...Array(Math.ceil(Math.max(innerHeight - FRAME_HEIGHT, 0) / itemSize)).keys(),
 ];
 
 /** Where one row comes, goes or takes another place, the others make room for it. */

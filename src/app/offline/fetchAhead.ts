@@ -10,7 +10,9 @@ const asked = new Map<string, Promise<void>>();
 
 async function bring(path: string): Promise<void> {
   try {
-    await fetchFile(path, TRIES);
+    if (!navigator.serviceWorker?.controller) await fetchFile(path, TRIES);
+    // The service worker gives up a silent line by itself, and keeps what comes.
+    else if (!(await caches.match(path, { ignoreVary: true }))) await fetch(path);
   } catch (cause) {
     asked.delete(path);
     throw new UnreachableError(`${path} didn't come`, { cause });
@@ -25,10 +27,10 @@ function bringOnce(path: string): Promise<void> {
 
 /**
  * The build has every `import()` wait for this, so that code which never comes fails in time, and the next try fetches
- * it anew. The `import()` then finds the files in the browser's own cache. Not at a start, whose splash offers a way on,
- * nor with a service worker, which does the same by itself.
+ * it anew: a browser remembers a module that failed for as long as the page lives. The `import()` then finds the files in
+ * the browser's own cache, or in the service worker's. Not at a start, whose splash offers a way on.
  */
 export async function fetchAhead(paths: readonly string[]): Promise<void> {
-  if (isSplashShown() || navigator.serviceWorker?.controller) return;
+  if (isSplashShown()) return;
   await Promise.all(paths.map(bringOnce));
 }

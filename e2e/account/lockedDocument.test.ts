@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { register, unlock } from "../steps/accounts";
-import { callScreen, callsOn, openCallers } from "../steps/calls";
+import { callGone, callScreen, callsOn, openCallers } from "../steps/calls";
 import { chatScreen, messageField, messageRow, openChat, switchOfflineLock } from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { fixture, pick } from "../steps/picking";
@@ -28,8 +28,11 @@ async function saved(page: Page): Promise<string> {
 }
 
 async function everywhere({ page }: Phone): Promise<string> {
-  const source = await page.evaluate(() => document.documentElement.outerHTML + document.title);
-  return source + (await printed(page)) + (await saved(page));
+  const source = await page.evaluate(() => {
+    const systemsOwn = navigator.mediaSession.metadata?.title;
+    return document.documentElement.outerHTML + document.title + systemsOwn;
+  });
+  return source.replaceAll("&nbsp;", "\u00a0") + (await printed(page)) + (await saved(page));
 }
 
 /** Ada's phone, and a friend who has written to her. */
@@ -161,9 +164,11 @@ test("a call behind the lock names nobody, whether it goes on or has ended", asy
     await unlock(ada);
   }
 
+  // The call comes over what a lock may open, and yet lies under a lock.
+  await callsOn(ada).askForPassword(bens);
+  await ada.page.getByTestId("modal_ChangePinAlert").waitFor();
   await callsOn(ben).dial(adas, true);
-  await callScreen(ada, "incoming");
-  await callsOn(ada).answer();
+  await ada.tap("Accept");
   await callScreen(ada, "connected");
   expect(await isNamed()).toBe(true);
   await leaveAndReturn();
@@ -171,11 +176,48 @@ test("a call behind the lock names nobody, whether it goes on or has ended", asy
   await callsOn(ada).hangUp();
   await callScreen(ben, "ended");
 
-  await callsOn(ada).dial(bens, true);
-  await callScreen(ada, "ringing");
-  await leaveAndReturn(async () => {
-    await callsOn(ben).hangUp();
-    await ada.page.getByTestId("pinComponent_View_1").waitFor();
-  });
-  await ada.sees("Leave a message?");
+  for (const isPutAside of [false, true]) {
+    await callsOn(ada).dial(bens, true);
+    await callScreen(ada, "ringing");
+    if (isPutAside) await ada.page.keyboard.press("Escape");
+    await leaveAndReturn(async () => {
+      await callsOn(ben).hangUp();
+      await ada.page.getByTestId("pinComponent_View_1").waitFor();
+    });
+    await ada.sees("Leave a message?");
+    await ada.tap("Close");
+    await callGone(ada);
+  }
+
+  await callsOn(ada).dial(bens, false);
+  await callScreen(ben, "incoming");
+  await callsOn(ben).answer();
+  await callScreen(ada, "connected");
+  await callsOn(ada).lock();
+  await ada.page.getByTestId("pinComponent_View_1").waitFor();
+  expect(await isNamed()).toBe(false);
+  await unlock(ada);
+  for (const testId of ["theirPicture", "ownPicture"]) {
+    const picture = ada.page.getByTestId(testId).locator("video");
+    const time = () => picture.evaluate((video: HTMLVideoElement) => video.currentTime);
+    const before = await time();
+    await expect.poll(time).toBeGreaterThan(before);
+  }
+  await callsOn(ada).hangUp();
+  await callGone(ben);
+
+  await callsOn(ada).dial(bens, false);
+  await callScreen(ben, "incoming");
+  await callsOn(ben).answer();
+  await callScreen(ada, "connected");
+  const sounds = ada.page.getByTestId("modal_AvailableMediaModal");
+  await ada.tap("Play sound on");
+  await sounds.waitFor();
+  await callsOn(ada).lock();
+  await sounds.waitFor({ state: "detached" });
+  await callsOn(ada).showUpdatePage();
+  await ada.sees("Time to update");
+  expect(await isNamed()).toBe(false);
+  await ada.tap(/^End call/);
+  await callGone(ben);
 });

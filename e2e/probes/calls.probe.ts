@@ -1,8 +1,12 @@
 import * as controls from "@/calls/controls";
 import { currentCall } from "@/calls/currentCall";
 import { callEngine } from "@/core/engines/calls";
+import { globalState } from "@/core/globalState";
+import { emitModalData } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
+import { demandPin } from "@/services/lock/lock";
+import { showUpdateModal } from "@/services/server/updates";
 import { watchTracks } from "./openTracks";
 
 export { liveTracks } from "./openTracks";
@@ -54,6 +58,20 @@ export function unplugMicrophone(): void {
 export async function dial(userNumber: string, isAudio: boolean): Promise<void> {
   const friend = await dbService.getFriendByNumber(userNumber);
   await (await callEngine.load()).newInitCall(friend, userNumber, isAudio);
+}
+
+/** As when somebody logs in to another account, whose PIN is forgotten. */
+export function askForPassword(userNumber: string): void {
+  emitModalData("ChangePinAlert", true, { userNumber, callBack() {} });
+}
+
+/** As when the PIN was changed on another device. */
+export const lock = () => demandPin();
+
+/** As when the server no longer serves this version. */
+export function showUpdatePage(): void {
+  globalState.currentStoreVersion = Number.MAX_SAFE_INTEGER;
+  showUpdateModal();
 }
 
 export const answer = () => controls.answerCall();

@@ -327,21 +327,30 @@ export function groupPostStore(db: Database) {
       );
     },
 
-    /**
-     * Lets go of the oldest that somebody wrote before `time`, for devices that haven't been here since.
-     * Gives how many copies went, which may not be all.
-     */
+    /** Drops the post for devices for which more than this many wait. */
+    dropWhereMoreThan: (
+      count: number,
+      { groupId, sender, created }: Omit<GroupPost, "id" | "type" | "file">,
+    ) =>
+      db.run(
+        `DELETE FROM groupCopies WHERE post IN (
+           SELECT id FROM groupPosts WHERE groupId = ? AND sender = ? AND created = ?)
+         AND EXISTS (SELECT 1 FROM groupCopies AS waiting WHERE waiting.inboxId = groupCopies.inboxId
+           LIMIT 1 OFFSET ?)`,
+        ...[groupId, sender, created, count],
+      ),
+
+    /** Lets go of the oldest that somebody wrote before `time`. Gives how many copies went, which may not be all. */
     giveUpOldest: (
       groupId: string,
       { sender, types, time }: { sender: string; types: readonly string[]; time: number },
     ): number =>
       db.run(
         `DELETE FROM groupCopies WHERE (inboxId, post) IN (
-           SELECT inboxId, post FROM groupPosts
-           CROSS JOIN groupCopies ON post = groupPosts.id CROSS JOIN devices USING (inboxId)
-           WHERE groupId = ? AND sender = ? AND created < ? AND NOT connected AND lastSeen < ?
+           SELECT inboxId, post FROM groupPosts CROSS JOIN groupCopies ON post = groupPosts.id
+           WHERE groupId = ? AND sender = ? AND created < ?
            AND type IN (SELECT value FROM json_each(?)) ORDER BY created LIMIT ${GIVEN_UP_AT_ONCE})`,
-        ...[groupId, sender, String(time), time, JSON.stringify(types)],
+        ...[groupId, sender, String(time), JSON.stringify(types)],
       ),
 
     bytesFrom: (sender: string) =>

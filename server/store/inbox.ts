@@ -151,6 +151,9 @@ export function inboxStore(db: Database) {
     countFor: ({ account, udid }: DeviceRef) =>
       total(`SELECT count(*) AS amount FROM inbox WHERE ${IS_OF}`, account, udid),
 
+    hasMoreThan: (count: number, { account, udid }: DeviceRef) =>
+      db.has(`SELECT 1 FROM inbox WHERE ${IS_OF} LIMIT 1 OFFSET ?`, account, udid, count),
+
     hasOfChat: ({ account, udid }: DeviceRef, chatId: string, kinds: string[], after: number) =>
       db.has(
         `SELECT 1 FROM inbox WHERE ${IS_OF} AND conversationId = ?

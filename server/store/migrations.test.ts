@@ -14,10 +14,9 @@ test("what the first release kept is there, and counts towards the quotas until 
   const old = openDatabase(join(folder, "yarvo.db"), FIRST_RELEASE);
   for (const sql of [
     `INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES ('ada', '', 0, '{"thumbBase64":"her face","userName":"Ada"}'), ('bob', '', 0, '{"changedPinDT":"2020-01-02T03:04:05.678Z"}')`,
-    "INSERT INTO devices (account, udid, role) VALUES ('bob', 'phone', 'primary')",
+    "INSERT INTO devices (account, udid, role) VALUES ('ada', 'phone', 'primary'), ('bob', 'phone', 'primary')",
     `INSERT INTO devices (account, udid, role, lastSeen) VALUES
-     ('bob', 'a lost phone', 'linked', ${Date.parse("2020-01-01")}),
-     ('bob', 'a laptop', 'linked', ${Date.parse("2020-01-03")})`,
+     ('bob', 'a phone that was lost as it was on', 'linked', ${Date.parse("2020-01-03")})`,
     "INSERT INTO conversations (chatId, creator, createdAt, updatedAt) VALUES ('chat', 'ada', 0, 0)",
     `INSERT INTO members (chatId, account, firstMessages) VALUES ('chat', 'ada', '["1"]'), ('chat', 'bob', '[]')`,
     `INSERT INTO inbox VALUES (1, 'bob', 'phone', '1', 'chat', 'ada', 'message text', '"olá"', 0)`,
@@ -31,8 +30,8 @@ test("what the first release kept is there, and counts towards the quotas until 
   expect(accounts.thumbOf("ada")).toBe("her face");
   expect(accounts.get("ada").profile.userName).toBe("Ada");
   expect(inbox.waitingFor({ account: "bob", udid: "phone" })).toMatchObject([{ body: "olá" }]);
-  const owing = devices.all("bob").filter(({ owesNewPin }) => owesNewPin);
-  expect(owing).toMatchObject([{ udid: "a lost phone" }]);
+  expect(devices.all("ada")).toMatchObject([{ owesNewPin: false }]);
+  expect(devices.all("bob")).toMatchObject([{ owesNewPin: true }, { owesNewPin: true }]);
   const members = conversations.find("ada", "chat")?.members;
   expect(members).toMatchObject([{ hasWritten: true }, { hasWritten: false }]);
   expect(inbox.bytesFrom("ada")).toBe(6);

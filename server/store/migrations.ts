@@ -639,6 +639,14 @@ const COPIES_COUNT = `
     FROM groupCopies CROSS JOIN groupPosts ON id = post GROUP BY author
   ) WHERE sender = author`;
 
+/**
+ * A lost phone may have been here since, locked, and without a note of the change that outlasts a start. All devices are
+ * told once more. Those that know the PIN have noted so, and don't ask for it.
+ */
+const NEW_PIN_ONCE_MORE = `
+  UPDATE devices SET owesNewPin = 1
+  WHERE account IN (SELECT number FROM accounts WHERE profile ->> 'changedPinDT' <> '')`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -679,4 +687,5 @@ export const MIGRATIONS: readonly string[] = [
   VIEWS_LAST,
   OWES_NEW_PIN,
   COPIES_COUNT,
+  NEW_PIN_ONCE_MORE,
 ];

@@ -77,6 +77,13 @@ test.each<[string, (store: Store) => unknown]>([
     ({ groupPosts }) => groupPosts.giveUpOldest("1", { sender: ada, types: ["text"], time: 1 }),
   ],
   [
+    "giving a report to devices for which little waits",
+    ({ inbox, groupPosts }) => {
+      inbox.hasMoreThan(1000, { account: ada, udid: "a" });
+      groupPosts.dropWhereMoreThan(1000, { groupId: "1", sender: ada, created: "1.5" });
+    },
+  ],
+  [
     "replacing a read mark in a group",
     ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["messageSeen"], sender: ada }),
   ],

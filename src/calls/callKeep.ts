@@ -1,4 +1,5 @@
 /** The system's side of a call: its controls, and where the sound goes. */
+import { mayShowChats } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { type AudioRoute, device } from "@/device";
 import type { Call } from "./currentCall";
@@ -43,8 +44,13 @@ async function refreshRoutes(): Promise<void> {
 const followRoutes = () => inBackground("Choosing where a call is heard", refreshRoutes());
 
 export const callKeepService = {
-  startCall({ participants: [{ person }], isAudio, isMuted, isCameraOff }: Call): void {
-    device.systemCalls.begin({ name: person.userName, isAudio });
+  /** The system shows its controls at the lock as well, where nobody is named. */
+  showCall({ participants: [{ person }], isAudio }: Call): void {
+    device.systemCalls.begin({ name: mayShowChats() ? person.userName : "Yarvo", isAudio });
+  },
+  startCall(call: Call): void {
+    const { isMuted, isCameraOff } = call;
+    callKeepService.showCall(call);
     // Otherwise the system would go on showing both as the last call left them.
     device.systemCalls.setMicrophone(!isMuted);
     device.systemCalls.setCamera(!isCameraOff);

@@ -1,6 +1,7 @@
 /** Two phones with the whole app, the real server between them, and calls without sound. */
 import { readSettings } from "@server/settings";
 import { startTestServer, type TestServer } from "@testing/network/server";
+import { register } from "@testing/phones/accounts";
 import {
   adaAndBen,
   type CallPhone,
@@ -12,9 +13,9 @@ import {
   redial,
 } from "@testing/phones/calls";
 import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
-import { befriend, storeFriend } from "@testing/phones/messenger";
+import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
+import { ECALLSTATES, EScoketEvents, PINLENGTH } from "@/wire/enums";
 
 const LOCKS = ["showedPinModal", "showedFaceID", "showedStealthCover"] as const;
 
@@ -43,6 +44,25 @@ const logOf = async (phone: CallPhone) => {
   const notices = await phone.dbService.getAllCallMessages();
   return { logs: logs.map(({ status }) => status), notices: notices.length };
 };
+
+test.each<[string, (phone: CallPhone) => unknown]>([
+  ["the app has locked", (phone) => phone.shutChats()],
+  ["somebody else has signed in", (phone) => register(phone, { userName: "Eve" })],
+])("whoever has been asked for the microphone calls nobody once %s", async (_, change) => {
+  const { ada, ben } = await adaAndBen(await openServer());
+  await ben.apiService.updateUser({ allowCalls: ECALLSTATES.ALLOW_EVERYONE });
+  let allow = () => {};
+  const asked = vi.spyOn(ada.device.permissions, "request").mockImplementation(async () => {
+    await new Promise<void>((resolve) => (allow = resolve));
+    return "granted";
+  });
+  const dialling = dial(ada, ben);
+  await eventually(() => asked.mock.calls).toHaveLength(1);
+  await change(ada);
+  allow();
+  await dialling;
+  expect(ada.call()).toBeNull();
+});
 
 test("a caller isn't told that nobody answers while the phone that has accepted opens its microphone", async () => {
   server = await startTestServer();
@@ -323,6 +343,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => logOf(ada)).toEqual({ logs: ["missed"], notices: 1 });
     await ben.goOnline();
     await eventually(() => ben.appStore.getState().callLogsCount).toBe(1);
+  });
+
+  test("a call waits for no line in which the phone hears that its PIN was changed elsewhere", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const placed = vi.spyOn(server.store.calls, "add");
+    await ada.goOffline();
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("calling");
+    // The try to connect that came with the call has failed.
+    await eventually(() => ada.socketState.get()).not.toBe("connected");
+    const changedPinDT = new Date().toISOString();
+    ada.followPin({ changedPinDT, changedPinBy: "yarvo", pinStatus: PINLENGTH.FOUR });
+    await ada.goOnline();
+    await expectFree(ada);
+    expect(placed).not.toHaveBeenCalled();
   });
 
   test("a call that was given up before the line came back isn't placed, and the account's devices log it alike", async () => {

@@ -4,7 +4,7 @@
  */
 import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isEmptyAppOpen } from "@/core/appLock";
+import { isAppLocked, isEmptyAppOpen, subscribeToLock } from "@/core/appLock";
 import { EListners, type IncomingCallData } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -36,6 +36,7 @@ const SILENT: readonly (CallEnd | null)[] = ["elsewhere", "missed", "declined"];
 const isWaiting = (call: Call | null) => call?.phase === "calling" || call?.phase === "ringing";
 const isTalking = (call: Call | null) =>
   ["connecting", "connected", "reconnecting"].includes(call?.phase ?? "");
+const isHere = (call: Call | null) => isWaiting(call) || isTalking(call);
 
 function ring(isRinging: boolean): void {
   if (isRinging) {
@@ -84,8 +85,7 @@ function react(before: Call | null, now: Call | null): void {
   if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming);
   if (now?.phase !== before?.phase) soundToCaller(now?.phase);
 
-  const isHere = isWaiting(now) || isTalking(now);
-  if (now && isHere && !(isWaiting(before) || isTalking(before))) {
+  if (now && isHere(now) && !isHere(before)) {
     emitLocalEvent(EListners.callListners, { type: now.isOutgoing ? "outgoingCall" : "accepted" });
     callKeepService.startCall(now);
   }
@@ -108,6 +108,12 @@ export function followCalls(): void {
     before = now;
     // A call that takes the place of an ended one has no past.
     react(last?.key === now?.key ? last : null, now);
+  });
+  subscribeToLock(() => {
+    const now = currentCall.get();
+    if (now && isHere(now)) callKeepService.showCall(now);
+    // The choice of where the call is heard would lie over the lock as well.
+    if (isAppLocked()) emitModalData("AvailableMediaModal", false);
   });
   device.callMedia.onAudioRoutesChanged(callKeepService.followRoutes);
   // The other side hears nothing, while the call looks as ever. It may go on at the lock.

@@ -1,5 +1,7 @@
 /** How a call reaches the server. Its words live as long as the call: nothing is stored or replayed. */
+import { mayShowChats } from "@/core/appLock";
 import { until } from "@/core/async/until";
+import { isHeldForPin } from "@/core/changedPin";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { callState } from "@/core/state/calls";
@@ -62,6 +64,7 @@ async function configuration(): Promise<RTCConfiguration> {
 /** A person who opens the app to call, or to answer, is quicker than its connection. */
 async function ask(event: string, data: object): Promise<unknown> {
   const hushesBefore = hushes;
+  const wasOpen = mayShowChats();
   try {
     return await socketService.askServer(event, data);
   } catch (error) {
@@ -71,6 +74,8 @@ async function ask(event: string, data: object): Promise<unknown> {
     // A word for a call that is over, perhaps of another account, would have the server note a
     // missed call.
     if (!mayRepeat || hushes !== hushesBefore) throw error;
+    // With the line came word of another PIN, and whoever called from the open chats may know only the former one.
+    if (wasOpen && isHeldForPin()) throw error;
     return socketService.askServer(event, data);
   }
 }

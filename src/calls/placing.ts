@@ -3,8 +3,9 @@ import { isRefused } from "@/api/errors";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { mayShowChats } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -111,13 +112,19 @@ async function findCallee(number: string, isAudio: boolean): Promise<FriendProfi
   }
 }
 
-async function place(friend: FriendProfile, isAudio: boolean): Promise<void> {
+async function place(
+  friend: FriendProfile,
+  isAudio: boolean,
+  isWanted: () => boolean,
+): Promise<void> {
+  if (!isWanted()) return;
   const right = rightToCall(friend, isAudio);
   if (right === "blockedByMe") return alertService.show(translateText("ALERT34"));
   if (right === "blockedByFriend") return alertService.show(translateText("ALERT35"));
   if (right === "takesNone") return explainClosedLine(friend, isAudio);
   if (right === "contactsOnly") return offerRequest(friend, isAudio);
-  if ((await handleCallPermissions(isAudio)) !== "ok" || obstacleTo(friend.userNumber)) return;
+  if ((await handleCallPermissions(isAudio)) !== "ok") return;
+  if (!isWanted() || obstacleTo(friend.userNumber)) return;
 
   if (takesCallService(friend)) startNewCall(friend, isAudio);
   else inBackground("Placing a call", placeScriptCall(friend, isAudio));
@@ -130,14 +137,17 @@ export async function newInitCall(
   isAudio: boolean,
 ): Promise<void> {
   const now = performance.now();
-  if (isConcealing() || runningCall() || now - lastAttempt < ATTEMPT_MS) return;
+  const isSameAccount = watchAccount();
+  // By the time of an answer, the phone may be locked, or another account signed in.
+  const isWanted = () => isSameAccount() && mayShowChats();
+  if (!isWanted() || runningCall() || now - lastAttempt < ATTEMPT_MS) return;
   lastAttempt = now;
   const obstacle = obstacleTo(friend?.userNumber ?? number);
   if (obstacle) return showMessage(translateText(obstacle));
 
   callState.set({ isRequestingCall: true });
   try {
-    await place(await findCallee(friend?.userNumber ?? number, isAudio), isAudio);
+    await place(await findCallee(friend?.userNumber ?? number, isAudio), isAudio, isWanted);
   } catch (error) {
     const isUnknown = isRefused(error);
     const text = isUnknown ? "ALERT35" : "ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER";

@@ -4,6 +4,7 @@
  * at once, the server judges what is typed there, and what waits to be sent stays here until then.
  */
 import { PINLENGTH } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import type { AccountRecord } from "@/wire/records/account";
 import type { NewPinWord } from "@/wire/records/newPin";
@@ -37,14 +38,20 @@ function setChangedPin(change: PinChange | undefined): void {
   globalState.isPinChanged = change !== undefined;
 }
 
+/** Whether this phone's own PIN is as new as that change. Earlier releases noted whole seconds. */
+function isNoted({ changedPinDT }: PinChange): boolean {
+  const own = numberFrom(corvelService.get().changedPinDT);
+  const changedAt = numberFrom(changedPinDT);
+  return changedAt <= own || Math.floor(changedAt) === own;
+}
+
 /** Call it with whatever the server says of the account's PIN. */
 export function followPin(newPin: NewPinWord | undefined): void {
   if (!newPin) return;
   const change = pinChangeOf(newPin);
-  const { pin, changedPinDT } = corvelService.get();
+  const { pin } = corvelService.get();
   // The word may be older than the entry by which this phone knows that PIN.
-  const known = Math.max(changedElsewhereAt(), pin ? numberFrom(changedPinDT) : 0);
-  if (numberFrom(change.changedPinDT) <= known) return;
+  if (numberFrom(change.changedPinDT) <= changedElsewhereAt() || (pin && isNoted(change))) return;
   setChangedPin(change);
   const pinLength = pinLengthOf(newPin);
   const saved = [storedNote().save({ ...change, pinLength }), corvelService.set({ pinLength })];
@@ -53,15 +60,10 @@ export function followPin(newPin: NewPinWord | undefined): void {
   if (pin && !isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
 }
 
-/**
- * The PIN's last change in the server's record, if this phone goes by that PIN and hasn't noted when it was chosen.
- * Earlier releases noted whole seconds.
- */
+/** The PIN's last change in the server's record, if this phone goes by that PIN and hasn't noted when it was chosen. */
 export function ownChangeIn(server: AccountRecord): Partial<PinChange> {
   const change = pinChangeOf(server);
-  const isNoted =
-    Math.floor(numberFrom(change.changedPinDT)) <= numberFrom(corvelService.get().changedPinDT);
-  return isNoted || server.newPin || globalState.isPinChanged ? {} : change;
+  return isNoted(change) || server.newPin || globalState.isPinChanged ? {} : change;
 }
 
 /**
@@ -84,27 +86,34 @@ export const dropChangedPin = (): void => setChangedPin(undefined);
 
 /**
  * The server has accepted a PIN that was typed here, and says when that was chosen. Gives the time as the own record
- * keeps it. Earlier servers don't say.
+ * keeps it. `heardBefore` is what the phone had heard of a newer PIN when it asked: the verdict may be older than what
+ * it has heard since.
  */
-export function settleChangedPin(changedPinDT = ""): string {
-  const heardOf = changedElsewhereAt();
-  const accepted =
-    pinChangeOf({ changedPinDT, changedPinBy: "" }).changedPinDT || String(heardOf || "");
-  if (heardOf <= numberFrom(accepted)) dropChangedPin();
+export function settleChangedPin(changedPinDT = "", heardBefore?: PinChange): string {
+  const accepted = pinChangeOf({ changedPinDT, changedPinBy: "" }).changedPinDT;
+  if (changedElsewhereAt() <= numberFrom(accepted)) dropChangedPin();
+  // A server that was restored from its backup goes by an earlier PIN again.
+  else if (globalState.updatedPinValues === heardBefore) forgetChangedPin();
   return accepted;
 }
 
-/** A new PIN was chosen here since. */
+/** What the phone has heard of another PIN no longer holds. */
 export function forgetChangedPin(): void {
   dropChangedPin();
   storedNote().remove();
 }
 
 /**
- * Whether what waits to be sent stays here until the new PIN is typed. Somebody who knows only the former one may have
- * written it, whatever its date says: he can set the clock.
+ * Whether what waits to be sent stays here until the account's PIN is typed. Somebody who knows only the former one, or
+ * has chosen one by a proof, may have written it, whatever its date says: he can set the clock.
  */
-export const isHeldForPin = () => Boolean(globalState.isPinChanged);
+export const isHeldForPin = () =>
+  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed);
+
+/** For a change at the server that had to wait its turn, since somebody made it in the chats that were open then. */
+export function assertPinHolds(): void {
+  if (isHeldForPin()) throw new ExpectedError("The PIN was changed on another device");
+}
 
 const held = new Map<string, () => void>();
 

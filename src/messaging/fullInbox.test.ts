@@ -8,6 +8,7 @@ import {
   textsOf,
   twoFriends,
 } from "@testing/phones/chatting";
+import { addDevice } from "@testing/raw/rawSocket";
 import { expect, test } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
@@ -32,6 +33,18 @@ test("an edit and a text that found no space follow by themselves once there is 
 
   await ben.goOnline();
   await expect.poll(() => textsOf(ben, ada), PATIENTLY).toEqual(["Friday", long, "see you"]);
+});
+
+test("a message shows as delivered, though its reader's words fill the author's absent laptop", async () => {
+  const { server, ada, ben } = await twoFriends({ limits: { waitingKbFromFriend: 5 } });
+  addDevice(server.store, ben.userNumber, "linked");
+  await say(ada, ben, "x".repeat(5000));
+  for (const text of ["Monday", "Friday"]) {
+    await say(ben, ada, text);
+    await expect
+      .poll(() => rowWith(ben, ada, text))
+      .toMatchObject({ lastDelivered: expect.any(Number) });
+  }
 });
 
 test("an edit or reaction that was put off doesn't undo the later one that passed it", async () => {

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { type RunningServer, startServer } from "@server/server";
 import { readSettings, type Settings } from "@server/settings";
 import { DATABASE_FILE, openStore } from "@server/store";
+import { driftedTotals } from "./totals";
 
 export interface TestServer extends RunningServer {
   dataFolder: string;
@@ -115,6 +116,8 @@ export async function startTestServer(
     },
     async stop() {
       await pause();
+      const drifted = driftedTotals(dataFolder);
+      if (drifted.length > 0) reportFault("adding up", drifted.join());
       await rm(dataFolder, { recursive: true, force: true });
     },
   };

@@ -5,9 +5,10 @@ import type { GroupPost } from "../../store/groupPosts";
 import { showsDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
+import { mostBeforeReports, shareFor } from "../post/space";
 import { serversCreated, shareInGroup } from "./groupPost";
 import { hasJoined, seatIn } from "./rights";
-import { hasSpaceInGroups } from "./space";
+import { hasOwnSpace, mayStoreInGroups } from "./space";
 
 /** The report that nothing is left for the receiver to fetch. */
 const IS_COMPLETE = "pendingDownloads";
@@ -33,7 +34,8 @@ function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void
   const [{ groupId, sender } = { groupId: "", sender: "" }] = posts;
   const seat = seatIn(hub, groupId, sender);
   const type = EGroupTypes.DELIVERY;
-  if (!seat || !hasJoined(seat.own) || !hasSpaceInGroups(hub, receiver, type)) return;
+  const part = shareFor(type);
+  if (!seat || !hasJoined(seat.own) || !mayStoreInGroups(hub, receiver, part)) return;
   const created = serversCreated(hub);
   const members = seat.members.filter(hasJoined).map((member) => member.account);
   const content = JSON.stringify({
@@ -46,6 +48,9 @@ function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void
   const chat = { chatId: groupId, conversationId: groupId };
   const event = { type, ...chat, created, user: account, content };
   shareInGroup(hub, receiver, seat.group, record, { to: [sender], event });
+  if (hasOwnSpace(hub, receiver, part)) return;
+  const name = { groupId, sender: account, created };
+  hub.store.groupPosts.dropWhereMoreThan(mostBeforeReports(hub), name);
 }
 
 /** In a group, the own devices learn how far it has been read, also those that are away. */

@@ -4,12 +4,20 @@ import { DAY } from "../../time";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { CONTENT } from "../post/rules";
-import { countStored, KB, mayWait, SHARE_FOR_CONTENT, shareFor, sizeLimitOf } from "../post/space";
+import {
+  countStored,
+  isBelow,
+  KB,
+  mayStore,
+  SHARE_FOR_CONTENT,
+  shareFor,
+  sizeLimitOf,
+} from "../post/space";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
 const SHARE_WITH_FAREWELLS = 1.25;
-/** Younger posts are kept for absent devices, however little space their author has left. */
+/** Younger posts are kept for whoever hasn't got them, however little space their author has left. */
 const WAITS_FOR_ABSENT = 90 * DAY;
 
 /** Messages of these types hold long lists of ids. */
@@ -19,13 +27,19 @@ const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
 
 const waitingOf = ({ store }: Hub, { account }: Sender) => store.groupPosts.bytesFrom(account);
 
-const mayFill = (part: number, hub: Hub, from: Sender): boolean =>
-  mayWait(hub, from, { bytes: () => waitingOf(hub, from), limit: "waitingKbInGroups", part });
+export const hasOwnSpace = (hub: Hub, from: Sender, part: number): boolean =>
+  isBelow(hub, "waitingKbInGroups", waitingOf(hub, from), part);
+
+export const mayStoreInGroups = (hub: Hub, from: Sender, part: number): boolean =>
+  mayStore(hub, from, () => waitingOf(hub, from), part);
+
+const mayFill = (hub: Hub, from: Sender, part: number): boolean =>
+  hasOwnSpace(hub, from, part) && mayStoreInGroups(hub, from, part);
 
 /** People can still leave, or take something back, when they have no space left to write. But not without end. */
 export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
   hub.limiter.hasLeft("groupPosts", from.account, SHARE_WITH_FAREWELLS) &&
-  mayFill(SHARE_WITH_FAREWELLS, hub, from);
+  mayFill(hub, from, SHARE_WITH_FAREWELLS);
 
 /** Whether a post's name is kept once everybody has it. An author may add only so many of those in a day. */
 const isRemembered = (type: string) =>
@@ -34,20 +48,19 @@ const isRemembered = (type: string) =>
 /** Whether more of the sender's posts may wait. */
 export const hasSpaceInGroups = (hub: Hub, from: Sender, type: string): boolean =>
   (!isRemembered(type) || hub.limiter.hasLeft("groupPosts", from.account)) &&
-  mayFill(shareFor(type), hub, from);
+  mayFill(hub, from, shareFor(type));
 
 /**
- * Makes space for an author who has just been refused. Otherwise one phone that is never opened
- * again would keep him from writing in any group, for good.
+ * Makes space for an author who has just been refused. Otherwise one phone that is never opened again, or that takes
+ * nothing, would keep him from writing in any group, for good.
  */
 export function makeSpaceInGroups(hub: Hub, from: Sender): void {
-  const { store, turns, limiter } = hub;
+  const { store, turns } = hub;
   // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
-  if (waitingOf(hub, from) < limiter.most("waitingKbInGroups") * KB * SHARE_FOR_CONTENT) return;
+  if (hasOwnSpace(hub, from, SHARE_FOR_CONTENT)) return;
   const { account } = from;
   const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
   turns.run("Making space in groups", () => {
-    store.devices.savePresence();
     store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
   });
 }

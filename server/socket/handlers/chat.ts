@@ -43,7 +43,7 @@ import {
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../post/rules";
-import { hasSpace, isFromStranger, shareFor } from "../post/space";
+import { isFromStranger } from "../post/space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),
@@ -170,8 +170,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
   if (to === account) return SAVED;
 
-  const isReport = message.type === EMsgTypes.delivery;
-  if (isReport && !showsDelivery(hub.store, account, to)) return SAVED;
+  if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 
   const pair = pairOf(hub, caller, to);
   // Whoever may ask for the key, wanted or not, may hear that it is another one.
@@ -181,8 +180,6 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
   if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, partner, message);
   if (!partner || wasErased(pair, message)) return SAVED;
-  // A phone reports once. Its owner would be told that too much of what he sent is undelivered.
-  if (isReport && !hasSpace(hub, partner, shareFor(message.type))) return SAVED;
   const name = countedAs(message);
   // The support team is limited in requests alone, and its own apps count the same way.
   const isSupport = hub.settings.supportTeam.includes(account) && !pair.sides?.receiver.isSpam;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { EScoketEvents } from "@/wire/enums";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
 import type { Context } from "../../context";
 import { refuse } from "../../refusal";
@@ -23,6 +23,7 @@ import {
   type SizeLimit,
   shareFor,
   sizeLimitOf,
+  takingReport,
 } from "./space";
 
 export const storedEvent = z.object({
@@ -235,12 +236,14 @@ export function createPost(
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
-      if (!isBlocked(audience) && !hasSpace(context, audience, shareFor(body.type))) {
-        putOff(audience);
-      }
+      const fits = isBlocked(audience) || hasSpace(context, audience, shareFor(body.type));
+      const reached = fits ? addressees : takingReport(context, audience, addressees, body.type);
+      // Put off, a mark of delivery would have its sender told that too much of what he wrote is undelivered.
+      const isMark = body.type === EMsgTypes.delivery;
+      if (reached.length < addressees.length && !isMark) putOff(audience);
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
-      return distribute(audience, addressees, item, {
+      return distribute(audience, reached, item, {
         event: EScoketEvents.chatConfig,
         payload: envelope,
         sizeLimit,

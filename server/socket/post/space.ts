@@ -4,6 +4,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
 import type { LimitName } from "../../limits";
 import type { Asker } from "../../security/lookups";
+import type { DeviceRef } from "../../store/devices";
 import type { Audience } from "./gate";
 
 export const KB = 1024;
@@ -11,12 +12,10 @@ export const KB = 1024;
 /** New content stops here, so that it can still be edited and erased. */
 export const SHARE_FOR_CONTENT = 0.8;
 
+/** What becomes of a message that has reached a phone. */
+const REPORTS: readonly string[] = [EMsgTypes.delivery, EMsgTypes.messageNotDelivered];
 /** Phones send these by themselves. Others can make them send many, and mustn't silence their owners by that. */
-const AUTOMATIC: readonly string[] = [
-  EMsgTypes.delivery,
-  EGroupTypes.DELIVERY,
-  EMsgTypes.userPrivacy,
-];
+const AUTOMATIC = [...REPORTS, EGroupTypes.DELIVERY, EMsgTypes.userPrivacy];
 const SHARE_FOR_AUTOMATIC = 0.5;
 
 /** The part of a sender's space that messages of this type may fill. */
@@ -27,6 +26,8 @@ export function shareFor(type: string): number {
 
 /** This much may wait for each receiver, whatever waits for others: people who never fetch theirs silence nobody. */
 const RESERVE_KB = 64;
+/** Of an account's space. Its own devices get a copy of all that it writes, and of what it erases. */
+const RESERVE_FOR_OWN = 0.25;
 
 /** Of the space that all strangers share. The rest is for the first words of others. */
 const SHARE_FOR_FEW = 0.75;
@@ -42,6 +43,7 @@ export function sizeLimitOf(type: string): SizeLimit {
 }
 
 const WAITING_LIMITS = {
+  self: "waitingKbFromAccount",
   friend: "waitingKbFromFriend",
   stranger: "waitingKbFromStranger",
   blocked: "waitingKbFromBlocked",
@@ -77,28 +79,28 @@ export function countReached(
   if (isFromStranger(audience)) limiter.count("kbToStrangers", audience.sender.account, kilobytes);
 }
 
-interface Waiting {
-  /** All that waits of the sender's. */
-  bytes(): number;
-  /** His space, of which that may fill `part`. */
-  limit: "waitingKbFromAccount" | "waitingKbInGroups" | null;
-  part: number;
-}
+/** Whether that much leaves something of the limit, or of this part of it. */
+export const isBelow = (
+  { limiter }: Pick<Context, "limiter">,
+  name: LimitName,
+  bytes: number,
+  part: number,
+): boolean => bytes < limiter.most(name) * KB * part;
 
 /**
- * Whether more of the sender's may wait. His address may have only so much stored in a day. Past that, each account
- * there has a little of its own.
+ * Whether more may be stored for the sender's address today. Past that, each account there has a little of its own, of
+ * which this may take up `part`. `waiting` gives the bytes that wait of his.
  */
-export function mayWait(
-  { limiter }: Pick<Context, "limiter">,
+export function mayStore(
+  context: Pick<Context, "limiter">,
   { account, address }: Asker,
-  { bytes, limit, part }: Waiting,
+  waiting: () => number,
+  part: number,
 ): boolean {
-  const isBelow = (name: LimitName) => bytes() < limiter.most(name) * KB * part;
-  if (limit && !isBelow(limit)) return false;
+  const { limiter } = context;
   const isStored =
     limiter.hasLeft("storedKbByAddress", address) ||
-    isBelow("storedKbAmongMany") ||
+    isBelow(context, "storedKbAmongMany", waiting(), part) ||
     limiter.hasLeft("storedKbAmongMany", account, part);
   if (!isStored) limiter.tell("storedKbByAddress");
   return isStored;
@@ -124,20 +126,40 @@ export function hasSpace(
   const { sender, account, closeness } = audience;
   const perKb = part * KB;
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
-  if (closeness !== "self" && waiting >= limiter.most(WAITING_LIMITS[closeness]) * perKb)
-    return false;
-  if (!mayReach({ limiter }, audience)) return false;
+  const most = limiter.most(WAITING_LIMITS[closeness]) * perKb;
+  if (waiting >= most || !mayReach({ limiter }, audience)) return false;
+  // The fuller the inbox, the less may wait there of each. So whoever fills it keeps no other from writing.
+  const shareLeft = () => 1 - inbox.lengthFor(account) / limiter.most("waitingItems");
   if (isFromStranger(audience)) {
-    const share = waiting < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW;
-    const most = limiter.most("waitingKbFromAllStrangers") * perKb * share;
-    if (inbox.bytesFromStrangers(account) >= most) return false;
+    const share = waiting < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW * shareLeft();
+    const mostOfAll = limiter.most("waitingKbFromAllStrangers") * perKb * share;
+    if (inbox.bytesFromStrangers(account) >= mostOfAll) return false;
   }
-  const isLittle = waiting < RESERVE_KB * perKb;
-  if (!isLittle && inbox.lengthFor(account) >= limiter.most("waitingItems")) return false;
-  const limit = isLittle ? null : "waitingKbFromAccount";
-  return mayWait({ limiter }, sender, {
-    bytes: () => inbox.bytesFrom(sender.account),
-    limit,
-    part,
-  });
+  const ofSender = () => inbox.bytesFrom(sender.account);
+  const reserve = closeness === "self" ? most * RESERVE_FOR_OWN : RESERVE_KB * perKb;
+  if (waiting >= reserve) {
+    if (waiting >= most * shareLeft()) return false;
+    if (!isBelow({ limiter }, "waitingKbFromAccount", ofSender(), part)) return false;
+  }
+  return mayStore({ limiter }, sender, ofSender, part);
+}
+
+/** Of the items for a device. While no more than this wait there, it is told who has its owner's messages. */
+export const mostBeforeReports = ({ limiter }: Pick<Context, "limiter">): number =>
+  limiter.most("waitingItems") / 100;
+
+/** Those of a friend's devices that get a message of this type although its sender has no space left. */
+export function takingReport(
+  context: Pick<Context, "store" | "limiter">,
+  audience: Audience,
+  devices: readonly DeviceRef[],
+  type: string,
+): readonly DeviceRef[] {
+  const { inbox } = context.store;
+  const { sender } = audience;
+  const ofSender = () => inbox.bytesFrom(sender.account);
+  if (!REPORTS.includes(type) || isFromStranger(audience)) return [];
+  if (!mayReach(context, audience) || !mayStore(context, sender, ofSender, SHARE_FOR_AUTOMATIC))
+    return [];
+  return devices.filter((device) => !inbox.hasMoreThan(mostBeforeReports(context), device));
 }

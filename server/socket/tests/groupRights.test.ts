@@ -311,15 +311,18 @@ test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {
   expect(told.filter(({ from }) => from !== gone.person.number)).toEqual([]);
 });
 
-test("what a group shows of itself stays short, however many have left it", async () => {
-  const { groupId } = await newGroup();
-  db.run(
-    "UPDATE groupMembers SET standing = 'left' WHERE groupId = ? AND standing NOT IN ('joined', 'invited')",
-    groupId,
-  );
-  const shown = await of("founder").socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
-  expect(JSON.stringify(shown).length).toBeLessThan(50_000);
-});
+test.each(["left", "declined"])(
+  "what a group shows of itself stays short, however many have %s",
+  async (standing) => {
+    const { groupId } = await newGroup();
+    db.run(
+      "UPDATE groupMembers SET standing = ? WHERE groupId = ? AND standing NOT IN ('joined', 'invited')",
+      ...[standing, groupId],
+    );
+    const shown = await of("founder").socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
+    expect(JSON.stringify(shown).length).toBeLessThan(50_000);
+  },
+);
 
 test("of all who have left a group or ask to join it, it shows those who did so last", async () => {
   const { groupId } = await newGroup();

@@ -127,6 +127,7 @@ describe("quotas", () => {
       waitingKbFromAllStrangers: 80,
       waitingKbFromAccount: 300,
       waitingKbInGroups: 200,
+      waitingItems: 10_000,
       takenBack: 50,
     },
   });
@@ -228,25 +229,34 @@ describe("quotas", () => {
     await expect.poll(() => returning.payloadsOf("LOGOUTUSER")).toHaveLength(1);
   });
 
-  test("a phone that is never opened again doesn't silence a group's members", async () => {
-    const { phone, isTaken, fill } = await groupWithBob();
-    bobWasHere(89);
-    const next = await fill(Date.now() - 100 * DAY);
-    expect(await isTaken(next)).toBe(false);
-    await phone.settle();
-
-    bobWasHere(91);
-    expect(await isTaken(next)).toBe(false);
-    await expect.poll(() => isTaken(next)).toBe(true);
-  });
+  test.each([
+    [89, "still keep their author from more", false],
+    [91, "make way for what he writes now", true],
+  ])(
+    "posts that a phone hasn't taken for %i days %s, though it is here",
+    async (days, _, isMade) => {
+      const { phone, isTaken, fill } = await groupWithBob();
+      await connect(bob);
+      const next = await fill(Date.now() - days * DAY);
+      await phone.settle();
+      expect(await isTaken(next)).toBe(isMade);
+    },
+  );
 
   test("what phones say by themselves leaves space for words, though nobody fetches it", async () => {
     befriend();
     await flood(ada, bob.number, "userPrivacy");
     const { phone, isTaken } = await groupWithBob();
-    for (const type of ["delivery", "text"]) {
-      expect(await phone.ask("chatConfig", toBob("1000", { type })), type).toMatchObject(OK);
+    const report = (type: string, created: number) =>
+      phone.ask("chatConfig", toBob(String(created), { type }));
+    expect(await report("messageNotDelivered", 999)).toMatchObject(OK);
+    for (let created = 1; created <= 200; created++) {
+      expect(await report("delivery", created)).toMatchObject(OK);
     }
+    expect(waitingForBob()).toBe(101);
+    // The phone tries again. Without this word, its friend would take a text for sent that can't be read.
+    expect(await report("messageNotDelivered", 1001)).toMatchObject(FULL);
+    expect(await phone.ask("chatConfig", toBob("1000"))).toMatchObject(OK);
 
     // Each time, Bob's phone reports to Ada's.
     const [reader, groupId] = [await connect(bob), "1700000000000"];
@@ -261,6 +271,22 @@ describe("quotas", () => {
     }
     expect(await send(reader, 501)).toMatchObject(OK);
     expect(await isTaken(502)).toBe(true);
+  });
+
+  test("an author hears who has his post, also of a member who has no space left", async () => {
+    const { phone, fill } = await groupWithBob();
+    const next = await fill(Date.now());
+    const reader = await connect(bob);
+    const groupId = "1700000000000";
+    const message = { type: "text", content: "sealed", created: String(next) };
+    const write = { type: "CREATE_MESSAGE", groupId, message };
+    expect(await reader.ask("GROUP_CONFIG", write)).toMatchObject(OK);
+    const read = { messageId: String(next), chatId: groupId, sender: bob.number };
+    await phone.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", read);
+    const { groupPosts } = server.store;
+    const device = { account: bob.number, udid: bob.udid };
+    const { posts } = groupPosts.page(device, groupPosts.lastId() - 1, groupPosts.lastId());
+    expect(posts).toMatchObject([{ type: "DELIVERY", sender: ada.number }]);
   });
 
   test("a short post counts with all the devices that await it", async () => {
@@ -284,7 +310,7 @@ describe("quotas", () => {
     const config = (type: string, fields: object) =>
       phone.ask("GROUP_CONFIG", { type, groupId: "1700000000000", ...fields });
     await config("CREATE_GROUPV4", { groupName: "Mine" });
-    let nextCreated = 1;
+    let nextCreated = Date.now();
     const takenOf = async (type: string, message: object, fields = {}) => {
       for (let taken = 0; taken < 100; taken++) {
         const created = String(nextCreated++);
@@ -301,6 +327,37 @@ describe("quotas", () => {
     const taken = await takenOf("GROUP_DELETE_FOR_ME", erasure, { messageId: ["1"] });
     expect(taken).toBeGreaterThan(5);
     expect(taken).toBeLessThan(15);
+  });
+});
+
+describe("a friend who has filled what waits for an absent laptop", () => {
+  withAdaAndBob({ limits: { waitingItems: 1000, waitingKbFromFriend: 500 } });
+
+  test.each([
+    [700, "keeps no other from writing", OK],
+    [1100, "keeps its owner neither from writing nor from erasing", FULL],
+  ])("with %i items has to stop, and %s", async (items, _, answerToOthers) => {
+    befriend();
+    const cleo = await friendOf(ada);
+    const laptop = { account: ada.number, udid: link(ada).udid };
+    const fill = (sender: string, items: number, body: string) => {
+      for (let created = 1; created <= items; created++) {
+        const name = { created: String(created), conversationId: sender, kind: "message reaction" };
+        server.store.inbox.put(laptop, { ...name, sender, body });
+      }
+    };
+    fill(bob.number, items, "x".repeat(400));
+    for (const { number } of [ada, cleo]) fill(number, 10, padding(10));
+
+    const write = async (from: Credentials, to: string) =>
+      (await connect(from)).ask("chatConfig", rawEnvelope(from.number, to, { created: "1000" }));
+    expect(await write(bob, ada.number)).toMatchObject(FULL);
+    expect(await write(cleo, ada.number)).toMatchObject(answerToOthers);
+    expect(await write(ada, bob.number)).toMatchObject(OK);
+    expect(await write(await signUpRaw(server), ada.number)).toMatchObject(OK);
+    const message = { type: "reversePinTriggered", created: String(Date.now()) };
+    const wipe = await (await connect(ada)).ask("REVERSE_PIN_TRIGGERED", { friends: [], message });
+    expect(wipe).toEqual(OK);
   });
 });
 
@@ -374,6 +431,20 @@ describe("an address", () => {
     await flood(bob, ada.number);
     expect(await (await connect(ada)).ask("chatConfig", toBob("1"))).toMatchObject(OK);
     for (let created = 1; created < 8; created++) expect(await isTaken(created)).toBe(true);
+  });
+
+  test("that has stored enough for today silences nobody there whose phone others have report much", async () => {
+    befriend();
+    const { phone } = await groupWithBob();
+    await flood(bob, ada.number);
+    const item = { created: "1", conversationId: chatId, sender: ada.number, kind: "message text" };
+    const laptop = { account: ada.number, udid: link(ada).udid };
+    server.store.inbox.put(laptop, { ...item, body: padding(90) });
+    for (let created = 1; created <= 200; created++) {
+      const report = { type: "delivery", content: "1", cameWith: "", metaData: padding(1) };
+      expect(await phone.ask("chatConfig", toBob(String(created), report))).toMatchObject(OK);
+    }
+    expect(await phone.ask("chatConfig", toBob("1000"))).toMatchObject(OK);
   });
 
   test("has an end to what it stores, however many people an account there writes to", async () => {

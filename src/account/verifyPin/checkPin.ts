@@ -1,6 +1,5 @@
 /** The PIN check that the server makes, and what follows from it in each of its two uses. */
 
-import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { isCodeOwed, openChats } from "@/core/appLock";
 import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
@@ -15,7 +14,7 @@ import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { realPinEntered } from "@/services/erasing/deadline";
 import { releaseHeldCall } from "@/services/lock/afterUnlock";
-import { goByAcceptedPin } from "@/services/security/acceptedPin";
+import { judgeAtServer } from "@/services/security/acceptedPin";
 import { noteConcealingPin } from "@/services/security/concealment";
 import {
   beginWarningsAnew,
@@ -24,11 +23,9 @@ import {
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
-import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { finishLogin, stopsForRestore } from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
@@ -95,16 +92,16 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "deleteAccount" && (await finishAskedDeletion(account))) {
     return { kind: "accepted" };
   }
-  const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
-
+  const reply = await judgeAtServer(entry);
   if (reply.status === "error") {
     const lockout = serverLockoutText(reply.data);
     if (lockout) return { kind: "refused", text: lockout };
     return countWrongPin(account);
   }
-  const { rpin, changedPinDT } = reply.data;
-  await goByAcceptedPin(rpin ? reversed(entry) : entry, changedPinDT);
+  const { rpin } = reply.data;
+  // A late verdict: the PIN was changed on another device since.
+  if (globalState.isPinChanged) return { kind: "refused", text: translateText("ALERT19") };
   prefs.isPinVerificationNeeded.set(false);
   if (purpose === "signIn") {
     await enterAccount(account, entry, { isReversed: rpin, hasLeft });

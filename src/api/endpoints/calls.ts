@@ -3,7 +3,7 @@ import { ECallType } from "@/wire/enums";
 import { listFrom } from "@/wire/json";
 import { textOrEmpty } from "@/wire/records/account";
 import { accepted, reply } from "../requests/reply";
-import { nodejsGet, nodejsPost } from "../requests/userForms";
+import { nodejsChangeByGet, nodejsGet, nodejsPost } from "../requests/userForms";
 
 const serverCallRecord = z.object({
   id: z.string(),
@@ -28,4 +28,4 @@ export async function updateFriendName(otherNumber: string, name: string): Promi
   await accepted(nodejsPost("callMetaData/updateName", { otherNumber, name }));
 }
 
-export const deleteMyCallLogs = () => accepted(nodejsGet("deleteAllMyCallRecord"));
+export const deleteMyCallLogs = () => accepted(nodejsChangeByGet("deleteAllMyCallRecord"));

@@ -4,7 +4,7 @@ import { refusalSchema } from "@/wire/records/account";
 import { RefusalError } from "../errors";
 import { path } from "../requests/path";
 import { accepted, requireShape } from "../requests/reply";
-import { nodejsGet, nodejsPost } from "../requests/userForms";
+import { nodejsChangeByGet, nodejsGet, nodejsPost } from "../requests/userForms";
 
 const members = z.pipe(z.transform(listFrom), z.array(z.string()));
 const byMember = z.transform(recordFrom);
@@ -34,7 +34,7 @@ export const getSignleConversations = (chatId: string) =>
   accepted(nodejsGet(path`conversations/getById/${chatId}`), z.array(serverConversation));
 
 export const setFriend = ({ chatId }: { chatId: string }) =>
-  accepted(nodejsGet(path`conversations/setFriend/${chatId}`));
+  accepted(nodejsChangeByGet(path`conversations/setFriend/${chatId}`));
 
 export const updateisDeletedInConversations = (chatId: string) =>
   accepted(nodejsPost(path`conversations/updateDeleteFalse/${chatId}`));
@@ -44,7 +44,7 @@ export const updateSpam = (chatId: string) =>
   accepted(nodejsPost(path`conversations/setSpam/${chatId}`));
 
 export const deleteSingleMessage = (created: string) =>
-  accepted(nodejsGet(path`messages/deleteSingleMessage/${created}`));
+  accepted(nodejsChangeByGet(path`messages/deleteSingleMessage/${created}`));
 
 /** By which a browser's push service knows this server. */
 export const getPushKey = async () =>

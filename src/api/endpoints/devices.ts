@@ -2,7 +2,7 @@ import * as z from "zod/mini";
 import { createAccountQueue } from "../requests/accountQueue";
 import { tokenFirstPost } from "../requests/deviceForms";
 import { accepted, reply } from "../requests/reply";
-import { nodejsPost, post, provenPost, withStoredPassword } from "../requests/userForms";
+import { nodejsAsk, nodejsPost, post, provenPost, withStoredPassword } from "../requests/userForms";
 
 const DEVICE_INFO_PAUSE_MS = 1000;
 
@@ -66,7 +66,7 @@ const move = z.object({ clearData: z.boolean() });
 /** Whether the account has moved to another device, and its owner has had this one erase it. */
 export async function checkNodeDeviceChange(body: DeviceChangeRequest): Promise<boolean> {
   const answer = accepted(
-    nodejsPost("device/checkDeviceChange", body),
+    nodejsAsk("device/checkDeviceChange", body),
     z.union([move, z.literal("")]),
   );
   const { data } = await answer;

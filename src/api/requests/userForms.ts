@@ -7,14 +7,18 @@ import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./
 import { type HttpRequest, send } from "./http";
 import { reauthenticate } from "./userToken";
 
-/** Sends, and after HTTP 401 once more with a renewed token of the same account. */
+/**
+ * Sends, and after HTTP 401 once more with a renewed token of the same account: a question always, and a change that
+ * somebody has made in the open chats unless the PIN has changed.
+ */
 export async function sendRenewing(
   currentClient: () => UserClient,
   request: HttpRequest,
+  isQuestion = request.method === "GET",
 ): Promise<unknown> {
   const client = currentClient();
   // Whoever signs out may always do so.
-  const isPersons = request.method !== "GET" && !client.endsSession && mayShowChats();
+  const isPersons = !isQuestion && !client.endsSession && mayShowChats();
   try {
     return await send(client, request);
   } catch (error) {
@@ -31,8 +35,8 @@ export async function sendRenewing(
 }
 
 /** By way of the `nodeClient` the phone also hears that it is to erase itself, whatever is open. */
-function ask(slot: UserSlot, request: HttpRequest): Promise<unknown> {
-  const answer = sendRenewing(() => ownClientIn(slot), request);
+function ask(slot: UserSlot, request: HttpRequest, isQuestion?: boolean): Promise<unknown> {
+  const answer = sendRenewing(() => ownClientIn(slot), request, isQuestion);
   return slot === "nodeClient" ? answer : endOutsideDecoy(answer);
 }
 
@@ -40,11 +44,17 @@ function reader(slot: UserSlot) {
   return (path: string) => ask(slot, { method: "GET", path });
 }
 
+/** For a change that the server takes by GET. */
+function changer(slot: UserSlot) {
+  return (path: string) => ask(slot, { method: "GET", path }, false);
+}
+
 function writer(slot: UserSlot, method: "POST" | "PUT") {
   return (path: string, body: unknown = {}) => ask(slot, { method, path, body });
 }
 
 export const get = reader("apiClient");
+export const changeByGet = changer("apiClient");
 export const post = writer("apiClient", "POST");
 export const put = writer("apiClient", "PUT");
 
@@ -94,7 +104,11 @@ export async function provenPost(path: string, body?: object, typed?: string): P
 }
 
 export const nodejsGet = reader("nodeClient");
+export const nodejsChangeByGet = changer("nodeClient");
 export const nodejsPost = writer("nodeClient", "POST");
+/** For a question that the server takes by POST. */
+export const nodejsAsk = (path: string, body: unknown) =>
+  ask("nodeClient", { method: "POST", path, body }, true);
 export const friendsGet = reader("friendsClient");
 export const friendsPost = writer("friendsClient", "POST");
 export const backupPost = writer("backupClient", "POST");

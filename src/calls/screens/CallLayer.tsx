@@ -75,9 +75,7 @@ export function CallLayer({ call }: { call: Call }) {
       onClosed={() => isGone && closeCall()}
       onClose={(mayMinimise && minimise) || (isAsking && goBack) || undefined}
       // The call stands over all that is open when it comes, and under what is said meanwhile.
-      rank="front"
-      // Only the pictures of a call under way need the document. Whatever else is drawn names a friend.
-      staysUnderLocks={mayMinimise && !call.isAudio}
+      rank="call"
       animation="fade"
       wide
       label={[nameOf(person), statusOf(call)].filter(Boolean).join(", ")}

@@ -1,5 +1,7 @@
-import { useEffect } from "react";
+import { useEffect, useSyncExternalStore } from "react";
+import { LockedCall } from "@/account/lock/LockedCall";
 import { type Call, currentCall } from "@/calls/currentCall";
+import { isAppLocked, isProofOwed, subscribeToLock } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
@@ -67,6 +69,8 @@ export function CallView() {
   const isMinimised = useAppSelector((state) => state.callBackButtonClicked);
   const isRunning = call !== null && call.phase !== "ended";
   const isInFront = isRunning && !isMinimised;
+  const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
+  const isOwed = useSyncExternalStore(subscribeToLock, isProofOwed);
   useMessageBanner();
   useCameraBreak(call);
   useEffect(() => {
@@ -81,6 +85,8 @@ export function CallView() {
   }, [isRunning]);
 
   if (!call) return null;
+  // No lock covers the call where a page stands in its place, such as that of a forced update.
+  if (isOwed && !isLocked) return <LockedCall />;
   return (
     <>
       <CallLayer key={call.key} call={call} />

@@ -1,5 +1,6 @@
 /** What is known of friends, and since when. Every change of one passes through here on its way to the table. */
 import { type Asked, createNewestWord } from "@/core/async/newestWord";
+import { assertPinHolds } from "@/core/changedPin";
 import { padNumber } from "@/wire/numbers";
 
 const words = createNewestWord();
@@ -25,5 +26,8 @@ export function changeFriend<Result>(
   account: string,
   work: () => Promise<Result>,
 ): Promise<Result> {
-  return words.change(nameOf(number, account), work);
+  return words.change(nameOf(number, account), async () => {
+    assertPinHolds();
+    return work();
+  });
 }

@@ -3,8 +3,15 @@
  * owner, at his laptop, changes something.
  */
 import { ok } from "@testing/phones/accounts";
-import { openServer } from "@testing/phones/messenger";
-import { enter, load as loadGuarded, openGuardedWith, PIN } from "@testing/phones/security";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend, openServer } from "@testing/phones/messenger";
+import {
+  enter,
+  load as loadGuarded,
+  openGuarded,
+  openGuardedWith,
+  PIN,
+} from "@testing/phones/security";
 import { expect, test } from "vitest";
 import { typed } from "@/core/typed";
 
@@ -97,4 +104,45 @@ test("an owner who gives the code on such a phone, after a change of the phrase,
   expect(await enter(ada, CHOSEN_PIN)).toBe(false);
   expect(await enter(ada, PIN)).toBe(true);
   expect(ada.mayShowChats()).toBe(true);
+});
+
+test("what waits on such a phone leaves once its owner's PIN is typed, though he had changed that elsewhere before", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "see you at nine");
+  await ada.goOffline();
+  await ada.sendText({ to: ben.userNumber, text: "I lost my phone" });
+  await laptop.savePin(NEXT_PIN);
+  ada.line.restore();
+  await ada.apiService.getAuthToken(true);
+  await ada.goOnline();
+  await choosePin(ada);
+  await CHANGES["two-step verification is off"]?.(laptop);
+  await ada.apiService.getAuthToken(true);
+  await ada.goOnline();
+  await say(ben, ada, "where are you?");
+  await eventually(() => textsOf(ada, ben)).toContain("where are you?");
+  expect(await textsOf(ben, ada)).toEqual(["see you at nine", "where are you?"]);
+  expect(await enter(ada, NEXT_PIN)).toBe(true);
+  const texts = ["see you at nine", "where are you?", "I lost my phone"];
+  await eventually(() => textsOf(ben, ada)).toEqual(texts);
+});
+
+test("what an owner wrote before he forgot his PIN leaves once he has given the code for another", async () => {
+  const { server, ada } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "see you at nine");
+  await ada.goOffline();
+  await ada.sendText({ to: ben.userNumber, text: "on my way" });
+  ada.line.restore();
+  // The first request may still meet the broken line.
+  await ada.apiService.getAuthToken(true).catch(() => ada.apiService.getAuthToken(true));
+  await choosePin(ada);
+  await ada.goOnline();
+  await ada.mailSignInCode();
+  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(ada.mayShowChats()).toBe(true);
+  await eventually(() => textsOf(ben, ada)).toEqual(["see you at nine", "on my way"]);
 });

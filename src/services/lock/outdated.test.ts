@@ -17,6 +17,7 @@ import { expect, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
 import { EMsgTypes, ESSBlockMode } from "@/wire/enums";
+import { APP_VERSION } from "@/wire/version";
 
 async function loadMore() {
   return {
@@ -27,18 +28,21 @@ async function loadMore() {
     ...(await import("@/core/state/socket")),
     ...(await import("@/api/errors")),
     ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/quickLogin/authenticateUser")),
     ...(await import("@/account/register/registration")),
     ...(await import("@/account/verifyPin/checkPin")),
     ...(await import("@/app/startup/refreshUser")),
     ...(await import("@/groups/actions")),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/control/friends/blocking")),
     ...(await import("@/messaging/media/send")),
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/core/changedPin")),
     ...(await import("../security/protections")),
     ...(await import("../security/reversePin")),
     ...(await import("../security/screenshotSettings")),
+    ...(await import("../session/serverCopy")),
     ...(await import("../session/signOut")),
   };
 }
@@ -482,6 +486,23 @@ test("nor does anybody get what is done there while the phone connects", async (
   await eventually(() => textsOf(cleo, ada)).toEqual([]);
 });
 
+test("nor what somebody had begun there, and what ends only then", async () => {
+  const { server, ada, laptop } = await openTwo();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "see you at nine");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  await laptop.savePin("1379");
+  await eventually(ada.mayShowChats).toBe(false);
+  await ada.goOnline();
+  await ada.eraseChatForEveryone(chatOf(ada, ben));
+  await say(ben, ada, "who is this?");
+  await eventually(() => textsOf(ada, ben)).toContain("who is this?");
+  expect(await textsOf(ben, ada)).toHaveLength(2);
+  expect(await enter(ada, typed("1379"))).toBe(true);
+  await eventually(() => textsOf(ben, ada)).toEqual(["who is this?"]);
+});
+
 test("a phone that is killed as it hears of the change, before it could note that, hears again before it connects", async () => {
   const { ada, laptop } = await openTwo();
   await ada.goOffline();
@@ -541,18 +562,103 @@ test("a picture that is going up as the PIN is changed elsewhere leaves once the
   await eventually(typesOn).toEqual(["text", "text", "image", "text"]);
 });
 
-test("a phone that is kept from connecting hears of the change at its first request, which then changes nothing", async () => {
+/** What somebody may change at the server, one after the other on a slow line. */
+const REQUESTS: Record<string, (ada: Phone, friendNumber: string) => Promise<unknown>> = {
+  "a friend's block": (ada, friendNumber) => ada.apiService.blockFriend({ friendNumber }),
+  "the end of all calls": (ada) => ada.apiService.deleteMyCallLogs(),
+  "another link": (ada) => ada.apiService.resetQRLink(),
+  "a name that waits its turn": (ada) =>
+    Promise.any(
+      ["Eva", "Eve"].map((userName) =>
+        ada.changeOwnSettings(() => ada.apiService.updateUser({ userName })),
+      ),
+    ),
+  "a block that waits its turn": (ada, userNumber) =>
+    Promise.any([ada.justBlockUser({ userNumber }), ada.justBlockUser({ userNumber })]),
+};
+
+test.each(Object.keys(REQUESTS))(
+  "a phone that is kept from connecting hears of the change at its first request, which then changes nothing: %s",
+  async (request) => {
+    const { server, ada, laptop } = await openTwo();
+    const ben = await openGuarded(server, "Ben");
+    await befriend(ada, ben);
+    await ada.goOffline();
+    await laptop.savePin("1379");
+    await enter(ada, PIN);
+    ada.line.restore();
+    await expect(REQUESTS[request]?.(ada, ben.userNumber)).rejects.toThrow();
+    expect(ada.mayShowChats()).toBe(false);
+    expect((await laptop.apiService.getBlockedFriends()).data).toEqual([]);
+  },
+);
+
+test("a start without a lock still reports to the server, though it hears of the change only then", async () => {
   const { server, ada, laptop } = await openTwo();
-  const ben = await openGuarded(server, "Ben");
-  await befriend(ada, ben);
+  await enter(ada, PIN, true);
   await ada.goOffline();
   await laptop.savePin("1379");
-  await enter(ada, PIN);
-  ada.line.restore();
-  const blocking = ada.apiService.blockFriend({ friendNumber: ben.userNumber });
-  await expect(blocking).rejects.toMatchObject({ reason: "not-sent" });
-  expect(ada.mayShowChats()).toBe(false);
-  expect((await laptop.apiService.getBlockedFriends()).data).toEqual([]);
+  const phone = await restart(ada);
+  await eventually(phone.mayShowChats).toBe(true);
+  const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+  server.store.devices.describe(device, { appVersion: "an earlier one" });
+  phone.line.restore();
+  await phone.refreshUser(phone.corvelService.get());
+  expect(phone.mayShowChats()).toBe(false);
+  expect(server.store.devices.find(device)?.details.appVersion).toBe(APP_VERSION);
+});
+
+test.each([false, true])(
+  "a verdict on the old PIN that comes later than word of the new one opens nothing (changed before: %s)",
+  async (isChangedBefore) => {
+    const { ada, laptop } = await openTwo();
+    const pin = isChangedBefore ? typed("2468") : PIN;
+    if (isChangedBefore) await ada.savePin(pin);
+    await laptop.corvelService.set(ada.corvelService.get());
+    const account = await ada.dbService.getRememberAccount(ada.userNumber);
+    await ada.signoutProcess({ takesOthers: false });
+    await ada.authenticateUser({ ...account, userNumber: ada.userNumber });
+    await ada.goOnline();
+    const { verifyPin } = ada.apiService;
+    vi.spyOn(ada.apiService, "verifyPin").mockImplementationOnce(async (question) => {
+      const verdict = await verifyPin(question);
+      await laptop.savePin("1379");
+      await eventually(() => ada.globalState.isPinChanged).toBe(true);
+      return verdict;
+    });
+    expect(await ada.checkPin(pin, "signIn")).toMatchObject({ kind: "refused" });
+    expect(ada.mayShowChats()).toBe(false);
+    expect(await ada.checkPin(typed("1379"), "signIn")).toEqual({ kind: "accepted" });
+    expect(ada.mayShowChats()).toBe(true);
+  },
+);
+
+test("nor does one that was typed before, for a sign-in that asks for the password as well", async () => {
+  const { ada, laptop } = await openTwo();
+  const { userNumber } = ada;
+  await ada.signoutProcess({ takesOthers: false });
+  const signIn = new ada.SignIn(userNumber);
+  expect(await signIn.onLoginPin(PIN)).toEqual({ kind: "passwordOwed" });
+  await laptop.savePin("1379");
+  // In this test the password has the PIN's digits.
+  expect(await signIn.onPasswordVerify(PIN)).toMatchObject({ kind: "refused" });
+  expect(await signIn.onLoginPin(typed("1379"))).toEqual({ kind: "passwordOwed" });
+  expect(await signIn.onPasswordVerify(PIN)).toEqual({ kind: "signedIn" });
+  expect(await enter(ada, typed("1379"))).toBe(true);
+});
+
+test("a PIN that an earlier release has noted in whole seconds isn't asked for again", async () => {
+  const { server, ada } = await openTwo();
+  await ada.savePin("1379");
+  await ada.goOffline();
+  const { changedPinDT } = ada.corvelService.get();
+  await ada.corvelService.set({ changedPinDT: String(Math.floor(Number(changedPinDT))) });
+  // An update of the server tells all devices once more.
+  const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+  server.store.devices.setOwesNewPin(device, true);
+  await reconnect(ada);
+  await ada.settingsFollowed();
+  expect(ada.mayShowChats()).toBe(true);
 });
 
 test("whoever signs out on a phone that hasn't heard yet is signed out at the server, too", async () => {
@@ -608,6 +714,29 @@ test("nor does it once somebody has signed out there, and in again by the stored
   await eventually(() => textsOf(ada, ben)).toEqual(["are you there?"]);
   expect(await textsOf(ben, ada)).toHaveLength(2);
 });
+
+test.each([false, true])(
+  "a phone that has heard of a newer PIN opens for the earlier one once the server was restored from its backup (changed before: %s)",
+  async (isChangedBefore) => {
+    const { server, ada, laptop } = await openTwo();
+    const pin = isChangedBefore ? typed("2468") : PIN;
+    if (isChangedBefore) await ada.savePin(pin);
+    await laptop.corvelService.set(ada.corvelService.get());
+    const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+    const { secrets, accounts, devices } = server.store;
+    const hash = secrets.hashOf(ada.userNumber, "pin") ?? "";
+    const { changedPinDT } = accounts.get(ada.userNumber).profile;
+    await laptop.savePin("1379");
+    await eventually(() => ada.globalState.isPinChanged).toBe(true);
+    secrets.save(ada.userNumber, { pin: hash });
+    accounts.update(ada.userNumber, { changedPinDT });
+    devices.setOwesNewPin(device, false);
+    expect(await enter(ada, pin)).toBe(true);
+    const phone = await restart(ada);
+    await phone.goOffline();
+    expect(await enter(phone, pin)).toBe(true);
+  },
+);
 
 /** Why a phone may not know that the PIN's last change was its own. */
 const UNNOTED: Record<string, (ada: Phone) => Promise<unknown>> = {

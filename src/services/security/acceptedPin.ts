@@ -1,13 +1,16 @@
 /** Apart from `ownPin.ts`, which loads with the lock: this needs the whole database. */
+import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { settleChangedPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
-import { passwordDigest } from "@/wire/digest";
+import { globalState } from "@/core/globalState";
+import type { Typed } from "@/core/typed";
+import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import { pinFields } from "./ownPin";
+import { pinFields, reversed } from "./ownPin";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
 async function acceptedPinFields(pin: string) {
@@ -22,13 +25,20 @@ async function acceptedPinFields(pin: string) {
   };
 }
 
-/** Has this phone go by a PIN that was typed here, and that the server has accepted as the one of `changedPinDT`. */
-export async function goByAcceptedPin(pin: string, changedPinDT?: string): Promise<void> {
+/** Has the server judge a PIN that was typed here, and this phone go by it if it is accepted. */
+export async function judgeAtServer(entry: Typed) {
   const isSameAccount = watchAccount();
-  const fields = await acceptedPinFields(pin);
+  const heardBefore = globalState.updatedPinValues;
+  const reply = await apiService.verifyPin({ pin: await createHash(entry) });
+  if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
+  if (reply.status === "error") return reply;
+
+  const { rpin, changedPinDT } = reply.data;
+  const fields = await acceptedPinFields(rpin ? reversed(entry) : entry);
   const forgetting = forgetFormerReversePin(currentUserNumber(), fields.pin);
   await tolerate("Forgetting a former reverse PIN", forgetting);
   if (!isSameAccount()) throw new ExpectedError("The account changed after the check");
-  const change = { changedPinDT: settleChangedPin(changedPinDT) };
+  const change = { changedPinDT: settleChangedPin(changedPinDT, heardBefore) };
   await tolerate("Saving the changed PIN", corvelService.set({ ...fields, ...change }));
+  return reply;
 }

@@ -1,5 +1,5 @@
+import { isHeldForPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
-import { globalState } from "@/core/globalState";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 
@@ -28,8 +28,7 @@ export async function pinFields(digits: readonly string[]) {
  * The server may know a PIN that this phone doesn't: one from another device, or its owner's own beside one that
  * somebody has chosen here by a proof.
  */
-export const isForServerToJudge = () =>
-  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed);
+export const isForServerToJudge = isHeldForPin;
 
 export async function checkPassword(password: string): Promise<boolean> {
   const { userNumber, password: digest } = corvelService.get();

@@ -15,9 +15,8 @@ import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { createHash } from "@/wire/digest";
-import { ExpectedError } from "@/wire/expected";
 import { recountBadges } from "../device/badge";
-import { goByAcceptedPin } from "./acceptedPin";
+import { judgeAtServer } from "./acceptedPin";
 import {
   getReversePinApplied,
   hasOpenedEmptyApp,
@@ -51,17 +50,12 @@ async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning>
 
 /** Asks the server about a PIN that this phone may not know, and takes it over if it is right. */
 export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
-  const isSameAccount = watchAccount();
-  const reply = await apiService.verifyPin({ pin: await createHash(entry) });
+  const reply = await judgeAtServer(entry);
   if (reply.status === "error") {
     if (limitText(reply.data)) throw new RefusalError(reply.data);
     return "wrong";
   }
-
-  if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
-  const { rpin, changedPinDT } = reply.data;
-  await goByAcceptedPin(rpin ? reversed(entry) : entry, changedPinDT);
-  if (rpin) return "reverse";
+  if (reply.data.rpin) return "reverse";
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   return "real";
 }

@@ -6,7 +6,7 @@ import { noteHeard } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
 import { createSharedRuns } from "@/core/async/serial";
-import { followPin, ownChangeIn } from "@/core/changedPin";
+import { assertPinHolds, followPin, ownChangeIn } from "@/core/changedPin";
 import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
@@ -129,6 +129,7 @@ export function changeOwnSettings<Result>(
   return ownSettings.change(`${currentUserNumber()}${name}`, async () => {
     if (!isSameAccount())
       throw new ExpectedError("The account changed before the request was sent");
+    assertPinHolds();
     const sent = askingNow();
     const result = await change();
     // The answer may have told of another device's later choice, which this change has just replaced.

@@ -114,6 +114,7 @@ function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void):
   const { id, eventName, eventData, eventFor } = row;
   const over = current;
   if (!over || !openLinkOf(eventFor) || over.sentRows.has(id)) return;
+  if (isHeldForPin()) return void oncePinHolds("events", replayAll);
   over.sentRows.add(id);
   const data = parseJson(eventData);
   const send = () =>
@@ -227,14 +228,12 @@ export function sendReleased(rows: readonly PendingSocketEvent[]): void {
   for (const row of rows) {
     inTurn(`Sending ${row.eventName}`, async () => {
       const isFromBefore = current !== undefined && row.dateAdded <= current.openedAt;
-      if (isHeldForPin()) oncePinHolds("events", replayAll);
-      else (isFromBefore ? replay : sendRow)(row);
+      (isFromBefore ? replay : sendRow)(row);
     });
   }
 }
 
 async function emitPendingSocketEvents(account: string): Promise<void> {
-  if (isHeldForPin()) return oncePinHolds("events", replayAll);
   for (const row of await dbService.getPendingSocketEvents(account)) {
     // An answered event that is sent again would undo a later one that is no longer stored.
     if (answered.has(row.id)) inBackground(`Forgetting ${row.eventName}`, remove(row));

@@ -8,7 +8,9 @@ export function isAccepted(reply: unknown): boolean {
 }
 
 const putOffShape = z.object({
-  data: z.object({ statusCode: z.enum(["too_many_requests", "inbox_full"]) }),
+  data: z.object({
+    statusCode: z.enum(["too_many_requests", "inbox_full", "second_step_required"]),
+  }),
 });
 
 /** The server hasn't said no to the event, only that it can't take it now. */

@@ -169,6 +169,10 @@ export class SignIn {
   }
 
   async #complete(record: SignedInRecord, password: string, ownPassword?: Typed): Promise<Outcome> {
+    // The PIN was changed on another device while the password was being typed here.
+    if (record.newPin) {
+      return { kind: "refused", text: translateText("INVALID_LOGIN_TEXT_PIN") };
+    }
     const pin = this.#typedPin();
     const hasLeft = this.#hasLeft;
     await completeSignIn({ record, password, pin, ownPassword, move: this.#move, hasLeft });

@@ -15,13 +15,7 @@ import { classNames } from "../classNames";
 import { isByPointer } from "../gestures/byPointer";
 import { ColumnContext } from "./AppWindow";
 import { isOutOfReach } from "./focus";
-import {
-  addLayer,
-  forgetLayer,
-  type LayerRank,
-  letStayUnderLocks,
-  topLayerElement,
-} from "./layerStack";
+import { addLayer, forgetLayer, type LayerRank, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
 
 const DEFAULT_PRIORITY = 1000;
@@ -33,8 +27,6 @@ export interface LayerPlace {
   rank?: LayerRank;
   /** Orders the layers of one rank; among equals the later lies on top. */
   priority?: number;
-  /** For a call, which goes on while the app is locked. */
-  staysUnderLocks?: boolean;
 }
 
 interface LayerProps extends LayerPlace {
@@ -78,7 +70,6 @@ function useMeantPresses() {
 /** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
 export function Layer(props: LayerProps) {
   const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
-  const { staysUnderLocks = false } = props;
   const column = use(ColumnContext);
   const isWithinWide = use(WideContext);
   const isWide = props.wide || isWithinWide;
@@ -87,10 +78,6 @@ export function Layer(props: LayerProps) {
   const [opener] = useState(() => document.activeElement);
   const dismiss = useEffectEvent(() => props.onDismiss?.());
   const meantPresses = useMeantPresses();
-
-  useLayoutEffect(() => {
-    if (column && ref.current) letStayUnderLocks(ref.current, staysUnderLocks);
-  }, [column, staysUnderLocks]);
 
   useLayoutEffect(() => {
     const element = ref.current;

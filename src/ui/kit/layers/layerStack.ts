@@ -7,37 +7,39 @@ import { keepOutOfDocument } from "./outOfDocument";
  * - `modal`: sheets and full modals, ordered among themselves by priority.
  * - `front`: alerts, menus, action sheets and the spinner. Above all that is open when they come, yet
  *   a lock that comes later covers them.
+ * - `call`: as `front`, but under every lock, whichever came first.
  * - `lock`: the PIN lock. No priority lifts a modal over it.
  * - `overLock`: what the lock itself opens, such as the ways to recover a PIN.
  */
-export type LayerRank = "modal" | "front" | "lock" | "overLock";
+export type LayerRank = "modal" | "front" | "call" | "lock" | "overLock";
 
-const LEVELS = { modal: 0, front: 1, lock: 2, overLock: 3, frontOverLock: 4 };
+const LEVELS = { modal: 0, front: 1, call: 1, lock: 2, overLock: 3, lifted: 4 };
 
-interface OpenLayer {
+interface NewLayer {
   element: HTMLElement;
-  level: number;
+  rank: LayerRank;
   priority: number;
   dismiss: () => void;
 }
 
-interface NewLayer extends Omit<OpenLayer, "level"> {
-  rank: LayerRank;
+interface OpenLayer extends NewLayer {
+  isLifted: boolean;
 }
 
 /** Bottom first. */
 const openLayers = createStore<readonly OpenLayer[]>([]);
-/**
- * The levels of all layers that are drawn, leaving ones too: in a hidden page their leaving may
- * never end.
- */
-const drawnLayers = new Map<HTMLElement, number>();
-/** Layers that stay in the document under a lock, as nothing else does. */
-const stayingLayers = new WeakSet<HTMLElement>();
+/** All that are drawn, leaving ones too: in a hidden page their leaving may never end. */
+const drawnLayers = new Map<HTMLElement, OpenLayer>();
 let screens: HTMLElement | null = null;
 
 const hasLock = (layers: readonly OpenLayer[]) =>
-  layers.some(({ level }) => level === LEVELS.lock || level === LEVELS.overLock);
+  layers.some(({ rank }) => rank === "lock" || rank === "overLock");
+
+/** Whether it comes over a lock, or over what a lock may open. A call does only while nothing is locked. */
+const rises = (rank: LayerRank) => rank === "front" || (rank === "call" && !isAppLocked());
+
+const levelOf = ({ rank, isLifted }: OpenLayer) =>
+  LEVELS[isLifted && rises(rank) ? "lifted" : rank];
 
 function setCovered(element: HTMLElement, isCovered: boolean): void {
   element.inert = isCovered;
@@ -51,15 +53,15 @@ function setCovered(element: HTMLElement, isCovered: boolean): void {
  */
 function withhold(layers: readonly OpenLayer[]): void {
   const isLocked = isAppLocked() && hasLock(layers);
-  for (const [element, level] of drawnLayers) {
-    const isCovered = level < LEVELS.lock && !stayingLayers.has(element);
-    keepOutOfDocument(element, isLocked && isCovered);
+  for (const [element, layer] of drawnLayers) {
+    keepOutOfDocument(element, isLocked && levelOf(layer) < LEVELS.lock);
   }
   if (screens) keepOutOfDocument(screens, isLocked);
 }
 
 /** Only the top layer can be reached by finger, keyboard or screen reader. */
-function arrange(layers: readonly OpenLayer[]): void {
+function arrange(unsorted: readonly OpenLayer[]): void {
+  const layers = unsorted.toSorted((a, b) => levelOf(a) - levelOf(b) || a.priority - b.priority);
   layers.forEach(({ element }, index) => {
     // The place in the list, since priorities exceed what z-index can hold.
     element.style.zIndex = String(index + 1);
@@ -80,23 +82,15 @@ export function setScreensElement(element: HTMLElement | null): void {
 }
 
 /** Returns the function that takes the layer out again. It is drawn until `forgetLayer`. */
-export function addLayer({ rank, ...layer }: NewLayer): () => void {
+export function addLayer(layer: NewLayer): () => void {
   const layers = openLayers.get();
-  const level = LEVELS[rank === "front" && hasLock(layers) ? "frontOverLock" : rank];
-  const added = { ...layer, level };
-  drawnLayers.set(layer.element, level);
-  arrange([...layers, added].sort((a, b) => a.level - b.level || a.priority - b.priority));
+  const added = { ...layer, isLifted: rises(layer.rank) && hasLock(layers) };
+  drawnLayers.set(layer.element, added);
+  arrange([...layers, added]);
   return () => {
     setCovered(added.element, true);
     arrange(openLayers.get().filter((other) => other !== added));
   };
-}
-
-/** May change while the layer is open, which keeps its place among the others. */
-export function letStayUnderLocks(element: HTMLElement, stays: boolean): void {
-  if (stays) stayingLayers.add(element);
-  else stayingLayers.delete(element);
-  withhold(openLayers.get());
 }
 
 export function forgetLayer(element: HTMLElement): void {

@@ -57,8 +57,9 @@ function takeOut(element: HTMLElement): () => void {
   unfinished.get(element)?.();
   const parent = element.parentElement;
   const positions = positionsIn(element);
+  // One that hasn't begun yet counts as paused too, and would never begin.
   const clips = [...element.querySelectorAll("video")].filter(
-    (clip) => clip.autoplay && !clip.paused,
+    (clip) => clip.autoplay && (!clip.paused || clip.played.length === 0),
   );
   element.remove();
 

@@ -114,7 +114,7 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
   await unlock(phone);
 });
 
-test("the edge swipe goes back, and a screen that doesn't load shows a way on", async () => {
+test("the edge swipe goes back, and a screen that doesn't load can be left or tried again", async () => {
   const phone = await (await openShell()).phone("phone-a");
   await phone.sees("Create account");
 
@@ -122,9 +122,23 @@ test("the edge swipe goes back, and a screen that doesn't load shows a way on", 
   await swipeFromEdge(phone, 300);
   await frontScreen(phone, "initSelectionPage").waitFor();
 
-  await probe(phone).openScreen("broken");
+  await probe(phone).openScreen("late");
   await phone.sees("Couldn’t load this page");
   await phone.tap("Back");
+  await frontScreen(phone, "initSelectionPage").waitFor();
+
+  await probe(phone).openScreen("late");
+  await phone.tap("Try again");
+  await phone.noLongerSees("Couldn’t load this page");
+  await frontScreen(phone, "Ping").waitFor();
+  await pressBack(phone);
+  await frontScreen(phone, "initSelectionPage").waitFor();
+
+  // With a good line, only another start can help.
+  await probe(phone).openScreen("gone");
+  await phone.tap("Try again");
+  await phone.sees("Couldn’t load this page");
+  await phone.tap("Try again");
   await frontScreen(phone, "initSelectionPage").waitFor();
 });
 

@@ -7,7 +7,7 @@ import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { putFingerOn } from "../steps/gestures";
 import { hasRecorded } from "../steps/media";
-import { fixture, pick, sendFrom } from "../steps/picking";
+import { attach, fixture, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("../probes/camera.probe")>();
@@ -153,6 +153,23 @@ test("a photo, a video and a video note go from the camera to a friend", async (
     expect(await play(ben, row)).toEqual([720, 720]);
   }
   await devicesOn(ada).toBe(0);
+});
+
+test("first videos are filmed and chosen without a line, and go and show once there is one", async () => {
+  const { ada, ben } = await twoFriends();
+  await openChat(ben, "Ada");
+  await ada.cutNetwork();
+  await openCamera(ada);
+  await hold(ada);
+  await ada.page.mouse.up();
+  await sendFrom(ada, "ChatVideoModal");
+  await ada.sees("can’t be shown yet");
+  await attach(ada, "Videos", fixture("located.mp4"));
+  await sendFrom(ada, "ChatVideoModal");
+
+  await ada.restoreNetwork();
+  for (const phone of [ada, ben]) await expect.poll(() => videos(phone).count()).toBe(2);
+  expect(await play(ben, videos(ben).first())).toEqual([640, 360]);
 });
 
 test("whatever goes wrong is said, and leaves no camera on and no file", async () => {

@@ -23,14 +23,20 @@ export async function account() {
   return { userName: corvelService.get().userName, isOnline: !globalState.isSocketNotConnected };
 }
 
+/** How often a screen fails to load. */
+const FAILURES = { plain: 0, late: 1, gone: Number.POSITIVE_INFINITY };
+
 /** Opens a screen that every build has, whatever stands on its route. */
-export async function openScreen(kind: "plain" | "broken"): Promise<void> {
+export async function openScreen(kind: keyof typeof FAILURES): Promise<void> {
   const { navigationEmit } = await import("@/core/navigation");
   const { routes } = await import("@/app/views/routes");
   const { startView } = await import("@/ui/shell/views/lazyView");
-  const broken = startView<never>(() => Promise.reject(new Error("Gone")));
-  const plain = startView(async () => () => null);
-  routes.Ping = { concealing: "refused", view: kind === "plain" ? plain : broken };
+  let failures = FAILURES[kind];
+  const view = startView(async () => {
+    if (failures-- > 0) throw new Error("Nothing came");
+    return () => null;
+  });
+  routes.Ping = { concealing: "refused", view };
   navigationEmit({ type: "push", routeName: "Ping" });
 }
 

@@ -4,7 +4,7 @@ import { precompress } from "./compress.ts";
 import { clearForRelease, keepEarlierAssets } from "./earlier.ts";
 import { keptFiles, needsOfTheRest } from "./kept.ts";
 import { writeServiceWorker } from "./offline.ts";
-import { type ModuleImports, planStages } from "./stages.ts";
+import { type ModuleImports, planStages, STAGE_FILE } from "./stages.ts";
 
 /** Files that the page itself names, beside its scripts. */
 const OF_THE_PAGE = ["manifest.webmanifest", "icons/app-icon.svg"];
@@ -57,7 +57,7 @@ function fetchFilesFirst(code: string): string {
   return `import { fetchAhead } from "/src/app/offline/fetchAhead.ts";
     ${code.replace(LOADS, "const load = function preload(")};
     export const ${name} = async (module, files = []) => {
-      await fetchAhead(files.map((file) => assetsURL(file)));
+      await fetchAhead(files.map((file) => assetsURL(file)), ${STAGE_FILE});
       return load(module, files);
     };`;
 }

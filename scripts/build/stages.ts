@@ -33,6 +33,9 @@ const STAGES = {
     /^src\/(messaging\/media\/engine|ui\/chat\/.*\/(Chat(Image|Media)Modal|(Multi)?Images?Message))\.tsx?$/,
 };
 
+/** By their names, the files of all stages. */
+export const STAGE_FILE = new RegExp(`/(more-\\w+|${Object.keys(STAGES).join("|")})-[^/]+$`);
+
 /**
  * A PIN that is typed at once waits for the lock's stage, so that holds what counts and judges a guess, and nothing of
  * what follows. These bring in hundreds of modules each.

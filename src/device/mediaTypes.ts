@@ -91,6 +91,8 @@ export interface VideoJob {
 export interface Videos {
   /** Read from the container, so also of a video that this browser can't play. */
   getVideoMetaData(video: string | Blob): Promise<VideoFacts>;
+  /** Of what this phone has just recorded. No decoder has to come over the line for that. */
+  describeClip(clip: Blob): Promise<VideoFacts>;
   /** A JPEG in the cache; the caller moves or removes it. `undefined` if it can't be played here. */
   getVideoThumbnail(path: string): Promise<Picture | undefined>;
   compressVideo(from: string, to: string, plan: CompressionPlan, job?: VideoJob): Promise<void>;

@@ -37,13 +37,18 @@ function openLine(dead: Set<string>) {
 test("code that never comes fails in time, and the next try fetches that alone anew", async () => {
   const dead = new Set(["/dead.js"]);
   const fetched = openLine(dead);
-  const failing = expect(fetchAhead(["/slow.js", "/dead.js"])).rejects.toThrow("/dead.js");
+  const failing = expect(fetchAhead(["/slow.js", "/dead.js"], /stage-/)).rejects.toThrow(
+    "/dead.js",
+  );
   await vi.advanceTimersByTimeAsync(90_000);
   await failing;
   expect(fetched).toEqual(["/slow.js", "/dead.js", "/dead.js"]);
 
   dead.clear();
-  await Promise.all([fetchAhead(["/slow.js", "/dead.js"]), vi.advanceTimersByTimeAsync(90_000)]);
+  await Promise.all([
+    fetchAhead(["/slow.js", "/dead.js"], /stage-/),
+    vi.advanceTimersByTimeAsync(90_000),
+  ]);
   expect(fetched.slice(3)).toEqual(["/dead.js"]);
 });
 
@@ -51,11 +56,11 @@ test("what others ask for on a dead line puts off nobody's answer", async () => 
   const others = Array.from({ length: 12 }, (_, place) => `/other-${place}.js`);
   openLine(new Set(["/wanted.js", ...others]));
   let isTold = false;
-  const telling = fetchAhead(["/wanted.js"]).catch(() => {
+  const telling = fetchAhead(["/wanted.js"], /stage-/).catch(() => {
     isTold = true;
   });
   for (const path of others) {
-    fetchAhead([path]).catch(() => {});
+    fetchAhead([path], /stage-/).catch(() => {});
     await vi.advanceTimersByTimeAsync(2000);
   }
   expect(isTold).toBe(true);

@@ -23,6 +23,12 @@ export function createMemoryMedia(
     if (answers.undecodable?.includes(operation)) throw new UnreadableMediaError(operation);
   }
 
+  async function describe(video: string | Blob): Promise<VideoFacts> {
+    decode("getVideoMetaData");
+    const { size } = typeof video === "string" ? await files.read(video) : video;
+    return { ...VIDEO, size, ...answers.video };
+  }
+
   return {
     pickers: {
       async choose(request) {
@@ -44,11 +50,8 @@ export function createMemoryMedia(
       },
     },
     videos: {
-      async getVideoMetaData(video) {
-        decode("getVideoMetaData");
-        const { size } = typeof video === "string" ? await files.read(video) : video;
-        return { ...VIDEO, size, ...answers.video };
-      },
+      getVideoMetaData: describe,
+      describeClip: describe,
       async getVideoThumbnail(path) {
         return keepPicture(files, { ...VIDEO, file: await files.read(path) });
       },

@@ -4,7 +4,7 @@ import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
 import { device, type PickRequest } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
-import { showMainSpinner } from "../device/spinner";
+import { untilCancelled, withMainSpinner } from "../device/spinner";
 
 /** Call it from a tap; it never rejects. */
 export async function chooseFiles(request: PickRequest): Promise<File[]> {
@@ -23,40 +23,34 @@ const WORDS = {
   document: { waiting: "PROCESSING_DOCUMENT", unreadable: "FILE_NOT_PREPARED" },
 } as const;
 
-/** Covers the screen while `work` runs. A failure is told to the person, and gives `undefined`. */
-export async function processing<Result>(
-  what: keyof typeof WORDS,
-  work: () => Promise<Result>,
-  onCancel?: () => void,
-): Promise<Result | undefined> {
-  const { waiting, unreadable } = WORDS[what];
-  showMainSpinner({ show: true, text: translateText(waiting), onCancel });
+/** A failure is told to the person, and gives `undefined`. */
+async function orTell<Result>(what: keyof typeof WORDS, work: Promise<Result>) {
   try {
-    return await work();
+    return await work;
   } catch (error) {
-    const text = error instanceof UnreadableMediaError ? unreadable : "FILE_NOT_PREPARED";
+    const text =
+      error instanceof UnreadableMediaError ? WORDS[what].unreadable : "FILE_NOT_PREPARED";
     alertFailure(`Preparing the ${what}`, error, translateText(text));
     return undefined;
-  } finally {
-    showMainSpinner(false);
   }
 }
 
-/**
- * Like `processing`, for what leaves nothing behind when it is called off. The first time, its code comes over the
- * line, which may be slow: who cancels gets `undefined`.
- */
+const waitingFor = (what: keyof typeof WORDS) => translateText(WORDS[what].waiting);
+
+/** Covers the screen while `work` runs. */
+export function processing<Result>(
+  what: keyof typeof WORDS,
+  work: () => Promise<Result>,
+): Promise<Result | undefined> {
+  return orTell(what, withMainSpinner(work, { show: true, text: waitingFor(what) }));
+}
+
+/** Like `processing`, for what leaves nothing behind when it is called off: who cancels gets `undefined`. */
 export function reading<Result>(
   what: keyof typeof WORDS,
   work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result | undefined> {
-  const cancelling = new AbortController();
-  const { signal } = cancelling;
-  const cancelled = new Promise<undefined>((resolve) => {
-    signal.addEventListener("abort", () => resolve(undefined));
-  });
-  const cancel = () => cancelling.abort();
-  return processing(what, () => Promise.race([cancelled, work(signal)]), cancel);
+  return orTell(what, untilCancelled(work, waitingFor(what)));
 }
 
 /** Says why a choice isn't taken. */

@@ -11,7 +11,7 @@ import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
-import { withMainSpinner } from "../device/spinner";
+import { untilCancelled } from "../device/spinner";
 import { servicePorts } from "../ports";
 import { noteNextLock } from "../security/nextLock";
 
@@ -34,10 +34,13 @@ export function restartApp(): void {
 
 /** The app is in no store: it fetches the newest release itself, and starts it. */
 export async function redirectToStore(): Promise<void> {
-  const fetching = () =>
-    withDeadline(device.screen.fetchRelease(), RELEASE_LIMIT_MS, "Fetching the newest release");
+  async function fetching(): Promise<true> {
+    const fetched = device.screen.fetchRelease();
+    await withDeadline(fetched, RELEASE_LIMIT_MS, "Fetching the newest release");
+    return true;
+  }
   try {
-    if (!isInCall()) await withMainSpinner(fetching);
+    if (!isInCall() && !(await untilCancelled(fetching))) return;
   } catch (error) {
     return alertFailure("Updating", error);
   }

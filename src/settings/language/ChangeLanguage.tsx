@@ -6,7 +6,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService, prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
-import { withMainSpinner } from "@/services/device/spinner";
+import { untilCancelled } from "@/services/device/spinner";
 import { isRefusedInCall, offerRestart } from "@/services/session/restart";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { showInList } from "@/ui/kit/frame/showInList";
@@ -17,7 +17,7 @@ import { SettingPage } from "../page/SettingPage";
 async function save(code: string): Promise<void> {
   if (isRefusedInCall("CANNOT_CHANGE_LANGUAGE")) return;
   try {
-    await withMainSpinner(() => fetchLocale(code));
+    if (!(await untilCancelled(() => fetchLocale(code)))) return;
   } catch (error) {
     return alertFailure("Fetching a language", error, translateText("NO_NETWORK_CONNECTION"));
   }

@@ -1,5 +1,5 @@
 import { MOST_PIXELS } from "../../shared/pictures";
-import type { ScaledPicture } from "../../types";
+import type { PixelSize, ScaledPicture, VideoFacts } from "../../types";
 import { drawAsJpeg } from "./drawing";
 
 const STILL = { width: 720, height: 720, quality: 75 };
@@ -15,8 +15,14 @@ function drawsSomething(video: HTMLVideoElement): boolean {
   return context?.getImageData(0, 0, 1, 1).data[3] !== 0;
 }
 
-/** Uses the browser's own player, so that people who only receive videos load no library. */
-export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefined> {
+/**
+ * Uses the browser's own player, for which no library has to come over the line. Without a picture that it can show,
+ * there is nothing to `use`.
+ */
+async function withStillFrame<Result>(
+  file: Blob,
+  use: (video: HTMLVideoElement, size: PixelSize) => Result | Promise<Result>,
+): Promise<Result | undefined> {
   const video = document.createElement("video");
   const source = URL.createObjectURL(file);
   let deadline: ReturnType<typeof setTimeout> | undefined;
@@ -38,7 +44,7 @@ export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefi
       Object.assign(video, { muted: true, playsInline: true, preload: "metadata", src: source });
     });
     const size = { width: video.videoWidth, height: video.videoHeight };
-    return isShown ? await drawAsJpeg(video, size, STILL) : undefined;
+    return isShown ? await use(video, size) : undefined;
   } finally {
     clearTimeout(deadline);
     video.removeAttribute("src");
@@ -46,3 +52,14 @@ export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefi
     URL.revokeObjectURL(source);
   }
 }
+
+export const drawStillFrame = (file: Blob): Promise<ScaledPicture | undefined> =>
+  withStillFrame(file, (video, size) => drawAsJpeg(video, size, STILL));
+
+export const describeInPlayer = (file: Blob): Promise<VideoFacts | undefined> =>
+  withStillFrame(file, ({ duration }, { width, height }) => ({
+    width,
+    height,
+    duration: Math.round(duration * 1000),
+    size: file.size,
+  }));

@@ -1,8 +1,10 @@
+import { UnreachableError } from "@/wire/expected";
 import { createKeyedQueue } from "@/wire/keyedQueue";
+import { UnreadableMediaError } from "../../errors";
 import { keepPicture } from "../../shared/pictures";
 import type { CompressionPlan, Files, VideoFacts, VideoJob, Videos } from "../../types";
 import { runJob } from "./jobs";
-import { drawStillFrame } from "./stillFrame";
+import { describeInPlayer, drawStillFrame } from "./stillFrame";
 import type { VideoRequest } from "./videos.worker";
 
 const MP4 = { type: "video/mp4" };
@@ -24,7 +26,20 @@ export function createVideos(files: Files): Videos {
     async getVideoMetaData(video) {
       const file = typeof video === "string" ? await files.read(video) : video;
       const request: VideoRequest = { job: "describe", file };
-      return runJob(startWorker(), request, (facts: VideoFacts) => facts);
+      try {
+        return await runJob(startWorker(), request, (facts: VideoFacts) => facts);
+      } catch (error) {
+        // A video can be chosen without a line. Only its sending has to wait for the decoder.
+        const isChosen = file === video && error instanceof UnreachableError;
+        const facts = isChosen && (await describeInPlayer(file));
+        if (!facts) throw error;
+        return facts;
+      }
+    },
+    async describeClip(clip) {
+      const facts = await describeInPlayer(clip);
+      if (!facts) throw new UnreadableMediaError("The clip has no picture.");
+      return facts;
     },
     async getVideoThumbnail(path) {
       const still = await inTurn("still", async () => drawStillFrame(await files.read(path)));

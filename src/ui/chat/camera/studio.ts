@@ -69,7 +69,7 @@ async function clipFrom(recording: Recording): Promise<Video | undefined> {
   try {
     const file = await withDeadline(recording.stop(), STOP_MS, "Stopping a recording");
     // A phone that is too busy may have recorded the sound alone, and this rejects that.
-    return { ...(await device.videos.getVideoMetaData(file)), file };
+    return { ...(await device.videos.describeClip(file)), file };
   } catch (error) {
     logFailure("Recording a video", error);
     return undefined;

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { logFailure } from "@/core/debugLog";
 import { isSocketConnected, untilConnected } from "@/core/state/socket";
 import { openSticker, type StickerFile } from "@/messaging/stickers/files";
+import { isAnimated, loadPlayer } from "./player";
 
 interface Opened {
   url: string;
@@ -13,7 +14,12 @@ export function useSticker(file: StickerFile) {
   const { url } = file;
   const [opened, setOpened] = useState<Opened>();
   const [attempt, setAttempt] = useState(0);
-  const open = useEffectEvent(() => openSticker(file));
+  const open = useEffectEvent(async () => {
+    // A sticker that moves can't be drawn before its player is here too.
+    const player = isAnimated(file.ending) ? loadPlayer() : undefined;
+    const [content] = await Promise.all([openSticker(file), player]);
+    return content;
+  });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt opens the file again
   useEffect(() => {

@@ -6,27 +6,18 @@ import { ActivityIndicator } from "../marks/Progress";
 import styles from "./Dialog.module.css";
 import { Layer, Scrim } from "./Layer";
 
-export interface SpinnerProps {
-  visible: boolean;
+interface WaitProps {
   textContent?: string;
-  /** Lets the person end the wait, also by Escape and the back key. */
+  /** Lets the person end the wait. */
   onCancel?: (() => void) | undefined;
   /** In place of the indicator and the text. */
   children?: ReactNode;
 }
 
-/** Holds the whole app still while something must finish first. */
-export function Spinner({ visible, textContent, onCancel, children }: SpinnerProps) {
-  if (!visible) return null;
+/** A wait on the dimmed ground of the layer that it stands in. */
+export function Wait({ textContent, onCancel, children }: WaitProps) {
   return (
-    <Layer
-      rank="front"
-      priority={0}
-      label={textContent || translateText("LOADING")}
-      onDismiss={onCancel}
-      className={classNames(styles.centred, styles.patient)}
-      data-testid="spinner"
-    >
+    <>
       <Scrim />
       <div className={styles.waiting}>
         {children ?? (
@@ -41,6 +32,27 @@ export function Spinner({ visible, textContent, onCancel, children }: SpinnerPro
           </>
         )}
       </div>
+    </>
+  );
+}
+
+export interface SpinnerProps extends WaitProps {
+  visible: boolean;
+}
+
+/** Holds the whole app still while something must finish first. Escape and the back key cancel it too. */
+export function Spinner({ visible, ...wait }: SpinnerProps) {
+  if (!visible) return null;
+  return (
+    <Layer
+      rank="front"
+      priority={0}
+      label={wait.textContent || translateText("LOADING")}
+      onDismiss={wait.onCancel}
+      className={classNames(styles.centred, styles.patient)}
+      data-testid="spinner"
+    >
+      <Wait {...wait} />
     </Layer>
   );
 }

@@ -14,7 +14,7 @@ import { CoverUnderCall } from "../overlays/CoverUnderCall";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
-import { ComingSign, OnItsWay } from "../views/OnItsWay";
+import { ComingCard, ComingSign, OnItsWay } from "../views/OnItsWay";
 import { type Place, PlaceContext, useStanding } from "../views/placeContext";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
 import { containerOf, priorityOf, type Slot } from "./modalState";
@@ -46,9 +46,9 @@ function ModalView<Name extends SlotName>({ slot, onName }: { slot: Slot<Name>; 
   // A modal that is shown again at once has taken the place of what had the focus.
   useEffect(() => takeLostFocus(topLayerElement() ?? null), []);
   const { sheet, clear } = containerOf(slot);
-  const meanwhile = sheet || clear ? <ComingSign /> : <OnItsWay />;
+  const Meanwhile = sheet ? ComingSign : clear ? ComingCard : OnItsWay;
   return (
-    <LoadedView view={tables.modals[slot.name].view} props={slot.props} meanwhile={meanwhile}>
+    <LoadedView view={tables.modals[slot.name].view} props={slot.props} meanwhile={<Meanwhile />}>
       <NameFromHeading onName={onName} />
     </LoadedView>
   );

@@ -1,4 +1,5 @@
 import { Component, type ReactNode, use, useEffect, useReducer, useState } from "react";
+import { socketState } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -10,6 +11,8 @@ import { drawCalmly } from "./useDrawnCalmly";
 
 interface BoundaryState {
   failure?: { error: unknown };
+  /** It was tried again with a line, so trying once more would find the same. */
+  hasTriedAgain?: boolean;
 }
 
 class Boundary extends Component<{ children: ReactNode }, BoundaryState> {
@@ -28,9 +31,10 @@ class Boundary extends Component<{ children: ReactNode }, BoundaryState> {
   }
 
   private readonly tryAgain = () => {
-    // A browser remembers a module that failed for as long as the page lives.
-    if (this.isNotLoaded) void device.screen.restart();
-    else this.setState({ failure: undefined });
+    // The server may no longer have the file, but a newer release.
+    if (this.isNotLoaded && this.state.hasTriedAgain) return void device.screen.restart();
+    const hasLine = device.network.isConnected() && socketState.get() !== "connecting";
+    this.setState({ failure: undefined, hasTriedAgain: hasLine });
   };
 
   override render(): ReactNode {

@@ -1,15 +1,27 @@
 import { use } from "react";
+import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Wait } from "@/ui/kit/layers/Spinner";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import styles from "./OnItsWay.module.css";
 import { PlaceContext } from "./placeContext";
 
-/** In place of what has no ground of its own. */
+/** On the ground of a page or a sheet. */
 export function ComingSign() {
   return (
     <div className={styles.sign}>
       <ActivityIndicator size={28} />
+    </div>
+  );
+}
+
+/** In place of a cover without a ground of its own, which has no header either. */
+export function ComingCard() {
+  const { leave } = use(PlaceContext);
+  return (
+    <div className={classNames(styles.sign, styles.card)}>
+      <Wait onCancel={leave} />
     </div>
   );
 }

@@ -54,11 +54,13 @@ const MEMORY = 30 * DAY;
  */
 const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
 
+/** Of these, the last says all. */
+const REPLACED = ["REQUEST_ADD_USER", "KEY_CHANGED", "messageSeen"] as const;
+const IS_REPLACED = `type IN (${REPLACED.map((type) => `'${type}'`).join(", ")})`;
+
 /** The type that a message has once it was erased by its id. */
 const ERASED = "erasedForEveryone";
 
-/** Everybody waits while this many are given up. */
-const GIVEN_UP_AT_ONCE = 1000;
 const READ_AT_ONCE = 500;
 
 /** For the device of that account and id. */
@@ -99,11 +101,12 @@ export function groupPostStore(db: Database) {
     const { which, values } = conditionsOf(groupId, { ...selection, lastId: lastId() });
     const isOnes = selection.sender !== undefined;
     const behind = isOnes ? "created > ?" : "(sender, created) > (?, ?)";
+    const index = selection.createds && !isOnes ? "INDEXED BY groupPostsByName" : "";
     let last = { sender: "", created: "" };
     while (true) {
       const posts = db.all(
         selectedRow,
-        `SELECT id, sender, created, file, body <> '' AS isAwaited FROM groupPosts
+        `SELECT id, sender, created, file, body <> '' AS isAwaited FROM groupPosts ${index}
          WHERE ${which} AND ${behind} ORDER BY sender, created LIMIT ${READ_AT_ONCE}`,
         ...[...values, ...(isOnes ? [last.created] : [last.sender, last.created])],
       );
@@ -219,8 +222,8 @@ export function groupPostStore(db: Database) {
       };
     },
 
-    /** The device is done with these. Gives those of them that had waited for it. */
-    acknowledge({ account, udid }: DeviceRef, names: readonly PostName[]): GroupPost[] {
+    /** Those of the named posts that wait for the device. */
+    waitingAs({ account, udid }: DeviceRef, names: readonly PostName[]): GroupPost[] {
       const isWhole = ({ chatId, sender }: PostName) => Boolean(chatId && sender);
       const vague = names.filter((name) => !isWhole(name));
       const posts = db.all(
@@ -246,11 +249,15 @@ export function groupPostStore(db: Database) {
           );
         posts.push(...candidates.filter(isMeant));
       }
+      return posts;
+    },
+
+    /** The device is done with these. */
+    acknowledge({ account, udid }: DeviceRef, posts: readonly GroupPost[]): void {
       db.run(
         `DELETE FROM groupCopies WHERE ${IS_IN_BOX} AND post IN (SELECT value FROM json_each(?))`,
         ...[account, udid, JSON.stringify(posts.map(({ id }) => id))],
       );
-      return posts;
     },
 
     has: ({ account, udid }: DeviceRef, groupId: string, sender: string, created: string) =>
@@ -272,15 +279,16 @@ export function groupPostStore(db: Database) {
     named: (groupId: string, sender: string, name: string) =>
       db.get(
         postRow,
-        `SELECT * FROM groupPosts WHERE groupId = ?1 AND sender = ?2 AND (created = ?3 OR addedTime = ?3)
-         ORDER BY created = ?3 DESC`,
+        `SELECT * FROM groupPosts WHERE groupId = ?1 AND sender = ?2 AND created = ?3
+         UNION ALL SELECT * FROM groupPosts INDEXED BY groupPostsByAddedTime
+         WHERE groupId = ?1 AND sender = ?2 AND addedTime = ?3 AND addedTime <> '' LIMIT 1`,
         ...[groupId, sender, name],
       ),
 
     /** Whether one of these is known to be by somebody else, and none by `sender`. */
     isByOthers: (groupId: string, sender: string, createds: readonly string[]) =>
       db.has(
-        `SELECT 1 FROM groupPosts AS theirs WHERE groupId = ?1 AND sender <> ?2
+        `SELECT 1 FROM groupPosts AS theirs INDEXED BY groupPostsByName WHERE groupId = ?1 AND sender <> ?2
          AND created IN (SELECT value FROM json_each(?3)) AND NOT EXISTS (SELECT 1 FROM groupPosts
            WHERE groupId = ?1 AND sender = ?2 AND created = theirs.created)`,
         ...[groupId, sender, JSON.stringify(createds)],
@@ -316,13 +324,17 @@ export function groupPostStore(db: Database) {
     dropFor(
       accounts: readonly string[],
       groupId: string,
-      { spared = "", ...selection }: Selection & { types: readonly string[]; spared?: string },
+      {
+        spared = "",
+        ...selection
+      }: Selection & { types: readonly (typeof REPLACED)[number][]; spared?: string },
     ): void {
       const { which, values } = conditionsOf(groupId, selection);
       db.run(
         `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?))
          AND inboxId NOT IN (SELECT inboxId FROM devices WHERE account = groupCopies.account AND udid = ?)
-         AND post IN (SELECT id FROM groupPosts WHERE body <> '' AND ${which})`,
+         AND post IN (SELECT id FROM groupPosts INDEXED BY groupPostsReplaced
+           WHERE body <> '' AND ${IS_REPLACED} AND ${which})`,
         ...[JSON.stringify(accounts), spared, ...values],
       );
     },
@@ -338,19 +350,6 @@ export function groupPostStore(db: Database) {
          AND EXISTS (SELECT 1 FROM groupCopies AS waiting WHERE waiting.inboxId = groupCopies.inboxId
            LIMIT 1 OFFSET ?)`,
         ...[groupId, sender, created, count],
-      ),
-
-    /** Lets go of the oldest that somebody wrote before `time`. Gives how many copies went, which may not be all. */
-    giveUpOldest: (
-      groupId: string,
-      { sender, types, time }: { sender: string; types: readonly string[]; time: number },
-    ): number =>
-      db.run(
-        `DELETE FROM groupCopies WHERE (inboxId, post) IN (
-           SELECT inboxId, post FROM groupPosts CROSS JOIN groupCopies ON post = groupPosts.id
-           WHERE groupId = ? AND sender = ? AND created < ?
-           AND type IN (SELECT value FROM json_each(?)) ORDER BY created LIMIT ${GIVEN_UP_AT_ONCE})`,
-        ...[groupId, sender, String(time), JSON.stringify(types)],
       ),
 
     bytesFrom: (sender: string) =>

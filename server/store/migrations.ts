@@ -647,6 +647,13 @@ const NEW_PIN_ONCE_MORE = `
   UPDATE devices SET owesNewPin = 1
   WHERE account IN (SELECT number FROM accounts WHERE profile ->> 'changedPinDT' <> '')`;
 
+/** A group may have hundreds of thousands of posts. These find the few that an event names. */
+const POSTS_BY_NAME = `
+  CREATE INDEX groupPostsByName ON groupPosts (groupId, created);
+  CREATE INDEX groupPostsByAddedTime ON groupPosts (groupId, sender, addedTime) WHERE addedTime <> '';
+  CREATE INDEX groupPostsReplaced ON groupPosts (groupId, type, sender)
+  WHERE type IN ('REQUEST_ADD_USER', 'KEY_CHANGED', 'messageSeen')`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -688,4 +695,5 @@ export const MIGRATIONS: readonly string[] = [
   OWES_NEW_PIN,
   COPIES_COUNT,
   NEW_PIN_ONCE_MORE,
+  POSTS_BY_NAME,
 ];

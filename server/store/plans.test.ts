@@ -34,9 +34,9 @@ async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
   );
 }
 
-/** A table, or the posts of a group. */
+/** A table, or the posts of a group, or of one of its authors. */
 const readsAll = (detail: string) =>
-  /^SCAN (?!json_each|CONSTANT)|groupPosts .*\(groupId=\?\)/.test(detail);
+  /^SCAN (?!json_each|CONSTANT)|(groupPosts|theirs) .*\(groupId=\?( AND sender=\?)?\)/.test(detail);
 
 test.each<[string, (store: Store) => unknown]>([
   ["clearing out", (store) => store.sweep()],
@@ -74,7 +74,7 @@ test.each<[string, (store: Store) => unknown]>([
   ],
   [
     "making space for a member's messages",
-    ({ groupPosts }) => groupPosts.giveUpOldest("1", { sender: ada, types: ["text"], time: 1 }),
+    ({ groupPosts }) => [...groupPosts.withdraw("1", { types: ["text"], sender: ada, upTo: 1 })],
   ],
   [
     "giving a report to devices for which little waits",
@@ -87,6 +87,15 @@ test.each<[string, (store: Store) => unknown]>([
     "replacing a read mark in a group",
     ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["messageSeen"], sender: ada }),
   ],
+  [
+    "taking an invitation to a group back",
+    ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["REQUEST_ADD_USER"] }),
+  ],
+  [
+    "asking whether a message of a group is by others",
+    ({ groupPosts }) => groupPosts.isByOthers("1", ada, ["1"]),
+  ],
+  ["looking for a message of a group", ({ groupPosts }) => groupPosts.named("1", ada, "1")],
 ])("%s reads only the rows it needs", async (_name, operation) => {
   const steps = await planOf(operation);
   expect(steps).not.toEqual([]);

@@ -13,25 +13,28 @@ import { hasOwnSpace, mayStoreInGroups } from "./space";
 /** The report that nothing is left for the receiver to fetch. */
 const IS_COMPLETE = "pendingDownloads";
 
-/**
- * Sends one report for each author and group, but none to an author from whom the receiver hides
- * what has reached him.
- */
-export function reportDelivery(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
-  const { account } = receiver;
-  const byAuthor = new Map<string, GroupPost[]>();
+/** What each has written in each group. */
+export function byAuthor(posts: readonly GroupPost[]): Iterable<readonly GroupPost[]> {
+  const found = new Map<string, GroupPost[]>();
   for (const post of posts) {
-    if (post.sender === account || !hasTrait(post.type, "content")) continue;
-    if (!showsDelivery(hub.store, account, post.sender)) continue;
     const name = `${post.groupId} ${post.sender}`;
-    byAuthor.set(name, [...(byAuthor.get(name) ?? []), post]);
+    const others = found.get(name);
+    if (others) others.push(post);
+    else found.set(name, [post]);
   }
-  for (const reported of byAuthor.values()) reportTo(hub, receiver, reported);
+  return found.values();
 }
 
-function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
+/**
+ * Sends one report for what an author has written in a group, unless the receiver hides from him what has
+ * reached him.
+ */
+export function reportDelivery(hub: Hub, receiver: Sender, written: readonly GroupPost[]): void {
   const { account } = receiver;
-  const [{ groupId, sender } = { groupId: "", sender: "" }] = posts;
+  const posts = written.filter((post) => hasTrait(post.type, "content"));
+  const [post] = posts;
+  if (!post || post.sender === account || !showsDelivery(hub.store, account, post.sender)) return;
+  const { groupId, sender } = post;
   const seat = seatIn(hub, groupId, sender);
   const type = EGroupTypes.DELIVERY;
   const part = shareFor(type);

@@ -1,5 +1,6 @@
 /** How much of an author's posts may wait for the people of his groups, and how large each may be. */
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { inStretches } from "../../steps";
 import { DAY } from "../../time";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
@@ -19,6 +20,8 @@ const KB_PER_COPY = 0.1;
 const SHARE_WITH_FAREWELLS = 1.25;
 /** Younger posts are kept for whoever hasn't got them, however little space their author has left. */
 const WAITS_FOR_ABSENT = 90 * DAY;
+/** The oldest are given up until no more than this is taken, so that it isn't done for each new post. */
+const SHARE_ONCE_MADE = 0.75;
 
 /** Messages of these types hold long lists of ids. */
 const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EGroupTypes.DELIVERY;
@@ -55,14 +58,20 @@ export const hasSpaceInGroups = (hub: Hub, from: Sender, type: string): boolean 
  * nothing, would keep him from writing in any group, for good.
  */
 export function makeSpaceInGroups(hub: Hub, from: Sender): void {
-  const { store, turns } = hub;
+  const { store, errands } = hub;
   // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
   if (hasOwnSpace(hub, from, SHARE_FOR_CONTENT)) return;
   const { account } = from;
-  const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
-  turns.run("Making space in groups", () => {
-    store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
-  });
+  const old = { sender: account, types: CONTENT, upTo: Date.now() - WAITS_FOR_ABSENT };
+  function* giveUp(): Generator<void> {
+    for (const id of store.groups.idsOf(account)) {
+      for (const _ of store.groupPosts.withdraw(id, old)) {
+        if (hasOwnSpace(hub, from, SHARE_ONCE_MADE)) return;
+        yield;
+      }
+    }
+  }
+  errands.run(account, "Making space in groups", () => inStretches(giveUp(), () => {}));
 }
 
 /** Refuses a post that is too large, and counts any other with its copies. */

@@ -3,13 +3,13 @@ import { EGroupEvents, EGroupTypes, EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { inStretches } from "../../steps";
+import { inStretches, type Steps } from "../../steps";
 import { describeGroup, groupLinkOf } from "../../views/group";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
 import { announceRequests } from "../groups/inviting";
 import { closeView, holdGroups, join, partForGood } from "../groups/members";
-import { reportDelivery } from "../groups/reporting";
+import { byAuthor, reportDelivery } from "../groups/reporting";
 import { hasJoined, isInside, type Seat, seatIn, seatWith } from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
 import type { Hub } from "../hub";
@@ -118,6 +118,23 @@ function requestHandlers(router: Router, hub: Hub): void {
     return seat && cameByLink(seat) ? seat : refuse("expired");
   }
 
+  /** Thousands may ask, and each is left with a view of his own. */
+  function* endRequests(
+    seat: Seat,
+    caller: Connection,
+    requesters: readonly string[],
+    request: "refused" | "none",
+  ): Steps {
+    const { id } = seat.group;
+    yield* inStretches(requesters, (requester) => {
+      // Another admin may have let him in meanwhile.
+      if (store.groups.member(id, requester)?.request !== "pending") return;
+      store.groups.setMember(id, requester, { request });
+      closeView(hub, id, requester);
+    });
+    announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE, requesters);
+  }
+
   router.on(EGroupEvents.REQUEST_TO_JOIN, oneGroup, (input, caller) => {
     const { account } = caller;
     const seat = seatOfVisitor(input.groupId, account);
@@ -138,12 +155,7 @@ function requestHandlers(router: Router, hub: Hub): void {
         .filter((member) => member.request === "pending" && named.includes(member.account))
         .map((member) => member.account);
       if (requesters.length === 0) return;
-      const request = userNumbers ? "refused" : "none";
-      for (const requester of requesters) {
-        store.groups.setMember(id, requester, { request });
-        closeView(hub, id, requester);
-      }
-      announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE, requesters);
+      return endRequests(seat, caller, requesters, userNumbers ? "refused" : "none");
     },
   );
 
@@ -192,14 +204,15 @@ export function groupHandlers(router: Router, hub: Hub): void {
   router.on(
     EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
     acknowledgement,
-    ({ messages }, caller) => {
-      const done = store.groupPosts.acknowledge(caller, messages);
-      reportDelivery(
-        hub,
-        caller,
-        done.filter(({ file }) => file === null),
-      );
-    },
+    ({ messages }, caller) =>
+      inStretches(byAuthor(store.groupPosts.waitingAs(caller, messages)), (posts) => {
+        store.groupPosts.acknowledge(caller, posts);
+        reportDelivery(
+          hub,
+          caller,
+          posts.filter(({ file }) => file === null),
+        );
+      }),
   );
 
   router.on(

@@ -236,7 +236,7 @@ export function createPost(
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
-      const fits = isBlocked(audience) || hasSpace(context, audience, shareFor(body.type));
+      const fits = isBlocked(audience) || hasSpace(context, audience, shareFor(body.type), body);
       const reached = fits ? addressees : takingReport(context, audience, addressees, body.type);
       // Put off, a mark of delivery would have its sender told that too much of what he wrote is undelivered.
       const isMark = body.type === EMsgTypes.delivery;

@@ -117,11 +117,15 @@ export function countStored(
   limiter.count("storedKbByAddress", address, kilobytes);
 }
 
-/** The next item's size plays no part: a small one must not slip past a large one that was put off. */
+/**
+ * The next item's size plays no part: a small one must not slip past a large one that was put off. Only among strangers
+ * it tells who says a few first words, and who fills the room that is kept for them.
+ */
 export function hasSpace(
   { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
   audience: Audience,
   part = 1,
+  next?: object,
 ): boolean {
   const { sender, account, closeness } = audience;
   const perKb = part * KB;
@@ -131,7 +135,8 @@ export function hasSpace(
   // The fuller the inbox, the less may wait there of each. So whoever fills it keeps no other from writing.
   const shareLeft = () => 1 - inbox.lengthFor(account) / limiter.most("waitingItems");
   if (isFromStranger(audience)) {
-    const share = waiting < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW * shareLeft();
+    const withNext = waiting + (next ? JSON.stringify(next).length : 0);
+    const share = withNext < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW * shareLeft();
     const mostOfAll = limiter.most("waitingKbFromAllStrangers") * perKb * share;
     if (inbox.bytesFromStrangers(account) >= mostOfAll) return false;
   }

@@ -30,6 +30,8 @@ const LONGEST_STRETCH = 500;
 const MOST_TOLD = 4096;
 /** Who have left each group. */
 const FORMER_MEMBERS = 400;
+/** Who have come by a group's link. */
+const VISITORS = 300;
 /** For this long, the attacker does all he can. */
 const ATTACK = 5000;
 
@@ -127,6 +129,24 @@ function giveMuch({ store, dataFolder }: TestServer, { number, udid }: RawPerson
   });
 }
 
+/** One message of each of the others in a group, by the names under which he says that he has it. */
+function writtenByAll({ store }: TestServer, { number }: RawPerson) {
+  const [chatId, messageId] = [groupOf(0, 0), "1800000000000"];
+  const others = store.groups.membersOf(chatId).filter(({ account }) => account !== number);
+  return others.map(({ account: sender }) => {
+    const post = { groupId: chatId, sender, created: messageId, type: "text", addedTime: "" };
+    const id = store.groupPosts.put({ ...post, file: null, body: {} });
+    store.groupPosts.address(id, [number], { account: "", udid: "" });
+    return { chatId, sender, messageId };
+  });
+}
+
+function askingToJoin({ store }: TestServer, groupId: string): string[] {
+  const visitors = Array.from({ length: VISITORS }, (_, index) => numberOf(1000 + index));
+  for (const visitor of visitors) store.groups.setMember(groupId, visitor, { request: "pending" });
+  return visitors;
+}
+
 /** Resolves once it has been greeted. It reads nothing, since that would be work of this process too. */
 async function connect(
   { url }: TestServer,
@@ -217,6 +237,12 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
 
   const suggest = suggestionsFor(server, eve);
   const socket = await connect(server, eve, { heldEntries: "" });
+  await longestStretch();
+  await socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messages: writtenByAll(server, eve) });
+  waits.set("having read what all have written in a group", await longestStretch());
+  const requests = { groupId: groupOf(0, 1), userNumbers: askingToJoin(server, groupOf(0, 1)) };
+  await socket.ask("CANCEL_PENDING_INVITE", requests);
+  waits.set("refusing all who ask to join a group", await longestStretch());
   const [friend, stranger] = [numberOf(0), numberOf(1)];
   server.store.db.run("DELETE FROM contacts WHERE owner = ?", stranger);
   const bytesTold = await listenFor(server, [friend, stranger]);
@@ -284,6 +310,37 @@ test("nor does a phone that takes his account over, nor any route", async () => 
   for (const route of server.routes.filter(isEnd)) await call(route);
   expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
 }, 300_000);
+
+test("nor does whoever has no space left in groups, and writes on", async () => {
+  const server = await openServer({ limits: { waitingKbInGroups: 100 } });
+  const { store } = server;
+  const [eve, friend] = [await signUpRaw(server, "Eve"), await signUpRaw(server, "Friend")];
+  const socket = await connect(server, eve);
+  const groupId = groupOf(0, 0);
+  await socket.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId, groupName: "Ours" });
+  store.groups.setMember(groupId, friend.number, { standing: "joined", joinedAt: 1 });
+  const post = { groupId, sender: eve.number, type: "text", addedTime: "", file: null };
+  store.transaction(() => {
+    // As many as are remembered of somebody who writes all day.
+    for (let index = 0; index < 100_000; index++) {
+      store.groupPosts.put({ ...post, created: String(1_600_000_000_000 + index), body: {} });
+    }
+    store.db.run("UPDATE groupPosts SET body = ''");
+    const body = { content: "x".repeat(100 * 1024) };
+    const id = store.groupPosts.put({ ...post, created: String(Date.now()), body });
+    store.groupPosts.address(id, [friend.number], { account: "", udid: "" });
+  });
+
+  const message = { type: "text", content: "sealed", created: String(Date.now() + 1) };
+  const write = { type: "CREATE_MESSAGE", groupId, message };
+  const before = now();
+  const answers = Array.from({ length: 200 }, () => socket.ask("GROUP_CONFIG", write));
+  for (const answer of await Promise.all(answers)) {
+    expect(answer).toMatchObject({ data: { statusCode: "inbox_full" } });
+  }
+  expect(workSince(before)).toBeLessThan(LONGEST_WAIT);
+  socket.close();
+}, 60_000);
 
 test("twenty accounts of one network don't keep a friend's message from arriving", async () => {
   const server = await openServer({ limitsOff: null });

@@ -167,7 +167,16 @@ describe("quotas", () => {
       server.store.conversations.open(stranger.number, bob.number);
       taken.push(await flood(stranger, bob.number, "editMessage"));
     }
-    expect(taken).toEqual([5, 2, 1]);
+    expect(taken).toEqual([5, 1, 1]);
+    const newcomer = await signUpRaw(server);
+    server.store.conversations.open(newcomer.number, bob.number);
+    const sender = await connect(newcomer);
+    const say = (created: string, content: string) => {
+      const message = { type: "editMessage", created, content };
+      return sender.ask("chatConfig", rawEnvelope(newcomer.number, bob.number, message));
+    };
+    expect(await say("1", padding(20))).toMatchObject(FULL);
+    expect(await say("2", "hello")).toMatchObject(OK);
     befriend();
     expect(await flood(ada, bob.number)).toBeGreaterThan(10);
   });

@@ -7,7 +7,7 @@ import { ExpectedError } from "@/wire/expected";
 
 test("a new key is told of even if it doesn't open, but not if it can't be stored", async () => {
   const testServer = await openServer();
-  const acknowledge = vi.spyOn(testServer.store.groupPosts, "acknowledge");
+  const acknowledge = vi.spyOn(testServer.store.groupPosts, "waitingAs");
   const ada = await openMessenger(testServer, "Ada", {
     load: async () => ({ ...(await loadGroups()), ...(await import("../uncalled")) }),
   });

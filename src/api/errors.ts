@@ -89,3 +89,6 @@ export function isUnauthorised(error: unknown): error is ApiError {
 
 export const isWrongSecret = (error: unknown) =>
   error instanceof RefusalError && refusalCode(error.data) === "invalid-creds";
+
+export const isExpired = (error: unknown) =>
+  error instanceof RefusalError && refusalCode(error.data) === "expired";

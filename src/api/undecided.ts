@@ -3,7 +3,7 @@ import { isConcealing } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { untilConnected } from "@/core/state/socket";
-import { ApiError, isLimited, isWrongSecret, RefusalError } from "./errors";
+import { ApiError, isExpired, isLimited, isWrongSecret, RefusalError } from "./errors";
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 300_000;
@@ -40,8 +40,8 @@ export async function sendUntilDecided<Reply>(send: () => Promise<Reply>): Promi
     // After a switch of accounts, a repeated request would change the other account.
     if (!isBroken || isConcealing() || !isSameAccount()) throw error;
     return send().catch((refusal: unknown) => {
-      // The first may have arrived, and replaced the secret that the second names as the present one.
-      throw isWrongSecret(refusal) ? error : refusal;
+      // The first may have arrived, and replaced the secret or the token with which the second comes.
+      throw isWrongSecret(refusal) || isExpired(refusal) ? error : refusal;
     });
   }
 }

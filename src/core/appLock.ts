@@ -207,7 +207,8 @@ export const TYPED_RECENTLY = Symbol("the PIN was typed recently");
  * this phone or by the server. What else the account asks for is owed still.
  */
 export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): void {
-  if (account !== currentUserNumber()) return;
+  // Another device may have changed the PIN since it was judged, as during a sign-in.
+  if (account !== currentUserNumber() || globalState.isPinChanged) return;
   settlePasswordQuestion(account);
   if (isConcealing()) setConcealing(false);
   // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.

@@ -36,8 +36,7 @@ export function entryProblem(entries: Entries): TextKey | undefined {
 
 /** `current` is the digest of what was typed for the present one. */
 async function sendPassword(digest: string, current: string | undefined): Promise<void> {
-  const send = () => apiService.changePassword({ Password: digest }, current);
-  const reply = await sendUntilDecided(send);
+  const reply = await apiService.changePassword({ Password: digest }, current);
   if (reply.status === "error") throw new RefusalError(reply.data);
 }
 
@@ -62,7 +61,7 @@ export async function changePassword(
     const hadOwn = corvelService.get().isPsdChange;
     await changeSecret(async () => ({
       change: { password: digest, isPsdChange: true },
-      send: () => sendPassword(digest, typed),
+      send: () => sendUntilDecided(() => sendPassword(digest, typed)),
     }));
     const text = translateText(hadOwn ? "PASSWORD_CHANGED" : "PASSWORD_ADDED_SUCCESS");
     return { isChanged: true, text };

@@ -79,7 +79,7 @@ function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => vo
   if (globalState.isPinChanged) return REFUSED;
   setDontAskChoice(dontAsk);
   if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
-  // Opened with a PIN that was changed elsewhere since.
+  // The lock may have gone up in spite of it.
   else if (isUnlockWaived()) inBackground("Closing the skip window", closeSkipWindow());
   if (isLeft() && !isUnlockWaived()) return REFUSED;
   openChats(account, pin);

@@ -23,6 +23,7 @@ const load = async () => ({
   ...(await loadGuarded()),
   ...(await import("@/account/changePin/savePin")),
   ...(await import("@/account/twoStep/codes")),
+  ...(await import("@/account/verifyPin/checkPin")),
   ...(await import("@/core/appLock")),
   ...(await import("@/core/state/proofs")),
   ...(await import("@/core/changedPin")),
@@ -105,6 +106,23 @@ test("an owner who gives the code on such a phone, after a change of the phrase,
   expect(await enter(ada, PIN)).toBe(true);
   expect(ada.mayShowChats()).toBe(true);
 });
+
+test.each<[string, (ada: Phone) => Promise<unknown>]>([
+  ["lock", (ada) => enter(ada, PIN)],
+  ["start", (ada) => ada.checkPin(PIN, "signIn")],
+])(
+  "an owner who types his own PIN there at the %s is asked again at each return, whatever the other has chosen",
+  async (_, typeOwn) => {
+    const { server, ada } = await openTwo();
+    await choosePin(ada);
+    await typeOwn(ada);
+    await ada.mailSignInCode();
+    expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+    expect(ada.mayShowChats()).toBe(true);
+    ada.checkSixDigit();
+    expect(ada.mayShowChats()).toBe(false);
+  },
+);
 
 test("what waits on such a phone leaves once its owner's PIN is typed, though he had changed that elsewhere before", async () => {
   const { server, ada, laptop } = await openTwo();

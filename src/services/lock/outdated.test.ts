@@ -22,6 +22,7 @@ import { APP_VERSION } from "@/wire/version";
 async function loadMore() {
   return {
     ...(await load()),
+    ...(await import("@/core/account")),
     ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/proofs")),
@@ -646,6 +647,26 @@ test("nor does one that was typed before, for a sign-in that asks for the passwo
   expect(await signIn.onPasswordVerify(PIN)).toEqual({ kind: "signedIn" });
   expect(await enter(ada, typed("1379"))).toBe(true);
 });
+
+test.each(["nodeAuth", "updateUser"] as const)(
+  "nor does one that was right as a sign-in with it began, and was changed before its %s",
+  async (request) => {
+    const { ada, laptop } = await openTwo();
+    await ada.signoutProcess({ takesOthers: false });
+    const signIn = new ada.SignIn(ada.userNumber);
+    await signIn.onLoginPin(PIN);
+    const send: (body: never) => Promise<unknown> = ada.apiService[request];
+    vi.spyOn(ada.apiService, request).mockImplementationOnce(async (body: unknown) => {
+      await laptop.savePin("1379");
+      return send(body as never) as never;
+    });
+    const seen = new Set<boolean>();
+    ada.subscribeToLock(() => seen.add(ada.currentUserNumber() !== "" && ada.mayShowChats()));
+    expect(await signIn.onPasswordVerify(PIN)).toEqual({ kind: "signedIn" });
+    expect([...seen]).toEqual([false]);
+    expect(await enter(ada, typed("1379"))).toBe(true);
+  },
+);
 
 test("a PIN that an earlier release has noted in whole seconds isn't asked for again", async () => {
   const { server, ada } = await openTwo();

@@ -5,12 +5,13 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { settleChangedPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import type { Typed } from "@/core/typed";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { pinFields, reversed } from "./ownPin";
+import { closeSkipWindow } from "./skipWindow";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
 async function acceptedPinFields(pin: string) {
@@ -38,6 +39,10 @@ export async function judgeAtServer(entry: Typed) {
   const forgetting = forgetFormerReversePin(currentUserNumber(), fields.pin);
   await tolerate("Forgetting a former reverse PIN", forgetting);
   if (!isSameAccount()) throw new ExpectedError("The account changed after the check");
+  // Whoever typed the PIN that was here until now may have asked that none be asked for.
+  if (fields.pin !== corvelService.get().pin) {
+    inBackground("Closing the skip window", closeSkipWindow());
+  }
   const change = { changedPinDT: settleChangedPin(changedPinDT, heardBefore) };
   await tolerate("Saving the changed PIN", corvelService.set({ ...fields, ...change }));
   return reply;

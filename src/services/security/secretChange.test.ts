@@ -11,6 +11,7 @@ const NEW_PIN = typed("1357");
 async function openAda(hasOwnPassword = false, server?: TestServer) {
   const ada = await openGuardedWith(server ?? (await openServer()), async () => ({
     ...(await load()),
+    ...(await import("@/api/errors")),
     ...(await import("@/core/prefs")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/credentials/savePassword")),
@@ -123,6 +124,30 @@ test("a new PIN holds that was sent again after a lost answer, and with a renewe
   });
   await ada.savePin(NEW_PIN).catch(() => {});
   expect(await enter(ada, NEW_PIN)).toBe(true);
+});
+
+test("and so does one whose token was being renewed as it was sent again", async () => {
+  const ada = await openAda(true);
+  const { changepin } = ada.apiService;
+  const sending = vi.spyOn(ada.apiService, "changepin").mockImplementationOnce(async (change) => {
+    await changepin(change);
+    throw new ada.ApiError("network", "The answer was lost");
+  });
+  // So the server answers if the token is replaced while it hashes the PIN.
+  sending.mockRejectedValueOnce(new ada.RefusalError({ statusCode: "expired" }));
+  await ada.savePin(NEW_PIN).catch(() => {});
+  expect(await enter(ada, NEW_PIN)).toBe(true);
+});
+
+test("nobody is told that his password was wrong because its change was sent again", async () => {
+  const ada = await openAda(true);
+  void atAnswer("POST users/changepassword", async () => {
+    await ada.apiService.getAuthToken(true);
+    throw new TypeError("fetch failed");
+  });
+  const { text } = await ada.changePassword("correct horse 2", "correct horse 1");
+  expect(text).toMatch(/^Couldn’t reach the server/);
+  expect(await ada.checkPassword("correct horse 2")).toBe(true);
 });
 
 test("a new PIN whose answer was lost is right where the open app asks for it", async () => {

@@ -3,7 +3,7 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
-import { pinChangeOf } from "@/core/changedPin";
+import { followPin, pinChangeOf } from "@/core/changedPin";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -35,12 +35,12 @@ export interface Admission {
 }
 
 /** A request that gets no answer is sent once more. */
-async function obtainUserToken(userNumber: string, password: string): Promise<string> {
+async function obtainUserToken(userNumber: string, password: string) {
   await apiService.setAPIInstance();
   const ask = () => apiService.nodeAuth({ userNumber, password });
   const reply = await ask().catch(ask);
   if (reply.status === "error") throw new RefusalError(reply.data);
-  return reply.data;
+  return reply;
 }
 
 /** A move that an earlier sign-in left unfinished. Nobody is asked again, so it erases nothing. */
@@ -123,13 +123,15 @@ export async function openSession(admission: Admission): Promise<void> {
   await signoutProcess({ isSilent: true });
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
-  const token = early ?? (await obtainToken());
+  const { data: token, newPin } = early ?? (await obtainToken());
   await finishMove(userNumber, token, admission.move);
   try {
     await storeAccount(admission, token);
     // A removal that keeps failing no longer means the account as it is now.
     prefs.REMOVAL_OWED.of(userNumber).remove();
     await removeReversePinApplied();
+    // The PIN may have been changed on another device since it was typed here.
+    followPin(newPin);
   } catch (error) {
     await signoutProcess({ isSilent: true });
     await apiService.setAPIInstance();

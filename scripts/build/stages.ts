@@ -92,9 +92,15 @@ export function planStages(graph: ModuleGraph): Map<string, string> {
     }
   }
 
+  const ofHome = new Set(withImports(graph, matching(STAGES.home)));
   for (const [stage, pattern] of Object.entries(STAGES)) {
     const roots = matching(pattern);
     if (roots.length === 0) throw new Error(`No module is left of the stage "${stage}"`);
+    if (stage === "signUp") {
+      // What the chat list shares with it comes earlier, or a daily start would load the whole sign-up.
+      const shared = withImports(graph, roots).filter((path) => ofHome.has(path));
+      add("engines", shared);
+    }
     add(stage, roots);
   }
 

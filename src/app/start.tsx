@@ -1,4 +1,5 @@
 import "@/assets/styles/index.css";
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { showMessage } from "@/core/alerts";
 import { isAppLocked } from "@/core/appLock";
@@ -33,7 +34,8 @@ function drawApp(): void {
       showStartNotice(translateText("SCREEN_FAILED"), translateText("TRY_AGAIN"));
     },
   });
-  root.render(<RootApp />);
+  // Still in the script's own task: so the browser keeps what this calls compiled, for later starts.
+  flushSync(() => root.render(<RootApp />));
   device.screen.onKillApp(() => root.render(<ClosedPage />));
 }
 

@@ -3,7 +3,7 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { inStretches } from "../../steps";
 import { DAY } from "../../time";
 import type { Hub } from "../hub";
-import type { Sender } from "../post/gate";
+import { ownDevicesOf, type Sender } from "../post/gate";
 import { CONTENT } from "../post/rules";
 import {
   countStored,
@@ -54,10 +54,10 @@ export const hasSpaceInGroups = (hub: Hub, from: Sender, type: string): boolean 
   mayFill(hub, from, shareFor(type));
 
 /**
- * Makes space for an author who has just been refused. Otherwise one phone that is never opened again, or that takes
+ * Makes space for an author who is being refused. Otherwise one phone that is never opened again, or that takes
  * nothing, would keep him from writing in any group, for good.
  */
-export function makeSpaceInGroups(hub: Hub, from: Sender): void {
+function makeSpaceInGroups(hub: Hub, from: Sender): void {
   const { store, errands } = hub;
   // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
   if (hasOwnSpace(hub, from, SHARE_FOR_CONTENT)) return;
@@ -72,6 +72,12 @@ export function makeSpaceInGroups(hub: Hub, from: Sender): void {
     }
   }
   errands.run(account, "Making space in groups", () => inStretches(giveUp(), () => {}));
+}
+
+/** Refuses for now. */
+export function putOffInGroups(hub: Hub, from: Sender): never {
+  makeSpaceInGroups(hub, from);
+  return hub.post.putOff(ownDevicesOf(from));
 }
 
 /** Refuses a post that is too large, and counts any other with its copies. */

@@ -9,7 +9,6 @@ import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { writtenOf } from "../messages/moments";
-import { ownDevicesOf } from "../post/gate";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
 import { type GroupRecord, shareInGroup } from "./groupPost";
@@ -23,7 +22,7 @@ import {
   type Sendable,
   seatWith,
 } from "./rights";
-import { hasSpaceInGroups, makeSpaceInGroups } from "./space";
+import { hasSpaceInGroups, putOffInGroups } from "./space";
 
 export interface Writing {
   groupId: string;
@@ -126,10 +125,7 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
 
   const seat = seatWith(hub, groupId, account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
-  if (!hasSpaceInGroups(hub, caller, message.type)) {
-    makeSpaceInGroups(hub, caller);
-    hub.post.putOff(ownDevicesOf(caller));
-  }
+  if (!hasSpaceInGroups(hub, caller, message.type)) putOffInGroups(hub, caller);
   const { group } = seat;
   if (pushToken && (syncPushToken || !group.details.pushId)) {
     hub.store.groups.setDetails(group, { pushId: pushToken });
@@ -160,7 +156,7 @@ export function writeTo(
   if (wasErased(seat, message)) return;
   // The author may not have heard yet that the message was erased.
   if (hub.store.groupPosts.isErased(groupId, caller.account, message.created)) return;
-  if (!hasSpaceInGroups(hub, caller, message.type)) refuse("inbox_full");
+  if (!hasSpaceInGroups(hub, caller, message.type)) putOffInGroups(hub, caller);
   const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));
   const event = { type: EGroupTypes.SEND_TO_SPECIFIC_USERS };
   shareInGroup(hub, caller, seat.group, message, { to: receivers, event });

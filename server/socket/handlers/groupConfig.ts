@@ -14,7 +14,7 @@ import { grant, invite, uninvite } from "../groups/inviting";
 import { closeGroup, holdGroups, join, participantsOf, sendAway } from "../groups/members";
 import { hasJoined, isLateFarewell, type Right, seatIn, seatWith } from "../groups/rights";
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
-import { hasSpaceForFarewells } from "../groups/space";
+import { hasSpaceForFarewells, putOffInGroups } from "../groups/space";
 import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
@@ -189,7 +189,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
   function serve(input: z.infer<typeof groupConfig>, caller: Connection): unknown {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
-    if ("message" in input && !hasSpaceForFarewells(hub, caller)) refuse("inbox_full");
+    if ("message" in input && !hasSpaceForFarewells(hub, caller)) putOffInGroups(hub, caller);
     switch (input.type) {
       case EGroupTypes.CREATE_GROUPV4:
         return create(hub, input, caller);

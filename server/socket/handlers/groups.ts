@@ -126,13 +126,15 @@ function requestHandlers(router: Router, hub: Hub): void {
     request: "refused" | "none",
   ): Steps {
     const { id } = seat.group;
+    const ended: string[] = [];
     yield* inStretches(requesters, (requester) => {
       // Another admin may have let him in meanwhile.
       if (store.groups.member(id, requester)?.request !== "pending") return;
       store.groups.setMember(id, requester, { request });
       closeView(hub, id, requester);
+      ended.push(requester);
     });
-    announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE, requesters);
+    announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE, ended);
   }
 
   router.on(EGroupEvents.REQUEST_TO_JOIN, oneGroup, (input, caller) => {

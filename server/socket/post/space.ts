@@ -136,8 +136,8 @@ export function hasSpace(
   const shareLeft = () => 1 - inbox.lengthFor(account) / limiter.most("waitingItems");
   if (isFromStranger(audience)) {
     const withNext = waiting + (next ? JSON.stringify(next).length : 0);
-    const share = withNext < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW * shareLeft();
-    const mostOfAll = limiter.most("waitingKbFromAllStrangers") * perKb * share;
+    const share = withNext < FIRST_WORDS_KB * KB ? 1 : part * SHARE_FOR_FEW * shareLeft();
+    const mostOfAll = limiter.most("waitingKbFromAllStrangers") * KB * share;
     if (inbox.bytesFromStrangers(account) >= mostOfAll) return false;
   }
   const ofSender = () => inbox.bytesFrom(sender.account);

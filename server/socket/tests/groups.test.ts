@@ -600,6 +600,34 @@ describe("by link", () => {
     expect(await check(cleos, newLink)).toMatchObject({ status: "ok" });
   });
 
+  test("whoever is let in while another admin refuses many isn't told that he is alone", async () => {
+    const cleo = await signUpWithKeys(server, "Cleo");
+    const [bobs, cleos] = [await connect(bob), await connect(cleo)];
+    await open();
+    const { accounts, groups } = server.store;
+    groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1, isAdmin: true });
+    const others = Array.from({ length: 10 }, (_, index) => String(300_000_000 + index));
+    for (const other of others) accounts.create(other, "key", { userName: "Dan" });
+    const userNumbers = [...others, cleo.number];
+    for (const number of userNumbers) groups.setMember(groupId, number, { request: "pending" });
+
+    const type = "ON_ACCEPT_INVITE";
+    const grant = { type, groupId, userNumbers: [cleo.number], message: groupMessage(type) };
+    const { setMember } = groups;
+    let granted: Promise<unknown> | undefined;
+    vi.spyOn(groups, "setMember").mockImplementation((...change) => {
+      granted ??= bobs.ask(type, grant);
+      // Takes as long as hundreds would.
+      const until = performance.now() + 30;
+      while (performance.now() < until);
+      setMember(...change);
+    });
+    await phone.ask("CANCEL_PENDING_INVITE", { groupId, userNumbers });
+    await granted;
+    expect(joinedIn()).toContain(cleo.number);
+    expect(await heardBy(cleos)).toMatchObject([{ type }]);
+  });
+
   test("whoever has only its link sees a name, a picture and a size, and of the lists himself", async () => {
     const [cleo, dan] = [await signUpWithKeys(server, "Cleo"), await signUpWithKeys(server, "Dan")];
     server.store.contacts.befriend(ada.number, dan.number, "Dan");

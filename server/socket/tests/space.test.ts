@@ -172,7 +172,7 @@ describe("quotas", () => {
     server.store.conversations.open(newcomer.number, bob.number);
     const sender = await connect(newcomer);
     const say = (created: string, content: string) => {
-      const message = { type: "editMessage", created, content };
+      const message = { type: "text", created, content };
       return sender.ask("chatConfig", rawEnvelope(newcomer.number, bob.number, message));
     };
     expect(await say("1", padding(20))).toMatchObject(FULL);
@@ -251,6 +251,21 @@ describe("quotas", () => {
       expect(await isTaken(next)).toBe(isMade);
     },
   );
+
+  test("old posts silence no author, though the space for farewells is used up as well", async () => {
+    const { phone, isTaken } = await groupWithBob();
+    const { groupPosts } = server.store;
+    const name = { groupId: "1700000000000", sender: ada.number };
+    const created = String(Date.now() - 91 * DAY);
+    const post = { ...name, created, type: "text", addedTime: "", file: null };
+    groupPosts.address(groupPosts.put({ ...post, body: [padding(300)] }), [bob.number], {
+      account: ada.number,
+      udid: ada.udid,
+    });
+    expect(await isTaken(Date.now())).toBe(false);
+    await phone.settle();
+    expect(await isTaken(Date.now())).toBe(true);
+  });
 
   test("what phones say by themselves leaves space for words, though nobody fetches it", async () => {
     befriend();

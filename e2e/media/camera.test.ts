@@ -169,7 +169,10 @@ test("first videos are filmed and chosen without a line, and go and show once th
 
   await ada.restoreNetwork();
   for (const phone of [ada, ben]) await expect.poll(() => videos(phone).count()).toBe(2);
-  expect(await play(ben, videos(ben).first())).toEqual([640, 360]);
+  // The one that is compressed sooner arrives first.
+  const widths: (number | undefined)[] = [];
+  for (const row of await videos(ben).all()) widths.push((await play(ben, row))[0]);
+  expect(widths.toSorted()).toEqual([180, 640]);
 });
 
 test("whatever goes wrong is said, and leaves no camera on and no file", async () => {

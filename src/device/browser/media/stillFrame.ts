@@ -23,6 +23,8 @@ async function withStillFrame<Result>(
   file: Blob,
   use: (video: HTMLVideoElement, size: PixelSize) => Result | Promise<Result>,
 ): Promise<Result | undefined> {
+  // Such as a recording that ended as it began.
+  if (file.size === 0) return undefined;
   const video = document.createElement("video");
   const source = URL.createObjectURL(file);
   let deadline: ReturnType<typeof setTimeout> | undefined;

@@ -31,10 +31,12 @@ function watchTimers(): Timers {
 export function beginAfresh(): void {
   vi.resetModules();
   const timers: Timers = Reflect.get(globalThis, TIMERS) ?? watchTimers();
-  afterAll(() => {
+  afterAll(async () => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
     for (const timer of timers) clearTimeout(timer.deref());
     timers.clear();
+    // What is still loading would go on with the next file's modules, before that has a device.
+    await vi.dynamicImportSettled();
   });
 }

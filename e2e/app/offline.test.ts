@@ -151,8 +151,9 @@ test("a new release isn't kept with a network's sign-in page in place of its own
 
   const file = join(world.siteFolder, "index.html");
   const page = await readFile(file);
-  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  // First, since the app may look for a new release at any moment.
   await writeFile(file, "<form>Room number</form>");
+  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
   expect(await isNextKept()).toBe(false);
   await writeFile(file, page);
   expect(await isNextKept()).toBe(true);

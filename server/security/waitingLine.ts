@@ -23,15 +23,12 @@ function largestIn<Task>({ branches }: Branch<Task>): string | undefined {
 export function createWaitingLine<Task>() {
   const root = emptyBranch<Task>();
 
-  function add(branch: Branch<Task>, [key, ...rest]: string[], task: Task): void {
+  function placeFor(branch: Branch<Task>, [key, ...rest]: string[]): Task[] {
     branch.size += 1;
-    if (key === undefined) {
-      branch.tasks.push(task);
-      return;
-    }
+    if (key === undefined) return branch.tasks;
     const next = branch.branches.get(key) ?? emptyBranch<Task>();
     branch.branches.set(key, next);
-    add(next, rest, task);
+    return placeFor(next, rest);
   }
 
   function take(
@@ -60,7 +57,9 @@ export function createWaitingLine<Task>() {
 
   return {
     size: () => root.size,
-    add: (path: string[], task: Task) => add(root, path, task),
+    add: (path: string[], task: Task) => void placeFor(root, path).push(task),
+    /** For one that has had a turn and isn't done: it goes on before the others under its path. */
+    putBack: (path: string[], task: Task) => void placeFor(root, path).unshift(task),
     takeFirst: () => take(root, firstIn, (tasks) => tasks.shift()),
     /** Takes the newest task of whoever has most waiting. */
     takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),

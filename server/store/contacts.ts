@@ -83,6 +83,19 @@ export function contactStore(db: Database) {
     whoAdded: numbersWhere("owner", "other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 
+    /** Those of `owners` who have blocked the other, in one reading: a group has hundreds of members. */
+    blockingAmong: (owners: readonly string[], other: string): ReadonlySet<string> =>
+      new Set(
+        db
+          .all(
+            z.object({ owner: z.string() }),
+            `SELECT owner FROM json_each(?) CROSS JOIN contacts ON owner = value AND other = ?
+             WHERE isBlocked`,
+            ...[JSON.stringify(owners), other],
+          )
+          .map(({ owner }) => owner),
+      ),
+
     /** Everybody of whom the owner keeps something: friends, the blocked, and those on a list. */
     keptBy: where(IS_KEPT),
     keptNumbersOf: numbersWhere("other", IS_KEPT),

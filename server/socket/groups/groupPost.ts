@@ -6,7 +6,7 @@ import { inStretches, mapped, type Steps } from "../../steps";
 import type { WaitingPost } from "../../store/groupPosts";
 import type { Group, GroupMember } from "../../store/groups";
 import { describeGroup } from "../../views/group";
-import { showsDelivery } from "../../views/referral";
+import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { isInside } from "./rights";
@@ -212,10 +212,7 @@ export function waitingRecords(
   const silentByGroup = new Map<string, readonly GroupMember[]>();
   function silentIn(groupId: string): readonly GroupMember[] {
     const silent =
-      silentByGroup.get(groupId) ??
-      store.groups
-        .membersOf(groupId)
-        .filter((member) => !showsDelivery(store, member.account, account));
+      silentByGroup.get(groupId) ?? hidingDelivery(store, store.groups.membersOf(groupId), account);
     silentByGroup.set(groupId, silent);
     return silent;
   }

@@ -2,7 +2,7 @@
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupPost } from "../../store/groupPosts";
-import { showsDelivery } from "../../views/referral";
+import { hidingDelivery, showsDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { mostBeforeReports, shareFor } from "../post/space";
@@ -40,12 +40,12 @@ export function reportDelivery(hub: Hub, receiver: Sender, written: readonly Gro
   const part = shareFor(type);
   if (!seat || !hasJoined(seat.own) || !mayStoreInGroups(hub, receiver, part)) return;
   const created = serversCreated(hub);
-  const members = seat.members.filter(hasJoined).map((member) => member.account);
+  const silent = hidingDelivery(hub.store, seat.members.filter(hasJoined), sender);
   const content = JSON.stringify({
     created: posts.map((post) => post.created),
     userNumber: account,
     type: IS_COMPLETE,
-    silent: members.filter((member) => !showsDelivery(hub.store, member, sender)),
+    silent: silent.map((member) => member.account),
   });
   const record = { type, created, time: created, user: account, content };
   const chat = { chatId: groupId, conversationId: groupId };

@@ -59,11 +59,11 @@ export const hasSpaceInGroups = (hub: Hub, from: Sender, type: string): boolean 
  */
 function makeSpaceInGroups(hub: Hub, from: Sender): void {
   const { store, errands } = hub;
-  // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
-  if (hasOwnSpace(hub, from, SHARE_FOR_CONTENT)) return;
   const { account } = from;
   const old = { sender: account, types: CONTENT, upTo: Date.now() - WAITS_FOR_ABSENT };
   function* giveUp(): Generator<void> {
+    // The errand before this one has made space, or it is the sender's address that has stored enough for today.
+    if (hasOwnSpace(hub, from, SHARE_FOR_CONTENT)) return;
     for (const id of store.groups.idsOf(account)) {
       for (const _ of store.groupPosts.withdraw(id, old)) {
         if (hasOwnSpace(hub, from, SHARE_ONCE_MADE)) return;

@@ -102,12 +102,13 @@ function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): v
   const { mentions = [], reactedTo } = pushData;
   const isInvitation = message.type === EGroupTypes.INVITE_USER_AS_ADMIN;
   const onlyReader = isInvitation ? userNumberFrom(message.content) : reactedTo;
-  const { contacts } = hub.store;
-  const readers = participantsOf(hub, group).filter(
+  const participants = participantsOf(hub, group);
+  const blocking = hub.store.contacts.blockingAmong(participants, caller.account);
+  const readers = participants.filter(
     (account) =>
       account !== caller.account &&
       (!onlyReader || account === onlyReader) &&
-      !contacts.between(account, caller.account).isBlocked,
+      !blocking.has(account),
   );
   const typeFor = (account: string) => pushTypeInGroup(message.type, mentions.includes(account));
   const to = new Map(readers.map((account) => [account, typeFor(account)]));

@@ -13,7 +13,7 @@ import {
   rawEnvelope,
 } from "@testing/raw/rawSocket";
 import { type Suggest, samplesOf } from "@testing/samples";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { delay } from "@/core/async/deadline";
 import { createChatID } from "@/wire/chatId";
@@ -238,7 +238,12 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   const suggest = suggestionsFor(server, eve);
   const socket = await connect(server, eve, { heldEntries: "" });
   await longestStretch();
-  await socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messages: writtenByAll(server, eve) });
+  const messages = writtenByAll(server, eve);
+  const reads = vi.spyOn(server.store.db, "get");
+  await socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messages });
+  // A few for each author, and none for each pair of members.
+  expect(reads.mock.calls.length).toBeLessThan(10 * messages.length);
+  reads.mockRestore();
   waits.set("having read what all have written in a group", await longestStretch());
   const requests = { groupId: groupOf(0, 1), userNumbers: askingToJoin(server, groupOf(0, 1)) };
   await socket.ask("CANCEL_PENDING_INVITE", requests);

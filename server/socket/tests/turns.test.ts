@@ -58,3 +58,21 @@ test("whoever causes errands without end holds up nobody's, and what is asked fo
   expect(done.indexOf("ada's")).toBeLessThan(3);
   expect(errands.hasMany("eve")).toBe(false);
 });
+
+test("however often an errand is asked for while it runs, it only runs once more, after that", async () => {
+  const errands = createErrands(await openTurns(), (_, error) => {
+    throw error;
+  });
+  const heard: string[] = [];
+  function* makeSpace(writes: number): Steps {
+    heard.push("begins");
+    for (let write = 0; write < writes; write++) {
+      errands.run("eve", "space", () => makeSpace(0));
+      yield undefined;
+    }
+    heard.push("ends");
+  }
+  errands.run("eve", "space", () => makeSpace(40));
+  await expect.poll(() => heard.length).toBe(4);
+  expect(heard).toEqual(["begins", "ends", "begins", "ends"]);
+});

@@ -13,12 +13,15 @@ const MOST_OWED = 16;
 
 interface Errand {
   account: string;
+  /** Of one account, errands that are for the same are done one after the other. */
   what: string;
   /** Called once, in its first turn. */
   begin(): Steps;
   steps?: Steps;
   onFailure(error: unknown): void;
 }
+
+const pathOf = ({ account, what }: Errand) => [account, what];
 
 export function createErrands(turns: Turns, reportFault: Settings["reportFault"]) {
   const waiting = createWaitingLine<Errand>();
@@ -44,7 +47,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
       },
       onEnd() {
         if (isDone) owed.add(errand.account, -1);
-        else waiting.add([errand.account], errand);
+        else waiting.putBack(pathOf(errand), errand);
         // Pauses for as long as it has worked, so that all others get at least as much of the processor.
         setTimeout(goOn, performance.now() - startedAt).unref();
       },
@@ -53,7 +56,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
 
   function add(errand: Errand): void {
     owed.add(errand.account, 1);
-    waiting.add([errand.account], errand);
+    waiting.add(pathOf(errand), errand);
     if (!isUnderWay) goOn();
   }
 

@@ -73,7 +73,11 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   // Whoever turns the phone goes on reading where they were.
   await ben.tap("Zoom 200%");
   const secondPage = viewer(ben).getByRole("region", { name: "Page 2 of 2" });
-  await secondPage.evaluate((page) => page.scrollIntoView());
+  await secondPage.evaluate(async (page) => {
+    page.scrollIntoView();
+    // The viewer hears of that with the next frame, which a hand doesn't forestall.
+    await new Promise(requestAnimationFrame);
+  });
   const start = (await secondPage.boundingBox())?.y ?? 0;
   const placeOf = async () => {
     const { y = 0, width = 0 } = (await secondPage.boundingBox()) ?? {};

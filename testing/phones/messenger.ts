@@ -214,6 +214,13 @@ export async function storeFriend(phone: Messenger, friend: Account): Promise<vo
   await phone.getChangedFriend(friend.userNumber);
 }
 
+/** Copies what is recorded of the account to another of its devices, which keeps its own token. */
+export async function copyRecord(from: Messenger, to: Messenger): Promise<void> {
+  const { authToken, authTokenRefreshDate, x_access_token, x_access_tokenRefreshDate, ...record } =
+    from.corvelService.get();
+  await to.corvelService.set(record);
+}
+
 /** Puts the account's devices on record, as a sign-in does. Without it, the others are told nothing. */
 export async function noteDevices(phone: Messenger, ...others: Messenger[]): Promise<void> {
   for (const { device } of [phone, ...others]) {

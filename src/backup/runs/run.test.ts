@@ -7,7 +7,7 @@ import {
   switchOn,
 } from "@testing/phones/backup";
 import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, copyRecord } from "@testing/phones/messenger";
 import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import { typed } from "@/core/typed";
@@ -80,7 +80,7 @@ async function adaWhosePhoneIsLost() {
   server.store.accounts.update(userNumber, settings);
   await ada.corvelService.set({ ...settings, pin: await createHash(ada.pin) });
   const laptop = await ada.openSecondDevice();
-  await laptop.corvelService.set(ada.corvelService.get());
+  await copyRecord(ada, laptop);
   laptop.admitOwner(userNumber, ada.pin);
   await ada.goOffline();
   await laptop.savePin("1379");

@@ -4,7 +4,7 @@
  */
 import { ok } from "@testing/phones/accounts";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
-import { befriend, openServer } from "@testing/phones/messenger";
+import { befriend, copyRecord, openServer } from "@testing/phones/messenger";
 import {
   enter,
   load as loadGuarded,
@@ -38,7 +38,7 @@ async function openTwo() {
   const record = { isEnabledTwoFactor: true, is2FAVerified: true, email, isPsdChange: true };
   await ada.corvelService.set(record);
   const laptop = await ada.openSecondDevice();
-  await laptop.corvelService.set(ada.corvelService.get());
+  await copyRecord(ada, laptop);
   laptop.admitOwner(ada.userNumber, PIN);
   return { server, ada, laptop };
 }

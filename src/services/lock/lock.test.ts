@@ -1,6 +1,6 @@
 import { makeCurrent, ok } from "@testing/phones/accounts";
 import { allTold, caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
-import { befriend, openServer } from "@testing/phones/messenger";
+import { befriend, copyRecord, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -675,7 +675,7 @@ describe("a PIN that was changed elsewhere", () => {
       ...(await import("@/account/changePin/savePin")),
     }));
     const laptop = await ada.openSecondDevice();
-    await laptop.corvelService.set(ada.corvelService.get());
+    await copyRecord(ada, laptop);
     laptop.admitOwner(ada.userNumber, PIN);
     // As for an account with a password of its own, which renews the phone's tokens as before.
     await ada.corvelService.set({ password: await passwordDigest(ada.userNumber, "1379") });

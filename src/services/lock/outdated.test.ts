@@ -1,7 +1,7 @@
 import { ok } from "@testing/phones/accounts";
 import { chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { groupOn, joinWhenInvited, openMember, wordsOn } from "@testing/phones/grouping";
-import { befriend, openServer } from "@testing/phones/messenger";
+import { befriend, copyRecord, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -56,7 +56,7 @@ async function openTwo({ isPsdChange = true } = {}) {
   server.store.accounts.update(ada.userNumber, { isPsdChange });
   await ada.corvelService.set({ isPsdChange });
   const laptop = await ada.openSecondDevice();
-  await laptop.corvelService.set(ada.corvelService.get());
+  await copyRecord(ada, laptop);
   laptop.admitOwner(ada.userNumber, PIN);
   return { server, ada, laptop };
 }
@@ -615,7 +615,7 @@ test.each([false, true])(
     const { ada, laptop } = await openTwo();
     const pin = isChangedBefore ? typed("2468") : PIN;
     if (isChangedBefore) await ada.savePin(pin);
-    await laptop.corvelService.set(ada.corvelService.get());
+    await copyRecord(ada, laptop);
     const account = await ada.dbService.getRememberAccount(ada.userNumber);
     await ada.signoutProcess({ takesOthers: false });
     await ada.authenticateUser({ ...account, userNumber: ada.userNumber });
@@ -742,7 +742,7 @@ test.each([false, true])(
     const { server, ada, laptop } = await openTwo();
     const pin = isChangedBefore ? typed("2468") : PIN;
     if (isChangedBefore) await ada.savePin(pin);
-    await laptop.corvelService.set(ada.corvelService.get());
+    await copyRecord(ada, laptop);
     const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
     const { secrets, accounts, devices } = server.store;
     const hash = secrets.hashOf(ada.userNumber, "pin") ?? "";

@@ -1,4 +1,5 @@
 /** Attacks whatever the server lists as its routes and events, so a new one needs no line here. */
+import { isDeepStrictEqual } from "node:util";
 import { createCodec } from "@server/socket/line/codec";
 import { startTestServer } from "@testing/network/server";
 import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
@@ -16,6 +17,7 @@ import { createChatID } from "@/wire/chatId";
 import { createHash } from "@/wire/digest";
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
 import type { Door } from "./doors";
+import { handleOf } from "./security/deviceHandle";
 import { createHasher } from "./security/hashing";
 import { createLimiter } from "./security/limiter";
 import { textsIn } from "./seed/texts";
@@ -95,6 +97,17 @@ type Kind = keyof typeof OPENS_FOR;
 /** The doors at which somebody has just typed a secret, and those that set another. */
 const FORGIVES = `users/login users/confirmlogin users/confirmation users/verifypin users/resetpin
   users/changepin users/changepassword account/ssphrase account/ssquestionvf usersRecovery/verifypsw`;
+
+/** Hears of each hash as it begins. */
+const hashing = vi.hoisted(() => ({ begins() {} }));
+vi.mock("node:crypto", async (load) => {
+  const crypto = await load<typeof import("node:crypto")>();
+  const scrypt = (...told: Parameters<typeof crypto.scrypt>) => {
+    hashing.begins();
+    crypto.scrypt(...told);
+  };
+  return { ...crypto, scrypt };
+});
 
 const limits: Settings["limits"] = {};
 const server = await startTestServer({ limits, limitsOff: "all" });
@@ -466,6 +479,8 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       // Her last phone may still have chats that the next one never got.
       const last = { account: ada.number, udid: "another" };
       store.devices.setRole(last, "replaced");
+      // Whoever knew its name could remove it.
+      const laptop = addDevice(store, ada.number, "linked").udid;
       const waysIn = () => {
         const { profile, publicKey, state } = store.accounts.get(ada.number);
         const { recoveryEmail, twoStepEmail, stealthWipeout, askPassKey, isReversePinEnabled } =
@@ -493,11 +508,68 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
         // A switch is tried both ways, and the last may be how it stood.
         expect.soft(waysIn(), route.name).toEqual(before);
         // Any of them would bring him further: with the last he could write over the backup.
-        for (const secret of ["a key under the PIN", ada.udid, "secretAccessKey"]) {
+        const names = [ada.udid, laptop, handleOf(laptop)];
+        for (const secret of ["a key under the PIN", ...names, "secretAccessKey"]) {
           expect.soft(reply, route.name).not.toContain(secret);
         }
       }
     }
+  });
+
+  test.each<[string, (ada: RawPerson) => unknown]>([
+    ["another phone takes the account over", BECOME.moved],
+    ["its owner changes the PIN elsewhere", BECOME.outdated],
+  ])("changes nothing any more once %s, though he had begun before", async (_, interrupt) => {
+    onTestFinished(() => {
+      hashing.begins = () => {};
+    });
+    const stateOf = ({ number }: RawPerson) => ({
+      account: store.accounts.get(number),
+      hashes: SECRETS.map((kind) => store.secrets.hashOf(number, kind)),
+      devices: store.devices
+        .all(number)
+        .map((it) => [it.udid, it.role, it.clearData, it.secondStepPending]),
+      backup: store.backups.find(number),
+    });
+    const changing = new Set<string>();
+
+    /** Interrupts as that hash begins, and says how many there were. */
+    async function tryWith(route: Door, index: number, interruptedAt: number): Promise<number> {
+      const ada = await ownerOfSecrets();
+      const device = { account: ada.number, udid: ada.udid };
+      const code = { email: "new@example.org", hash: await hashOf(MAILED) };
+      for (const purpose of ["recoveryEmail", "twoStepEmail"] as const) {
+        store.secrets.saveCode(device, purpose, code);
+      }
+      store.secrets.saveCode(device, "secondStep", { ...code, email: "ada@example.org" });
+      // Only who owes a code has a use for this door.
+      if (route.name.endsWith("verifycm")) BECOME.secondStep(ada);
+      store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+      store.backups.save(ada.number, { cloudPassword: "a key under the PIN" });
+      store.devices.setRole({ account: ada.number, udid: "her last phone" }, "replaced");
+      let hashes = 0;
+      let before: ReturnType<typeof stateOf> | undefined;
+      hashing.begins = () => {
+        hashes += 1;
+        if (hashes !== interruptedAt) return;
+        interrupt(ada);
+        before = stateOf(ada);
+      };
+      const text = textsFor(route, ada, { udid: "her last phone" })[index] ?? "";
+      await request(route, ada.token, text);
+      hashing.begins = () => {};
+      if (before && !isDeepStrictEqual(stateOf(ada), before)) changing.add(shortName(route));
+      return hashes;
+    }
+
+    const anybody = await ownerOfSecrets();
+    for (const route of server.routes.filter((it) => !deviceDoors.has(shortName(it)))) {
+      const forms = textsFor(route, anybody).map((text) => String(placesIn(parseJson(text))));
+      for (const index of new Set(forms.map((form) => forms.indexOf(form)))) {
+        for (let at = 1; at <= (await tryWith(route, index, at)); at++);
+      }
+    }
+    expect([...changing]).toEqual([]);
   });
 
   test("wins no token with a stolen one that speaks for its phone in the name of another account", async () => {

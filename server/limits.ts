@@ -47,7 +47,8 @@ export const LIMITS = {
     within: DAY,
     refusal: "too_many_uploads",
   },
-  // Of the space for all, for files and for backups, by what is kept for an address.
+  // By what is kept for an address, of each space that many share: for files, for backups, and for what waits of
+  // strangers for one account.
   storedPercentByAddress: { most: 40, per: "address", refusal: "storage_full" },
   backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
   backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },

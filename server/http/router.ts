@@ -49,6 +49,7 @@ export interface Router {
 }
 
 export type DeviceCaller = { udid: string } & Asker;
+export type UserCaller = Session & { token: string } & Asker;
 
 export function createRouter(
   app: FastifyInstance,

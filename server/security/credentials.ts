@@ -46,8 +46,9 @@ function forgetKeyUnderPin({ backups }: Store, account: string): void {
 /** For a change that a token allows. */
 export function requireNewest(store: Store, { token }: Changer): void {
   if (token === undefined) return;
-  // Another change may have ended this token while the new secret was being hashed.
-  if (!findSession(store, token)) refuse("expired");
+  // While the new secret was being hashed, another change may have ended this token, or another phone taken over.
+  const standing = findSession(store, token)?.standing;
+  if (!standing || standing === "moved" || standing === "closed") refuse("expired");
   // A phone that heard nothing of this change has renewed since, and so learnt that the old secret holds.
   if (!store.tokens.isNewest(token)) throw unauthorised();
 }

@@ -1,5 +1,5 @@
 import type { Context } from "../context";
-import { refuse } from "../refusal";
+import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
 import { type DeviceRef, holdsAccount, mayUseAccount } from "../store/devices";
 import { DAY } from "../time";
@@ -37,6 +37,17 @@ export function findSession(store: Store, token: string): Session | null {
   if (holder.state === "outdated") return null;
   if (state === "closed") return holdsAccount(device) ? session("closed") : null;
   return session(mayUseAccount(device) ? "full" : "secondStep");
+}
+
+/**
+ * For what is changed after a wait, as for a hash. Meanwhile another phone may have taken the account over, or its owner
+ * have changed his PIN.
+ */
+export function requireSameStanding(
+  store: Store,
+  { token, standing }: Session & { token: string },
+): void {
+  if (findSession(store, token)?.standing !== standing) throw unauthorised();
 }
 
 function removeDevice(store: Store, device: DeviceRef): void {

@@ -4,6 +4,7 @@ import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import { fittingOnPage, READ_FOR_PAGE } from "./page";
+import { nameOfNetwork } from "./storageUse";
 
 const itemRow = z.object({
   position: z.number(),
@@ -147,6 +148,20 @@ export function inboxStore(db: Database) {
         "SELECT total(bytes) AS amount FROM inboxUse WHERE account = ? AND isFromStranger",
         account,
       ),
+
+    bytesFromStrangersAt: (network: string, account: string) =>
+      total(
+        "SELECT total(bytes) AS amount FROM inboxUse WHERE account = ? AND isFromStranger AND network = ?",
+        ...[account, nameOfNetwork(network)],
+      ),
+
+    /** All that waits there of this stranger counts for that network from now on. */
+    noteNetwork(sender: string, account: string, network: string): void {
+      db.run(
+        "UPDATE inboxUse SET network = ? WHERE sender = ? AND account = ? AND isFromStranger",
+        ...[nameOfNetwork(network), sender, account],
+      );
+    },
 
     countFor: ({ account, udid }: DeviceRef) =>
       total(`SELECT count(*) AS amount FROM inbox WHERE ${IS_OF}`, account, udid),

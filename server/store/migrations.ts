@@ -654,6 +654,16 @@ const POSTS_BY_NAME = `
   CREATE INDEX groupPostsReplaced ON groupPosts (groupId, type, sender)
   WHERE type IN ('REQUEST_ADD_USER', 'KEY_CHANGED', 'messageSeen')`;
 
+/** By the network from which each stranger last wrote to the account: all of one network share a part of the space. */
+const STRANGERS_BY_NETWORK = `
+  ALTER TABLE inboxUse ADD COLUMN network TEXT NOT NULL DEFAULT '';
+  DROP TRIGGER inboxItemAdded;
+  CREATE TRIGGER inboxItemAdded AFTER INSERT ON inbox BEGIN
+    INSERT INTO inboxUse (sender, account, isFromStranger, bytes)
+    VALUES (new.sender, new.account, new.isFromStranger, octet_length(new.body))
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -696,4 +706,5 @@ export const MIGRATIONS: readonly string[] = [
   COPIES_COUNT,
   NEW_PIN_ONCE_MORE,
   POSTS_BY_NAME,
+  STRANGERS_BY_NETWORK,
 ];

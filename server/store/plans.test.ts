@@ -42,6 +42,13 @@ test.each<[string, (store: Store) => unknown]>([
   ["clearing out", (store) => store.sweep()],
   ["removing old files", ({ files }) => files.removeExpired(1)],
   ["asking what a network has stored", ({ files }) => files.bytesFrom("home", ada)],
+  [
+    "asking what waits of a network's strangers",
+    ({ inbox }) => {
+      inbox.bytesFromStrangersAt("home", ada);
+      inbox.noteNetwork("100000002", ada, "home");
+    },
+  ],
   ["keeping a crash report", ({ reports }) => reports.add("crash", null, {})],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],

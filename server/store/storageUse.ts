@@ -10,6 +10,9 @@ export type Shelf = "files" | "backupObjects";
 
 const NAME_LENGTH = 16;
 
+/** The database keeps no addresses. */
+export const nameOfNetwork = (network: string) => hash("sha256", network).slice(0, NAME_LENGTH);
+
 const sumRow = z.object({ bytes: z.number() });
 
 /** How much is kept on a shelf. */
@@ -20,7 +23,7 @@ export function storageUse(db: Database, shelf: Shelf) {
       read("SELECT bytes FROM storageUse WHERE shelf = ? AND account = ?", shelf, account),
     /** What the accounts have that last uploaded from there. `account` is one of them from now on. */
     bytesFrom(network: string, account: string): number {
-      const name = hash("sha256", network).slice(0, NAME_LENGTH);
+      const name = nameOfNetwork(network);
       const isNoted = "SELECT 1 FROM uploadNetworks WHERE account = ? AND network = ?";
       if (!db.has(isNoted, account, name)) {
         db.transaction(() => {

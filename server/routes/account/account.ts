@@ -4,11 +4,10 @@ import { isBorrowedName } from "@/wire/names";
 import { eachOf, SENT, settingsWith } from "@/wire/settingViews";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
-import type { RouteOptions } from "../../http/router";
+import type { RouteOptions, UserCaller } from "../../http/router";
 import { refuse } from "../../refusal";
-import type { Guesser } from "../../security/attempts";
 import { announceKey } from "../../security/secondStep";
-import { leaveSession, type Session, unlinkDevice } from "../../security/sessions";
+import { leaveSession, unlinkDevice } from "../../security/sessions";
 import type { BackupObject } from "../../store/backupObjects";
 import type { StoredFile } from "../../store/files";
 import type { Patch } from "../../store/patch";
@@ -72,7 +71,7 @@ export function accountRoutes(workplace: Workplace): void {
    */
   async function proveFor(
     change: Patch<Profile> & { publicKey?: string | undefined },
-    caller: Session & Guesser & { token: string },
+    caller: UserCaller,
     proof: z.infer<typeof presentUnlessNew>,
   ): Promise<void> {
     const { publicKey, profile } = store.accounts.get(caller.account);

@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from "node:util";
 import { settingsWith } from "@/wire/settingViews";
 import type { Context } from "../../context";
+import type { UserCaller } from "../../http/router";
+import { requireSameStanding } from "../../security/sessions";
 import type { Store } from "../../store";
-import type { DeviceRef } from "../../store/devices";
 import { recoveryMeans } from "../../views/account";
 
 /**
@@ -30,12 +31,13 @@ function sharedRecord(store: Store, number: string) {
  */
 export function changeRecord(
   { store, events }: Context,
-  device: DeviceRef,
+  caller: UserCaller,
   change: () => void,
 ): void {
-  const { account } = device;
+  requireSameStanding(store, caller);
+  const { account } = caller;
   const before = sharedRecord(store, account);
   change();
   const isNews = !isDeepStrictEqual(sharedRecord(store, account), before);
-  if (isNews) events.emit("recordChanged", device);
+  if (isNews) events.emit("recordChanged", caller);
 }

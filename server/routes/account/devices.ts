@@ -41,10 +41,10 @@ export function deviceRoutes(workplace: Workplace): void {
     field.deviceDetails.extend({ ...present.shape, deviceUdid: field.deviceId }),
     async ({ deviceUdid, CurrentPassword, CurrentPin, ...details }, caller) => {
       const { account } = caller;
-      requirePrimary(caller);
       const device = namedDevice(store, account, deviceUdid);
       if (device.udid === caller.udid) refuse("not_possible");
       await provePresent(workplace, caller, { CurrentPassword, CurrentPin });
+      requirePrimary(caller);
       limiter.spend("newLinkedDevices", account);
       const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== device.udid);
       // A phone links one device at a time, so an earlier one that never signed in won't any more.
@@ -79,8 +79,8 @@ export function deviceRoutes(workplace: Workplace): void {
     async ({ deviceUDID, clearData, ...proof }, caller) => {
       const toErase = clearData ? deviceUDID : "";
       if (caller.standing === "secondStep") return store.devices.defer(caller, { toErase });
-      requirePrimary(caller);
       if (clearData) await provePresentUnlessNew(workplace, caller, proof);
+      requirePrimary(caller);
       const tellReplaced = store.transaction(() => settleMove(workplace, caller, toErase));
       tellReplaced();
     },

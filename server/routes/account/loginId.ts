@@ -1,5 +1,6 @@
 import { z } from "zod";
 import * as field from "../../http/fields";
+import type { UserCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import type { Guesser } from "../../security/attempts";
 import type { Workplace } from "../family";
@@ -22,7 +23,7 @@ export function loginIdRoutes(workplace: Workplace): void {
     return holder !== null && holder.number !== caller.account;
   }
 
-  function take(id: string, caller: Guesser): void {
+  function take(id: string, caller: UserCaller): void {
     if (isTaken(id, caller)) refuse("login_id_taken");
     changeRecord(workplace, caller, () => store.accounts.setLoginId(caller.account, id));
   }

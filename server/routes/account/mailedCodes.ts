@@ -2,11 +2,13 @@ import { randomInt } from "node:crypto";
 import { z } from "zod";
 import { createHash } from "@/wire/digest";
 import * as field from "../../http/fields";
+import type { UserCaller } from "../../http/router";
 import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
 import type { Guesser } from "../../security/attempts";
 import { passSecondStep, switchSecondStepOff } from "../../security/secondStep";
+import { requireSameStanding } from "../../security/sessions";
 import { textsIn } from "../../seed/texts";
 import { holdsAccount } from "../../store/devices";
 import type { CodePurpose } from "../../store/secrets";
@@ -50,7 +52,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
 
   /** What a code confirms is the address it went to, whatever the request says. */
   async function confirm(
-    caller: Guesser & { token: string },
+    caller: UserCaller,
     purpose: "recoveryEmail" | "twoStepEmail",
     code: string,
     secrets: z.infer<typeof present>,
@@ -125,6 +127,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     z.object({ code: field.digest }),
     async ({ code }, caller) => {
       await guard.code(caller, "secondStep", code);
+      requireSameStanding(store, caller);
       passSecondStep(workplace, caller);
       return { statusCode: "success" };
     },

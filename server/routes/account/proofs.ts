@@ -3,9 +3,10 @@ import { z } from "zod";
 import { parseJson } from "@/wire/json";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
-import type { DeviceCaller } from "../../http/router";
+import type { DeviceCaller, UserCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import type { Guesser } from "../../security/attempts";
+import { requireSameStanding } from "../../security/sessions";
 import { placeOfQuestion } from "../../seed/texts";
 import type { Workplace } from "../family";
 
@@ -29,13 +30,14 @@ export const present = z.object({
  */
 export async function provePresent(
   { guard, store }: Workplace,
-  caller: Guesser & { token: string },
+  caller: UserCaller,
   { CurrentPassword, CurrentPin }: z.infer<typeof present>,
   next?: string,
 ): Promise<void> {
   const isSentAgain = store.tokens.find(caller.token)?.state === "untilRenewal";
   await guard.stored.password(caller, CurrentPassword, isSentAgain ? next : undefined);
   if (CurrentPin !== undefined && !isSentAgain) await guard.stored.pin(caller, CurrentPin);
+  requireSameStanding(store, caller);
 }
 
 /**
@@ -46,7 +48,7 @@ export const presentUnlessNew = present.partial();
 
 export async function provePresentUnlessNew(
   workplace: Workplace,
-  caller: Guesser & { token: string },
+  caller: UserCaller,
   { CurrentPassword, CurrentPin }: z.infer<typeof presentUnlessNew>,
 ): Promise<void> {
   if (CurrentPassword !== undefined) {

@@ -3,6 +3,7 @@ import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
 import type { Context } from "../../context";
 import { refuse } from "../../refusal";
+import { networkOf } from "../../security/address";
 import { unlinkLongAway } from "../../security/sessions";
 import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
@@ -139,6 +140,10 @@ export function createPost(
       if (isLive) for (const connection of present) sendInOrder(connection, event, payload);
       return present.length > 0;
     });
+    if (isFromStranger(audience)) {
+      const { sender, account } = audience;
+      inbox.noteNetwork(sender.account, account, networkOf(sender.address));
+    }
     return presences.includes(true) ? "sent" : "kept";
   }
 

@@ -3,6 +3,7 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
 import type { LimitName } from "../../limits";
+import { networkOf } from "../../security/address";
 import type { Asker } from "../../security/lookups";
 import type { DeviceRef } from "../../store/devices";
 import type { Audience } from "./gate";
@@ -139,6 +140,11 @@ export function hasSpace(
     const share = withNext < FIRST_WORDS_KB * KB ? 1 : part * SHARE_FOR_FEW * shareLeft();
     const mostOfAll = limiter.most("waitingKbFromAllStrangers") * KB * share;
     if (inbox.bytesFromStrangers(account) >= mostOfAll) return false;
+    const mostOfNetwork = (mostOfAll * limiter.most("storedPercentByAddress")) / 100;
+    if (inbox.bytesFromStrangersAt(networkOf(sender.address), account) >= mostOfNetwork) {
+      limiter.tell("storedPercentByAddress");
+      return false;
+    }
   }
   const ofSender = () => inbox.bytesFrom(sender.account);
   const reserve = closeness === "self" ? most * RESERVE_FOR_OWN : RESERVE_KB * perKb;

@@ -17,8 +17,8 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { refused, signUpRaw } from "@testing/raw/rawApi";
-import { type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
-import { afterEach, describe, expect, test } from "vitest";
+import { type Credentials, openRawSocket, rawEnvelope } from "@testing/raw/rawSocket";
+import { afterEach, describe, expect, onTestFinished, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
@@ -508,6 +508,32 @@ describe("an address", () => {
     const { posts } = server.store.groupPosts.page(device, 0, server.store.groupPosts.lastId());
     expect(taken).toBeGreaterThan(1);
     expect(posts).toHaveLength(taken);
+  });
+});
+
+describe("strangers behind one network", () => {
+  withAdaAndBob({ limits: { waitingKbFromAllStrangers: 100, storedPercentByAddress: 40 } });
+
+  test("fill only their part of the space that all share, however many accounts they make", async () => {
+    async function sayFirstWords(address: string): Promise<boolean> {
+      const { number, udid, token } = await signUpRaw(server);
+      server.store.conversations.open(number, bob.number);
+      const headers = { extraHeaders: { "X-Forwarded-For": address } };
+      const socket = await openRawSocket(server, { number, udid, token }, {}, headers);
+      onTestFinished(socket.close);
+      const message = { created: "1", metaData: padding(10) };
+      return isAccepted(await socket.ask("chatConfig", rawEnvelope(number, bob.number, message)));
+    }
+    const fromHomes = async () => {
+      let taken = 0;
+      while (taken < 20 && (await sayFirstWords(`2001:db8:1:${taken}00::1`))) taken += 1;
+      return taken;
+    };
+    expect(await fromHomes()).toBe(4);
+    expect(await sayFirstWords("2001:db8:2::1")).toBe(true);
+    expect(server.logged.splice(0)).toEqual([expect.stringContaining("STORED_PERCENT_BY_ADDRESS")]);
+    server.store.devices.emptyBox({ account: bob.number, udid: bob.udid });
+    expect(await fromHomes()).toBe(4);
   });
 });
 

@@ -481,6 +481,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await expectFree(ada);
   });
 
+  test("a call that comes while the account is being signed out rings for nobody", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const { deleteAllUserDevices } = ben.dbService;
+    const leaving = vi.spyOn(ben.dbService, "deleteAllUserDevices");
+    leaving.mockImplementationOnce(async (account) => {
+      await dial(ada, ben);
+      await phaseOf(ben).toBe("incoming");
+      return deleteAllUserDevices(account);
+    });
+    await ben.signoutProcess();
+    expect(ben.call()).toBeNull();
+    ada.controls.hangUp();
+    await expectFree(ada);
+  });
+
   test("a call waits for a phone that was away", async () => {
     const { ada, ben } = await adaAndBen(server);
     await ben.goOffline();

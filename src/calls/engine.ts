@@ -1,6 +1,7 @@
 /** Puts the parts of a call together, and ends calls that nobody can go on with. */
 import { onConcealingBegun } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { onAccountLeft } from "@/core/corvel";
 import type { CallEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
 import { callState } from "@/core/state/calls";
@@ -16,12 +17,19 @@ import { initCallDurationWatch } from "./duration";
 import { followCalls, ringBehindLock } from "./effects";
 import { releaseIncomingCall } from "./incoming";
 import { runningCall } from "./lifecycle";
-import { callLine, openCallLine } from "./line";
+import { callLine, hushCall, openCallLine } from "./line";
 import { newInitCall } from "./placing";
 import { callNetworkQualityMonitor } from "./quality/monitor";
 import { followQuality } from "./quality/poll";
 import { clearCall, hearSignal, othersIn, uncoverCamera } from "./script";
 import { hearControl } from "./script/heard";
+
+/** Nothing of a call stays, be it on screen or behind the lock. */
+function forgetCalls(): void {
+  callState.set({ isIncomingCallData: null });
+  hangUp();
+  closeCall();
+}
 
 /** The account leaves, or the person in the call was blocked. Nothing of the call stays on screen. */
 function hangUpOnLeaving(): void {
@@ -34,15 +42,16 @@ function hangUpOnLeaving(): void {
     hangUp();
     if (isLeaving) closeCall();
   });
+  // Another may come before the line is closed. It would ring for whoever signs in next, and name its caller.
+  onAccountLeft(() => {
+    forgetCalls();
+    hushCall();
+  });
 }
 
 /** The decoy PIN opens an account without friends: nobody calls it, and nobody talks to it. */
 function forgetInDecoy(): void {
-  onConcealingBegun(() => {
-    callState.set({ isIncomingCallData: null });
-    hangUp();
-    closeCall();
-  });
+  onConcealingBegun(forgetCalls);
 }
 
 /** After each connection the server lists what still rings. A card that isn't among them is a ghost. */

@@ -3,14 +3,13 @@ import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import type { Corvel } from "@/core/corvel";
-import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { LinkedChat } from "@/db/restore/linked";
 import { device, type KeyPair } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
-import { erasuresEnded } from "@/services/retention/selfDestruct";
+import { eraseInTurn, erasuresEnded } from "@/services/retention/selfDestruct";
 import { forgetGuesses } from "@/services/security/guesses";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { removeAccount } from "@/services/session/removeAccount";
@@ -54,9 +53,6 @@ const deviceRow = z.looseObject({ deviceUdid: z.string() });
 /** What the new device is to do after a message. */
 export type Reception = "ignored" | "more" | "waiting" | "completed" | "cancelled";
 
-/** An account that was given up must be off this device before it comes once more. */
-let clearing: Promise<unknown> = Promise.resolve();
-
 /**
  * Whoever holds a device that has the account already could send it a record of his own making, with a PIN that
  * he knows. Only the account's phone has its private key.
@@ -78,6 +74,7 @@ export function createIntake(account: string) {
   let waitingLength = 0;
   const removalOwed = prefs.REMOVAL_OWED.of(account);
   let isNew = false;
+  let isGivenUp = false;
   let expectedChats = 0;
   let expectedTables = DEFAULT_TABLE_COUNT;
   let completed = 0;
@@ -85,14 +82,12 @@ export function createIntake(account: string) {
   const userSent = new Promise<Corvel | undefined>((resolve) => {
     takeUser = resolve;
   });
-  let storing = clearing
-    .then(() => erasuresEnded(account))
-    .then(async () => {
-      const stored = await dbService.getUserByYarvoNumber(account);
-      isNew = !stored;
-      if (stored) refuseOtherKeys(stored, await userSent);
-      else await removalOwed.save(true);
-    });
+  let storing = erasuresEnded(account).then(async () => {
+    const stored = await dbService.getUserByYarvoNumber(account);
+    isNew = !stored;
+    if (stored) refuseOtherKeys(stored, await userSent);
+    else await removalOwed.save(true);
+  });
   storing.catch(() => {});
 
   function report(reached: number): void {
@@ -103,7 +98,9 @@ export function createIntake(account: string) {
   function storeWaiting(): void {
     const chats = waiting.splice(0);
     waitingLength = 0;
-    storing = storing.then(() => dbService.addLinkedChats(account, chats));
+    storing = storing.then(async () => {
+      if (!isGivenUp) await dbService.addLinkedChats(account, chats);
+    });
     // A failure is told by the step that waits for `storing` at the end.
     storing.catch(() => {});
   }
@@ -215,11 +212,14 @@ export function createIntake(account: string) {
       await device.settings.flush();
     },
 
+    /** Whoever signs in to the account, or links it once more, waits until it is off this device. */
     discard(): void {
       takeUser();
-      const remove = () => (isNew ? removeAccount(account) : undefined);
-      const removed = storing.catch(() => {}).then(remove);
-      clearing = tolerate("Taking a half-linked account off", removed);
+      isGivenUp = true;
+      void eraseInTurn("Taking a half-linked account off", async () => {
+        await storing.catch(() => {});
+        if (isNew) await removeAccount(account);
+      });
     },
   };
 }

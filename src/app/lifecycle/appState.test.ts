@@ -268,6 +268,7 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   const moved = { type: "DEVICE_CHANGED", _from: to, _to: to, udid: "another" };
   phone.device.receivePush({ to, ...moved, isDeleteData: "false" });
   await expect.poll(() => phone.globalState.currentUser).toBeNull();
+  expect(phone.globalState.setPushId).toBeNull();
   // The notification that said so goes with the account.
   const why = { message: expect.stringContaining("now on another device") };
   await expect.poll(() => phone.alertRequests.get()).toMatchObject([why]);

@@ -4,6 +4,7 @@ import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { onAccountLeft } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
@@ -113,5 +114,8 @@ export function listenForPushes(): void {
   const followTap = () => inBackground("Following a tapped notification", takeTap());
   device.notifications.onPush(takePush);
   device.notifications.onTapped(followTap);
+  onAccountLeft(() => {
+    globalState.setPushId = null;
+  });
   followTap();
 }

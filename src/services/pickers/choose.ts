@@ -1,15 +1,18 @@
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
+import { watchAccount } from "@/core/async/lateReplies";
 import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
 import { device, type PickRequest } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
 import { untilCancelled, withMainSpinner } from "../device/spinner";
 
-/** Call it from a tap; it never rejects. */
+/** Call it from a tap; it never rejects. Nothing is chosen once the account has gone for which it was asked. */
 export async function chooseFiles(request: PickRequest): Promise<File[]> {
+  const isSameAccount = watchAccount();
   try {
-    return await whileAway("picker", () => device.pickers.choose(request));
+    const files = await whileAway("picker", () => device.pickers.choose(request));
+    return isSameAccount() ? files : [];
   } catch (error) {
     alertFailure("Opening a picker", error, translateText("PICKER_NOT_OPENED"));
     return [];

@@ -51,6 +51,17 @@ test("the app is exempt from the lock while a picker is open, and not for long a
   expect(globalState).toMatchObject({ isBrowsingGallery: false, isForcedBrowsingGallery: false });
 });
 
+test("what is picked once the account has gone isn't taken for the next one", async () => {
+  phone.pickers.choose = async () => {
+    globalState.currentUser = "222222222";
+    return [fileOf("a.jpg")];
+  };
+  globalState.currentUser = "111111111";
+  expect(await chooseFiles({ accept: [] })).toEqual([]);
+  expect(await chooseFiles({ accept: [] })).toHaveLength(1);
+  globalState.currentUser = null;
+});
+
 test.each([
   ["NOTES.TXT", 5 * MEGABYTE, undefined],
   ["../../a.pdf", 50 * MEGABYTE, undefined],

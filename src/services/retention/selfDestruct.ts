@@ -86,6 +86,10 @@ export function erasuresEnded(account: string): Promise<void> {
   });
 }
 
+/** For an erasure from elsewhere, so that the above waits for it too. Never rejects. */
+export const eraseInTurn = (what: string, erase: () => Promise<unknown>): Promise<unknown> =>
+  tolerate(what, inTurn("erasures", erase));
+
 /** At every start, before anything of the signed-in account is shown. Never rejects. */
 export function eraseBeforeShowing(): Promise<void> {
   return inTurn("erasures", async () => {

@@ -8,6 +8,7 @@ import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs, secrets } from "@/core/prefs";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { writeKeyPair } from "@/messaging/keys/keyPairs";
@@ -90,6 +91,8 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
     prefs.isFirstTimeLogin.of(userNumber).set(true);
   }
+  // Should a kill come before the backup was offered, the next start offers it.
+  backupPrefs.isLoginSettled.of(userNumber).set(false);
 
   await proceedUser({
     // Signing the same account out just now has voided the token that came with the record.

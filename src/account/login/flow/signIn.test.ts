@@ -527,6 +527,25 @@ test("a sign-in waits for a removal that is under way, and loses nothing to it",
   expect(await dbService.getUserByYarvoNumber(userNumber)).toMatchObject({ userNumber });
 });
 
+test("a sign-in waits until a link that was given up is off this device, and loses nothing to it", async () => {
+  const { server, ada } = await adaSignedIn();
+  const { userNumber } = ada;
+  const tablet = await openOtherPhone(server);
+  const looking = vi.spyOn(tablet.dbService, "getUserByYarvoNumber");
+  // Slow enough for a sign-in that didn't wait to be through first.
+  looking.mockImplementationOnce(() => delay(2000).then(() => null));
+  tablet.createIntake(userNumber).discard();
+  await eventually(() => looking.mock.calls.length).toBe(1);
+  let isOff = false;
+  void looking.mock.results[0]?.value.then(() => {
+    isOff = true;
+  });
+
+  expect(await signInOn(tablet, ada)).toEqual(SIGNED_IN);
+  expect(isOff).toBe(true);
+  expect(await tablet.dbService.getUserByYarvoNumber(userNumber)).toMatchObject({ userNumber });
+});
+
 test("a reverse PIN that nobody has heard of ends nothing once the account was on another phone", async () => {
   const { server, ada } = await adaSignedIn();
   const ben = await openAccountPhone(server, "Ben");

@@ -19,7 +19,7 @@ const CONNECTS_WITHIN = 3 * SECOND;
  */
 function tellOfKey(hub: Hub, device: Sender): void {
   if (hub.connections.servedOn(device).length > 0) return;
-  hub.errands.run(device.account, "Telling of a new key", () => shareKey(hub, device));
+  hub.errands.run(device, "Telling of a new key", () => shareKey(hub, device));
 }
 
 /** Passes on what has happened to a device over HTTP. */

@@ -32,7 +32,7 @@ function tellWatchers(hub: Hub, watched: Asker, what: string, news: () => News |
   const watchers = () =>
     new Set([...hub.connections.watchersOf(watched.account)].map(({ account }) => account));
   if (watchers().size === 0) return;
-  hub.errands.run(watched.account, what, () =>
+  hub.errands.run(watched, what, () =>
     inStretches(watchers(), (watcher) => {
       const [event, ...payload] = news() ?? [];
       const audience = event && reach(hub.store, watched, watcher, "presence");

@@ -105,29 +105,24 @@ export function keepInGroup(
 type Withdrawal = Parameters<Hub["store"]["groupPosts"]["withdraw"]>[1];
 
 /** Takes back what nobody is to read any more, files included. */
-export function withdraw(
-  hub: Hub,
-  { account }: Sender,
-  groupId: string,
-  selection: Withdrawal,
-): void {
+export function withdraw(hub: Hub, from: Sender, groupId: string, selection: Withdrawal): void {
   const files = hub.store.groupPosts.withdraw(groupId, selection);
   const steps = inStretches(files, (file) => {
     if (file !== null) hub.keptFiles.releaseFiles(groupId, [file]);
   });
-  hub.errands.begin(account, "Taking back what was written in a group", steps);
+  hub.errands.begin(from, "Taking back what was written in a group", steps);
 }
 
 /** Drops all that waits for these accounts in the group. */
 export function dropAllFor(
   hub: Hub,
-  { account }: Sender,
+  from: Sender,
   accounts: readonly string[],
   groupId: string,
 ): void {
   const posts = hub.store.groupPosts.dropAllFor(accounts, groupId);
   hub.errands.begin(
-    account,
+    from,
     "Dropping a group's messages",
     inStretches(posts, () => {}),
   );

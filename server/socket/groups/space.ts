@@ -71,7 +71,7 @@ function makeSpaceInGroups(hub: Hub, from: Sender): void {
       }
     }
   }
-  errands.run(account, "Making space in groups", () => inStretches(giveUp(), () => {}));
+  errands.run(from, "Making space in groups", () => inStretches(giveUp(), () => {}));
 }
 
 /** Refuses for now. */

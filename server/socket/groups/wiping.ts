@@ -61,7 +61,7 @@ export function leaveOnClosing(
       joinedAt > 0 && erasedUpTo < closedAt;
     const what = "Leaving a closed account's groups";
     const begin = () => leaveGroups(hub, from, closedAt, isConcerned);
-    hub.errands.run(account, what, begin, (error) => {
+    hub.errands.run(from, what, begin, (error) => {
       hub.settings.reportFault(what, error);
       setTimeout(() => leaveOnClosing(hub, [account], closedAt), TRY_AGAIN_AFTER).unref();
     });

@@ -188,7 +188,7 @@ export function* eraseEverything(
     relistIfGoingOn(hub, theirDevices, chatId);
   });
   // Meanwhile others may have begun a chat.
-  hub.errands.run(account, "Listing what goes on", () =>
+  hub.errands.run(caller, "Listing what goes on", () =>
     inStretches(conversations.listedFor(account), (chatId) => relistIfGoingOn(hub, own, chatId)),
   );
 }

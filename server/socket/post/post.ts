@@ -270,7 +270,7 @@ export function createPost(
         }
         yield* inStretches(chatIds, (chatId) => keptFiles.releaseUpTo(audience, chatId, upTo));
       }
-      errands.begin(audience.sender.account, "Taking back what waits", steps());
+      errands.begin(audience.sender, "Taking back what waits", steps());
     },
 
     hasWaiting: (

@@ -22,6 +22,8 @@ async function openTurns() {
   });
 }
 
+const asker = (account: string, address = "192.0.2.1") => ({ account, address });
+
 test("after a long turn the others wait for the next commit, in order, and none is forgotten", async () => {
   const turns = await openTurns();
   const heard: string[] = [];
@@ -51,11 +53,15 @@ test("whoever causes errands without end holds up nobody's, and what is asked fo
     for (let step = 0; step < 3; step++) yield undefined;
     done.push(name);
   }
-  for (let index = 0; index < 20; index++) errands.run("eve", `${index}`, () => steps("eve's"));
-  for (let times = 0; times < 3; times++) errands.run("ada", "key", () => steps("ada's"));
+  for (let index = 0; index < 20; index++) {
+    errands.run(asker("eve"), `${index}`, () => steps("eve's"));
+    const home = `2001:db8:1:${index}00::/56`;
+    errands.run(asker(`${index}`, home), "key", () => steps("a network's"));
+  }
+  for (let times = 0; times < 3; times++) errands.run(asker("ada"), "key", () => steps("ada's"));
   expect(["eve", "ada"].map(errands.hasMany)).toEqual([true, false]);
-  await expect.poll(() => done.length).toBe(21);
-  expect(done.indexOf("ada's")).toBeLessThan(3);
+  await expect.poll(() => done.length).toBe(41);
+  expect(done.indexOf("ada's")).toBeLessThan(5);
   expect(errands.hasMany("eve")).toBe(false);
 });
 
@@ -67,12 +73,12 @@ test("however often an errand is asked for while it runs, it only runs once more
   function* makeSpace(writes: number): Steps {
     heard.push("begins");
     for (let write = 0; write < writes; write++) {
-      errands.run("eve", "space", () => makeSpace(0));
+      errands.run(asker("eve", `${write}`), "space", () => makeSpace(0));
       yield undefined;
     }
     heard.push("ends");
   }
-  errands.run("eve", "space", () => makeSpace(40));
+  errands.run(asker("eve"), "space", () => makeSpace(40));
   await expect.poll(() => heard.length).toBe(4);
   expect(heard).toEqual(["begins", "ends", "begins", "ends"]);
 });

@@ -1,4 +1,6 @@
-/** Long work that nobody waits for, such as clearing up after somebody. Accounts take turns with theirs. */
+/** Long work that nobody waits for, such as clearing up after somebody. Networks take turns, and accounts in each. */
+import { networkOf } from "../../security/address";
+import type { Asker } from "../../security/lookups";
 import { createWaitingLine } from "../../security/waitingLine";
 import type { Settings } from "../../settings";
 import type { Steps } from "../../steps";
@@ -12,7 +14,8 @@ import type { Turns } from "./turns";
 const MOST_OWED = 16;
 
 interface Errand {
-  account: string;
+  /** Who has caused it. */
+  from: Asker;
   /** Of one account, errands that are for the same are done one after the other. */
   what: string;
   /** Called once, in its first turn. */
@@ -21,13 +24,24 @@ interface Errand {
   onFailure(error: unknown): void;
 }
 
-const pathOf = ({ account, what }: Errand) => [account, what];
-
 export function createErrands(turns: Turns, reportFault: Settings["reportFault"]) {
   const waiting = createWaitingLine<Errand>();
   const owed = createTally();
+  /** Of each account that has errands. They wait in one place, though its devices may be in several networks. */
+  const networks = new Map<string, string>();
   const notBegun = new Set<string>();
   let isUnderWay = false;
+
+  function pathOf({ from: { account, address }, what }: Errand): string[] {
+    const network = networks.get(account) ?? networkOf(address);
+    networks.set(account, network);
+    return [network, account, what];
+  }
+
+  function end({ from: { account } }: Errand): void {
+    owed.add(account, -1);
+    if (owed.of(account) === 0) networks.delete(account);
+  }
 
   function goOn(): void {
     const errand = waiting.takeFirst();
@@ -46,7 +60,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
         errand.onFailure(error);
       },
       onEnd() {
-        if (isDone) owed.add(errand.account, -1);
+        if (isDone) end(errand);
         else waiting.putBack(pathOf(errand), errand);
         // Pauses for as long as it has worked, so that all others get at least as much of the processor.
         setTimeout(goOn, performance.now() - startedAt).unref();
@@ -55,7 +69,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
   }
 
   function add(errand: Errand): void {
-    owed.add(errand.account, 1);
+    owed.add(errand.from.account, 1);
     waiting.add(pathOf(errand), errand);
     if (!isUnderWay) goOn();
   }
@@ -65,16 +79,16 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
 
     /** An errand that is asked for again before it begins runs once: it goes by what is stored then. */
     run(
-      account: string,
+      from: Asker,
       what: string,
       begin: () => Steps,
       onFailure = (error: unknown) => reportFault(what, error),
     ): void {
-      const name = `${account} ${what}`;
+      const name = `${from.account} ${what}`;
       if (notBegun.has(name)) return;
       notBegun.add(name);
       add({
-        account,
+        from,
         what,
         begin() {
           notBegun.delete(name);
@@ -88,10 +102,10 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
     },
 
     /** Within a turn: does as much at once as others can wait for. The rest follows once the turn is stored. */
-    begin(account: string, what: string, steps: Steps): void {
+    begin(from: Asker, what: string, steps: Steps): void {
       if (steps.next().done) return;
       const onFailure = (error: unknown) => reportFault(what, error);
-      turns.afterCommit(() => add({ account, what, begin: () => steps, onFailure }));
+      turns.afterCommit(() => add({ from, what, begin: () => steps, onFailure }));
     },
   };
 }

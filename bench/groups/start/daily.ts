@@ -82,8 +82,8 @@ async function toList({ phone, digits }: OldPhone, restMs: number) {
     await pause((index + 1) * NEXT_DIGIT_MS);
     await touch(phone, digit);
   });
-  await Promise.all(taps);
-  return { pad, list: await sinceInput(phone, '[data-testid^="chatRow_"]') };
+  const [list] = await Promise.all([sinceInput(phone, '[data-testid^="chatRow_"]'), ...taps]);
+  return { pad, list };
 }
 
 async function useDaily(old: OldPhone) {
@@ -91,10 +91,11 @@ async function useDaily(old: OldPhone) {
   const endSlowness = await startCold(phone);
   const start = await toList(old, REST_MS);
   const row = await middleOf(phone.page.getByTestId(`chatRow_${chatId}`));
-  await pause(REACH_MS);
-  await touch(phone, row);
-  // While a screen slides in, it takes no taps: the second of a hasty hand isn't meant for it.
-  const chat = await sinceInput(phone, `[data-created="${newest}"]`, true);
+  const [chat] = await Promise.all([
+    // While a screen slides in, it takes no taps: the second of a hasty hand isn't meant for it.
+    sinceInput(phone, `[data-created="${newest}"]`, true),
+    pause(REACH_MS).then(() => touch(phone, row)),
+  ]);
   const back = await middleOf(chatScreen(phone).getByRole("button", { name: /^Back/ }));
   await pause(REST_MS);
   await longestInteraction(phone);

@@ -75,7 +75,10 @@ export async function whenPadShows(phone: Phone): Promise<number> {
   return Number(line.text().slice("pad ".length));
 }
 
-/** From the last touch until a match was on the screen and, unless it only has to be seen, could be touched. */
+/**
+ * From the last touch until a match was on the screen and, unless it only has to be seen, could be touched. To be
+ * called ahead of that touch: a page that is busy with it hears of the question too late for the first such frame.
+ */
 export function sinceInput(phone: Phone, selector: string, isSeenOnly = false): Promise<number> {
   return phone.page.evaluate(
     async ([it, how]) => (await screenWatch.whenShown(it, how)) - screenWatch.lastInput(),

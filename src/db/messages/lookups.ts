@@ -20,7 +20,7 @@ import {
   waitingToBeSent,
   where,
 } from "./filter";
-import { findMessage, listMessages } from "./rows";
+import { findMessage, type IndexName, listMessages, messagesBy } from "./rows";
 
 export const NEWEST_FIRST = { rest: "ORDER BY created DESC" };
 
@@ -149,8 +149,12 @@ export async function getDecryptionFailureMessages(): Promise<
   }));
 }
 
-export function countUpTo(limit: number, { sql, params }: Filter): Promise<number> {
-  const counted = `SELECT count(*) FROM (SELECT 1 FROM messages WHERE ${sql} LIMIT ?)`;
+export function countUpTo(
+  limit: number,
+  { sql, params }: Filter,
+  index?: IndexName,
+): Promise<number> {
+  const counted = `SELECT count(*) FROM (SELECT 1 FROM ${messagesBy(index)} WHERE ${sql} LIMIT ?)`;
   return tolerate("Counting messages", readCount(counted, [...params, limit]), 0);
 }
 
@@ -172,7 +176,7 @@ export async function getMessagesDataForUnknownQuon(chatId: string): Promise<Wri
   const [myMessagesCount, otherMessagesCount, waitingCount] = await Promise.all([
     countUpTo(MESSAGES_TO_A_STRANGER, and(chat(chatId), COUNTED, "isMine = 1")),
     countUpTo(1, and(chat(chatId), CONTENT, "isMine = 0")),
-    countUpTo(MESSAGES_TO_A_STRANGER, waiting),
+    countUpTo(MESSAGES_TO_A_STRANGER, waiting, "unsent"),
   ]);
   return { myMessagesCount, otherMessagesCount, waitingCount };
 }

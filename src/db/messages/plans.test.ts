@@ -77,6 +77,11 @@ test.each<[string, () => Promise<unknown>]>([
   expect(steps.filter(readsEveryRow)).toEqual([]);
 });
 
+test("what still waits for a stranger is counted without a walk through the chat", async () => {
+  const steps = await planOf(() => dbService.getMessagesDataForUnknownQuon(CHAT));
+  expect(steps).toContainEqual(expect.stringContaining("messages_unsent"));
+});
+
 test("the files of an erased chat are deleted in lots, none of which sorts all the others", async () => {
   const steps = await planOf(() => dbService.deleteNotedFiles());
   expect(steps).toEqual([expect.stringMatching("SEARCH mediaUpdates USING INTEGER PRIMARY KEY")]);

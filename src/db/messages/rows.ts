@@ -8,7 +8,7 @@ import type { TableName } from "../schema/catalogue";
 import type { messageIndexes } from "../schema/tables/messageIndexes";
 import type { Filter } from "./filter";
 
-type IndexName = keyof typeof messageIndexes;
+export type IndexName = keyof typeof messageIndexes;
 
 /**
  * The planner has no statistics and takes any index that starts with account and chat for as good

@@ -1,22 +1,26 @@
 import type { Locator } from "playwright-core";
 import { expect } from "vitest";
 
-/** A list takes no presses while it scrolls, and knows only a moment later that it has stopped. */
-const AT_REST_MS = 300;
+/**
+ * A list takes no presses while it scrolls, and knows only a moment later that it has stopped. A busy machine may take
+ * as long over a single frame, and what sets off with the next one still seems to rest.
+ */
+const AT_REST = { ms: 300, frames: 5 };
 
 /** Where the element comes to rest. */
 export function restOf(target: Locator) {
-  return target.evaluate(async (element, restMs) => {
+  return target.evaluate(async (element, least) => {
     let place = "";
     let since = 0;
+    let frames = 0;
     for (;;) {
       const now = await new Promise(requestAnimationFrame);
       const { x, y, width, height } = element.getBoundingClientRect();
       const takesPresses = getComputedStyle(element).pointerEvents !== "none";
-      if (!takesPresses || place !== `${x} ${y}`) [place, since] = [`${x} ${y}`, now];
-      else if (now - since >= restMs) return { x, y, width, height };
+      if (!takesPresses || place !== `${x} ${y}`) [place, since, frames] = [`${x} ${y}`, now, 0];
+      else if (++frames >= least.frames && now - since >= least.ms) return { x, y, width, height };
     }
-  }, AT_REST_MS);
+  }, AT_REST);
 }
 
 /** Like `restOf`, once the element has been brought into sight: for a press or a swipe made by coordinates. */

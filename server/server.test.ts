@@ -62,6 +62,19 @@ test("a stop waits neither for a phone that doesn't read nor for all who wait fo
   expect((await signUps).some(({ status }) => status === "rejected")).toBe(true);
 });
 
+test("a phone that polls its way in as the server stops isn't told that it may not", async () => {
+  const leaving = await startTestServer();
+  const line = connect(leaving.port, "127.0.0.1");
+  line.write("GET /bridge/?EIO=4&transport=polling HTTP/1.1\r\nHost: a\r\n");
+  // By the time that this is answered, the half request has been read.
+  await fetch(leaving.url);
+  const stopped = leaving.stop();
+  line.write("\r\n");
+  const [answer] = await once(line, "data");
+  expect(String(answer)).toMatch(/^HTTP\/1.1 503 /);
+  await stopped;
+});
+
 test("a request whose sender has hung up is finished before the server stops", async () => {
   const slow = await startTestServer({ hashCost: 15 });
   onTestFinished(() => slow.stop());

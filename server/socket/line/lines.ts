@@ -1,5 +1,5 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
-import type { Server as HttpServer, IncomingMessage } from "node:http";
+import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../../context";
@@ -212,14 +212,18 @@ export function createLines({ limiter, addressOf }: Context) {
         pingInterval: PING_EVERY_SECONDS * SECOND,
         // The app polls only where it has just failed to open a WebSocket.
         allowUpgrades: false,
-        // The port listens a moment longer than we serve, and apps reconnect at once.
         allowRequest(request, decide) {
-          if (isStopped) decide(null, false);
-          else if (admits(request) && mayOpen(request)) decide(null, true);
+          if (admits(request) && mayOpen(request)) decide(null, true);
           else decide(NETWORK_FULL, false);
         },
       });
       io.engine.on("connection", add);
+      // The port listens a moment longer than we serve, and apps reconnect at once.
+      io.engine.use((_request: IncomingMessage, response: ServerResponse, next: () => void) => {
+        if (!isStopped) return next();
+        response.writeHead(503, { connection: "close" });
+        response.end();
+      });
       io.engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
         next(mayGoOn(request) ? undefined : new Error("Not read")),
       );

@@ -111,12 +111,20 @@ export const LIMITS = {
   noticeKb: { most: 32, per: "socket", refusal: "message_too_large" },
   textKb: { most: 192, per: "socket", refusal: "message_too_large" },
   previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
+  // Of one post, what all members of its group are sent together. Everybody waits while it is sealed for each of them.
+  // The longest text fits into a full group.
+  postKbToAll: { most: 24 * 1024, per: "socket", refusal: "message_too_large" },
   // Whatever reaches somebody, kept or not. A public link makes anybody his friend, and much of it nobody sees.
   kbToFriend: { most: 512 * 1024, per: "pair", within: DAY },
   // The same, where he has never answered.
   kbToStranger: { most: 1024, per: "pair", within: DAY },
   // Whoever tells thousands has too many pairs for each to be remembered.
   kbToStrangers: { most: 320 * 1024, per: "account", within: DAY },
+  // To one person, or into one group. A phone takes one thing after the other: behind a flood, his friends' words would
+  // wait for minutes.
+  kbAtOnceByAddress: { most: 512, per: "address", within: 10 * SECOND },
+  // Whatever his neighbours have sent there.
+  kbAtOnceAmongMany: { most: 16, per: "pair", within: 10 * SECOND },
   // What waits to be fetched, the copies for all devices together. With its names and calls, one account can fill
   // some 250 MB of the database: twenty make 5 GB, and a thousand honest ones far less.
   waitingKbFromFriend: { most: 64 * 1024, per: "pair" },

@@ -4,8 +4,10 @@ import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
 import { asInertFile, OPAQUE_BYTES, pictureTypeOf, sendInParts } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
+import type { UserCaller } from "../http/router";
 import { createUploads, type Uploader } from "../http/uploads";
 import { refuse } from "../refusal";
+import { requireSameStanding } from "../security/sessions";
 import { isAdminOf } from "../socket/groups/rights";
 import type { Attempt, StoredFile } from "../store/files";
 import { fileAt, urlOfFile } from "../views/files";
@@ -36,8 +38,12 @@ export function fileRoutes(workplace: Workplace): void {
     return urlOfFile(workplace, await receive(caller, upload));
   }
 
-  async function keepPicture(kind: StoredFile["kind"], caller: Uploader) {
-    const typeOf = (start: Buffer) => pictureTypeOf(start) ?? refuse("not_a_picture");
+  /** Everybody sees a new picture at once, and an upload may take hours. */
+  async function keepPicture(kind: StoredFile["kind"], caller: UserCaller) {
+    function typeOf(start: Buffer): string {
+      requireSameStanding(store, caller);
+      return pictureTypeOf(start) ?? refuse("not_a_picture");
+    }
     return urlOfFile(workplace, await receive(caller, { kind, largest: LARGEST_PICTURE, typeOf }));
   }
 

@@ -205,7 +205,14 @@ test("who announces much and sends little keeps nobody out, and is refused once 
   expect((await upload(bob, 100 * KB)).status).toBe("ok");
 });
 
-test("a picture that is still arriving when its account is closed isn't kept", async () => {
+test.each<[string, (ada: RawPerson, store: Store) => unknown]>([
+  ["its account is closed", (ada) => ada.change("POST users/deactive")],
+  [
+    "another phone takes the account over",
+    ({ number }, { devices }) => devices.makePrimary({ account: number, udid: "another" }),
+  ],
+  ["the PIN is changed elsewhere", ({ number }, { tokens }) => tokens.outdate(number)],
+])("a picture that is still arriving when %s isn't kept", async (_, interrupt) => {
   const server = await serverWith({});
   const ada = await signUpRaw(server);
   const filesOnDisk = () => readdir(join(server.dataFolder, "files"));
@@ -217,7 +224,7 @@ test("a picture that is still arriving when its account is closed isn't kept", a
   const answered = once(late, "response");
   late.write('--b\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\nGIF89a');
   await eventually(filesOnDisk).toHaveLength(1);
-  await ada.change("POST users/deactive");
+  await interrupt(ada, server.store);
   late.end("\r\n--b--\r\n");
   await answered;
   expect(await filesOnDisk()).toEqual([]);

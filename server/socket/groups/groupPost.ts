@@ -10,7 +10,7 @@ import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { isInside } from "./rights";
-import { countPost, spendSpaceInGroups } from "./space";
+import { countPost, linesAtOnce, spendSpaceInGroups } from "./space";
 
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
 const LONGEST_NAME = 100;
@@ -66,10 +66,10 @@ export const keyFor = ({ groupKeys, store }: Hub, group: Group, account: string)
 
 /**
  * What only one receiver can read is made when it is sent, and never stored: by then he may have
- * another key than when it was written.
+ * another key than when it was written. Nothing can be made once the group has ended, as its key is gone.
  */
 function personalFields(hub: Hub, group: Group, account: string, { type, user }: GroupRecord) {
-  if (!PERSONAL.includes(type)) return null;
+  if (!PERSONAL.includes(type) || group.isDeleted) return null;
   if (type === EGroupTypes.KEY_CHANGED) return keyFor(hub, group, account);
   const groupInfo = { ...viewOf(hub, group, account), userNumber: user };
   return { ...keyFor(hub, group, account), from: user, groupInfo };
@@ -154,11 +154,14 @@ export function shareInGroup(
     const personal = personalFields(hub, group, account, record);
     return personal ? { ...shared, ...personal, message: recordFor(record, personal) } : shared;
   }
+  const most = linesAtOnce(hub, record, to.length);
   for (const account of to) {
     const present = presentOf(hub, account, from);
     if (present.length === 0) continue;
     const payload = payloadFor(account);
-    for (const connection of present) {
+    for (const [index, connection] of present.toReversed().entries()) {
+      // Past that, the oldest are greeted anew, as if they had been slow.
+      if (index >= most) connection.isBehind = true;
       hub.post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
     }
   }

@@ -80,6 +80,12 @@ export function putOffInGroups(hub: Hub, from: Sender): never {
   return hub.post.putOff(ownDevicesOf(from));
 }
 
+const kilobytesOf = (post: object): number => Buffer.byteLength(JSON.stringify(post)) / KB;
+
+/** To how many lines of each reader the post goes at once. Twenty accounts can have hundreds. */
+export const linesAtOnce = ({ limiter }: Hub, post: object, readers: number): number =>
+  Math.max(1, Math.floor(limiter.most("postKbToAll") / (kilobytesOf(post) * readers)));
+
 /** Refuses a post that is too large, and counts any other with its copies. */
 export function spendSpaceInGroups(
   hub: Hub,
@@ -87,8 +93,9 @@ export function spendSpaceInGroups(
   post: { type: string },
   copies: number,
 ): void {
-  const kilobytes = Buffer.byteLength(JSON.stringify(post)) / KB;
+  const kilobytes = kilobytesOf(post);
   hub.limiter.hold(limitOf(post.type), kilobytes);
+  hub.limiter.hold("postKbToAll", kilobytes * copies);
   countStored(hub, from, kilobytes + KB_PER_COPY * copies);
 }
 

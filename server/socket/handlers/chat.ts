@@ -43,7 +43,7 @@ import {
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../post/rules";
-import { isFromStranger } from "../post/space";
+import { isFromStranger, mayFollow } from "../post/space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),
@@ -169,6 +169,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
   if (to === account) return SAVED;
+  if (!mayFollow(hub, caller, to, message)) refuse("inbox_full");
 
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 

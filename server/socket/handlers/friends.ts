@@ -37,7 +37,7 @@ import {
   vouchedPrivacy,
 } from "../messages/messages";
 import { reach, type Sender } from "../post/gate";
-import { hasSpace, isFromStranger, shareFor } from "../post/space";
+import { hasSpace, isFromStranger, mayFollow, shareFor } from "../post/space";
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
@@ -85,6 +85,10 @@ function partingIn({ store }: Hub, from: string, info: FriendInfo) {
 function sendFriendInfo(hub: Hub, caller: Asker, info: FriendInfo, whenFull?: "skip"): void {
   const { type, to } = info;
   const from = caller.account;
+  if (!mayFollow(hub, caller, to, info)) {
+    if (whenFull === "skip") return;
+    refuse("inbox_full");
+  }
   const parting = partingIn(hub, from, info);
   const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
   const mostOfSpace = shareFor(EMsgTypes.userPrivacy);
@@ -125,6 +129,7 @@ function tellReaders(
   return inStretches(numbers, (number) => {
     const friend = reach(hub.store, caller, number, "profile");
     if (!friend || !hasSpace(hub, friend, shareFor(message.type))) return;
+    if (!mayFollow(hub, caller, number, message)) return;
     const known = showsPicture(hub.store, account, number) ? message : withoutPicture;
     const shown = isFromStranger(friend) ? plainProfile(hub, account, number, message) : known;
     hub.post.deliver(friend, envelopeOf(account, number, shown));
@@ -168,6 +173,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
     (message, caller) => {
       const { account } = caller;
       const to = partnerIn(message.conversationId ?? "", account);
+      if (!mayFollow(hub, caller, to, message)) refuse("inbox_full");
       const envelope = envelopeOf(account, to, message);
       const update = { type: "friendAction", message: envelope.message };
       repeatOnOwnDevices(hub, caller, update);

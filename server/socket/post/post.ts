@@ -20,6 +20,7 @@ import {
   isFromStranger,
   KB,
   LOOK_UP_KB,
+  mayFollow,
   mayReach,
   type SizeLimit,
   shareFor,
@@ -204,6 +205,8 @@ export function createPost(
     tell(audience: Audience, event: string, payload: unknown): void {
       const { account, except } = audience;
       if (!mayReach(context, audience)) return;
+      const isOwn = audience.closeness === "self";
+      if (!isOwn && !mayFollow(context, audience.sender, account, { payload })) return;
       countReached(context, audience, JSON.stringify(payload).length / KB);
       for (const connection of connections.served(account)) {
         if (connection.udid !== except) sendInOrder(connection, event, payload);

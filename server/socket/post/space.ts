@@ -67,6 +67,29 @@ export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audien
   (limiter.hasLeft(DAILY_LIMITS[audience.closeness], pairOf(audience)) &&
     (!isFromStranger(audience) || limiter.hasLeft("kbToStrangers", audience.sender.account)));
 
+/**
+ * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
+ * gate: whoever isn't wanted there mustn't learn it here.
+ */
+export function mayFollow(
+  { limiter }: Pick<Context, "limiter">,
+  { account, address }: Asker,
+  to: string,
+  message: object,
+): boolean {
+  const kilobytes = JSON.stringify(message).length / KB;
+  const [ofAddress, own] = [`${to} ${address}`, `${account} ${to}`];
+  const hasFewWords =
+    kilobytes <= limiter.most("kbAtOnceAmongMany") && limiter.hasLeft("kbAtOnceAmongMany", own);
+  if (!hasFewWords && !limiter.hasLeft("kbAtOnceByAddress", ofAddress)) {
+    limiter.tell("kbAtOnceByAddress");
+    return false;
+  }
+  limiter.count("kbAtOnceByAddress", ofAddress, kilobytes);
+  limiter.count("kbAtOnceAmongMany", own, kilobytes);
+  return true;
+}
+
 /** What most of a stranger's items cost at least: the phone then fetches his record, with his small picture. */
 export const LOOK_UP_KB = 16;
 

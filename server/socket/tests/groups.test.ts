@@ -162,6 +162,15 @@ describe("a group of two", () => {
     ]);
   });
 
+  test("an invitation into a group that has ended since keeps nobody out", async () => {
+    // A server that was killed just then has left it there.
+    server.store.groups.close(groupId);
+    const batch = await waitingFor(bob);
+    expect(batch).toMatchObject([{ type: "REQUEST_ADD_USER", content: "" }]);
+    await acknowledge(await connect(bob), batch);
+    expect(await waitingFor(bob)).toEqual([]);
+  });
+
   describe("once both are in", () => {
     let bobs: RawSocket;
     beforeEach(async () => {

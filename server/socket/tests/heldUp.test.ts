@@ -75,12 +75,8 @@ async function measureFriends(server: TestServer) {
   const conversation = converse();
 
   return {
-    /** The longest that a message has taken since the last question. */
-    longestWait(): number {
-      const wait = longest;
-      longest = 0;
-      return wait;
-    },
+    /** The longest that a message has taken. */
+    longestWait: () => longest,
     async end(): Promise<void> {
       isOver = true;
       await conversation;
@@ -350,7 +346,6 @@ test("nor does whoever has no space left in groups, and writes on", async () => 
 test("twenty accounts of one network don't keep a friend's message from arriving", async () => {
   const server = await openServer({ limitsOff: null });
   const { store } = server;
-  const friends = await measureFriends(server);
   const crowd = await Promise.all(
     Array.from({ length: 20 }, async (_, index) => {
       const address = `2001:db8:1:${index}00::1`;
@@ -373,7 +368,8 @@ test("twenty accounts of one network don't keep a friend's message from arriving
     }
   });
 
-  friends.longestWait();
+  // Only now: a message on its way would wait for all that is being stored above.
+  const friends = await measureFriends(server);
   const sockets = await Promise.all(
     crowd.map(({ person, address }) => connect(server, person, {}, address)),
   );

@@ -7,6 +7,7 @@ import {
   connect,
   creation,
   deletion,
+  eventually,
   heardBy,
   link,
   OK,
@@ -17,8 +18,14 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { refused, signUpRaw } from "@testing/raw/rawApi";
-import { type Credentials, openRawSocket, rawEnvelope } from "@testing/raw/rawSocket";
-import { afterEach, describe, expect, onTestFinished, test } from "vitest";
+import { batchOf } from "@testing/raw/rawGroups";
+import {
+  type Credentials,
+  openRawSocket,
+  type RawSocket,
+  rawEnvelope,
+} from "@testing/raw/rawSocket";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
@@ -595,5 +602,46 @@ describe("a flood of notices", () => {
     await phone.ask("SYNC_USER_SETTINGS", { content: "{}" });
     const [news] = await heardBy(tablet, "SYNC_USER_SETTINGS");
     expect(isPlausible(Number(recordFrom(news).created), Date.now())).toBe(true);
+  });
+});
+
+describe("a post that everybody waits for", () => {
+  withAdaAndBob({ limits: { postKbToAll: 100 } });
+
+  test("goes to a few of somebody's many lines at once, and to no crowd if it is large", async () => {
+    const { isTaken } = await groupWithBob();
+    const lines = await Promise.all(Array.from({ length: 10 }, () => connect(bob)));
+    expect(await isTaken(1)).toBe(true);
+    await Promise.all(lines.map((line) => line.settle()));
+    const countOf = (read: (line: RawSocket) => unknown[]) => lines.flatMap(read).length;
+    await eventually(() => countOf((line) => line.payloadsOf("GROUP_CONFIG"))).toBe(4);
+    await eventually(() => countOf(batchOf)).toBe(6);
+
+    const { accounts, groups } = server.store;
+    for (let number = 400_000_000; number < 400_000_010; number++) {
+      accounts.create(String(number), "key", { userName: "Member" });
+      groups.setMember("1700000000000", String(number), { standing: "joined", joinedAt: 1 });
+    }
+    expect(await isTaken(2)).toBe(false);
+  });
+});
+
+describe("a flood", () => {
+  withAdaAndBob({ limits: { kbAtOnceByAddress: 50 } });
+
+  test("from one address to somebody, or into a group, ends at once, wanted or not, and leaves its neighbours a few words", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    befriend();
+    const [eve, cleo] = [await friendOf(bob), await friendOf(bob)];
+    expect(await flood(eve, bob.number)).toBe(5);
+    const phone = await connect(ada);
+    expect(await phone.ask("chatConfig", toBob("1"))).toMatchObject(OK);
+    const long = { metaData: padding(20) };
+    expect(await phone.ask("chatConfig", toBob("2", long))).toMatchObject(FULL);
+    expect(await (await groupWithBob()).fill(1)).toBe(6);
+    server.store.contacts.block(cleo.number, eve.number);
+    expect(await flood(eve, cleo.number)).toBe(5);
+    expect(server.logged.splice(0)).toHaveLength(1);
   });
 });

@@ -51,13 +51,15 @@ const spareGlobalSetup: Plugin = {
 };
 
 /**
- * Tests wait for a part of their time, those with browsers too, so no core is left free for the run itself. Set here,
- * since `--maxWorkers` doesn't reach a project that has a number of its own.
+ * Tests wait for a part of their time. Those with browsers keep one core each busy all the same, while the others
+ * leave a quarter of theirs unused. A number that somebody asks for holds for all.
  */
 const moreWorkers: Plugin = {
   name: "more-workers",
-  configureVitest({ vitest: { config } }) {
-    if (!config.watch) config.maxWorkers ||= availableParallelism();
+  configureVitest({ project, vitest: { config } }) {
+    if (config.watch || config.maxWorkers) return;
+    const perCore = project.name === "e2e" ? 1 : 1.25;
+    project.config.maxWorkers ||= Math.ceil(perCore * availableParallelism());
   },
 };
 

@@ -74,6 +74,11 @@ const fullRow = memberRow.extend({
 export type Group = z.infer<typeof groupRow>;
 export type GroupDetails = Group["details"];
 export type GroupMember = z.infer<typeof memberRow>;
+
+/** For whoever asks about one group after the other: of hundreds of members, each further column costs its time. */
+const presenceRow = memberRow.pick({ account: true, standing: true, joinedAt: true });
+
+export type Presence = z.infer<typeof presenceRow>;
 type FullMember = z.infer<typeof fullRow>;
 
 const idRow = z.object({ groupId: z.string() });
@@ -121,6 +126,14 @@ export function groupStore(db: Database) {
     find,
     member,
     membersOf,
+
+    /** Who is in the group or has been. Kept in memory, these lists would drive out the ones that are needed again. */
+    presencesIn: (id: string): Presence[] =>
+      db.all(
+        presenceRow,
+        "SELECT account, standing, joinedAt FROM groupMembers WHERE groupId = ? ORDER BY rowid",
+        id,
+      ),
 
     idsOf: (account: string) =>
       db

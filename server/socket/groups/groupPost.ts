@@ -4,7 +4,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { WaitingPost } from "../../store/groupPosts";
-import type { Group, GroupMember } from "../../store/groups";
+import type { Group, Presence } from "../../store/groups";
 import { describeGroup } from "../../views/group";
 import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
@@ -189,10 +189,10 @@ export function tellInGroup(
 function awaitedBy(
   { store }: Hub,
   post: Omit<WaitingPost, "body">,
-  silent: readonly GroupMember[],
+  silent: readonly Presence[],
 ): string[] {
   const isSilent = new Set(silent.map(({ account }) => account));
-  const wasThere = ({ standing, joinedAt }: GroupMember) =>
+  const wasThere = ({ standing, joinedAt }: Presence) =>
     standing === "joined" && joinedAt <= Number(post.created);
   return [
     ...store.groupPosts.awaited(post).filter((account) => !isSilent.has(account)),
@@ -207,10 +207,11 @@ export function waitingRecords(
   account: string,
 ): Steps<object[]> {
   const { store } = hub;
-  const silentByGroup = new Map<string, readonly GroupMember[]>();
-  function silentIn(groupId: string): readonly GroupMember[] {
+  const silentByGroup = new Map<string, readonly Presence[]>();
+  function silentIn(groupId: string): readonly Presence[] {
     const silent =
-      silentByGroup.get(groupId) ?? hidingDelivery(store, store.groups.membersOf(groupId), account);
+      silentByGroup.get(groupId) ??
+      hidingDelivery(store, store.groups.presencesIn(groupId), account);
     silentByGroup.set(groupId, silent);
     return silent;
   }

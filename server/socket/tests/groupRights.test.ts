@@ -9,6 +9,7 @@ import { type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import { groupMessage, nextTime } from "@testing/raw/rawGroups";
 import { openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
 import { afterAll, expect, test } from "vitest";
+import { z } from "zod";
 import type { EGroupEvents } from "@/wire/enums";
 import { isRecord, recordFrom } from "@/wire/json";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
@@ -111,7 +112,20 @@ async function newGroup(): Promise<{ groupId: string; written: string }> {
   return { groupId, written: message.created };
 }
 
-const stateOf = (id: string) => JSON.stringify([groups.find(id), groups.membersOf(id)]);
+const columns = db
+  .all(z.object({ name: z.string() }), "SELECT name FROM pragma_table_info('groupMembers')")
+  .map(({ name }) => name);
+
+/** All that is stored of it. The engine joins the members to one text: row by row, thousands take several times as long. */
+const stateOf = (id: string) =>
+  JSON.stringify([
+    groups.find(id),
+    db.get(
+      z.object({ members: z.string() }),
+      `SELECT json_group_array(json_array(${columns.join()})) AS members FROM groupMembers WHERE groupId = ?`,
+      id,
+    ),
+  ]);
 
 interface Context {
   groupId: string;

@@ -42,7 +42,7 @@ function publish(call: Call): void {
   const running = call.phase !== "ended" ? call : undefined;
   callState.set({
     answerdCall: running !== undefined,
-    isCallUIShown: running !== undefined,
+    isCallUIShown: running !== undefined && running.phase !== "incoming",
     isNewCall: running?.path === "device",
     isCallConnected: running !== undefined && call.since !== null,
     isOnVideoCall: running !== undefined && isUncovered(running),

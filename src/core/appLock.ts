@@ -171,12 +171,14 @@ function settlePasswordQuestion(account: string): void {
 let lockedAccount = "";
 
 /**
- * The lock names its account and compares with its PIN, so it doesn't fit whoever is signed in next behind it.
- * What that account owes is asked for anew.
+ * The lock names its account and compares with its PIN, so it doesn't fit whoever is signed in next behind it, nor the
+ * same account after a quick login, which brings no PIN. What that account owes is asked for anew.
  */
 function dropLockOfAnother(): void {
   const account = currentUserNumber();
-  if (account === "" || lockedAccount === "" || account === lockedAccount) return;
+  if (account === "" || lockedAccount === "") return;
+  const { userNumber, pin } = ownRecord.get();
+  if (account === lockedAccount && (pin || userNumber !== account)) return;
   lockedAccount = "";
   setPinLockShown(false);
 }

@@ -7,7 +7,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { callState, isInCall } from "@/core/state/calls";
+import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
@@ -22,7 +22,8 @@ import { ownPin } from "@/services/security/ownPin";
 let isPromptOwed = false;
 /** The PIN is being asked for in place of a passkey that may be gone from the phone. */
 let isPasskeyInDoubt = false;
-let wasInCall = false;
+/** The app was left during a call. */
+let isOwedAfterCall = false;
 
 function isWanted(): boolean {
   const { isTakingPermissions, isBrowsingGallery } = globalState;
@@ -39,11 +40,17 @@ function coverIfWanted(): void {
   setCoverShown("showedFaceID", isPromptOwed);
 }
 
-/** A call isn't covered, but the app that it leaves open while nobody looks is. */
+function leave(): void {
+  isOwedAfterCall = Boolean(callState.get().isCallUIShown);
+  coverIfWanted();
+}
+
+/** A call isn't covered, but the app that it leaves open is, whoever has come back to that meanwhile. */
 function coverAfterCall(): void {
-  const hasEnded = wasInCall && !isInCall();
-  wasInCall = isInCall();
-  if (hasEnded && device.appState.current() === "background") coverIfWanted();
+  if (!isOwedAfterCall || callState.get().isCallUIShown) return;
+  isOwedAfterCall = false;
+  coverIfWanted();
+  if (device.appState.current() === "active") promptIfOwed();
 }
 
 /** A refused prompt leaves the gate up. On a phone that can no longer prompt the PIN is asked for in its place. */
@@ -100,7 +107,7 @@ export function listenForBiometricGate(): void {
   // The start-up sends this once the account is restored, and a sign-out takes it back.
   subscribeTo(EListners.passCodeSecurityListner, (isAsked) => {
     if (!isAsked) {
-      isPromptOwed = false;
+      isPromptOwed = isOwedAfterCall = false;
       return setCoverShown("showedFaceID", false);
     }
     coverIfWanted();
@@ -109,6 +116,6 @@ export function listenForBiometricGate(): void {
   subscribeToLock(renewPasskeyIfProven);
   callState.subscribe(coverAfterCall);
   subscribeTo(EListners.appStateListner, (state) =>
-    state === "active" ? promptIfOwed() : coverIfWanted(),
+    state === "active" ? promptIfOwed() : leave(),
   );
 }

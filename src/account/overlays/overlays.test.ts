@@ -20,6 +20,7 @@ async function guarded() {
   const server = await openServer();
   const ada = await openGuardedWith(server, async () => ({
     ...(await load()),
+    ...(await import("@/calls/lifecycle")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/channels")),
     ...(await import("@/core/prefs")),
@@ -114,6 +115,29 @@ test("a call keeps the gate away, and one that ends while nobody looks leaves th
   inCall(false);
   expect(ada.isAppLocked()).toBe(true);
 });
+
+test.each([
+  { call: "only rings", isTaken: false, isOpen: false },
+  { call: "was accepted", isTaken: true, isOpen: true },
+])(
+  "whoever comes back to an app that was left while a call $call is behind the gate by its end",
+  async ({ isTaken, isOpen }) => {
+    const { ada } = await guarded();
+    ada.device.answers.biometrics = "error";
+    await enter(ada, PIN, true);
+    ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
+    const person = { userNumber: "111111111", userName: "Ben", imageUrl: "" };
+    const { key = 0 } =
+      ada.beginCall({ person, incomingId: "7", path: "script", isAudio: true }) ?? {};
+    if (isTaken) ada.updateCall(key, { phase: "connecting" });
+    for (const state of ["background", "active"] as const) {
+      ada.emitLocalEvent(ada.EListners.appStateListner, state);
+    }
+    expect(ada.mayShowChats()).toBe(isOpen);
+    ada.endCall(key, "finished");
+    expect(ada.mayShowChats()).toBe(false);
+  },
+);
 
 test("in place of the gate the PIN is asked for, skip window or not, and only the real one proves the owner", async () => {
   const { ada, start } = await guarded();
@@ -213,6 +237,23 @@ test("a line that is dead, and not known to be, leaves no chat open while the se
   ada.transport.disconnectSocket();
   await eventually(() => ada.globalState.isSocketNotConnected).toBe(true);
   expect(ada.isAppLocked()).toBe(true);
+});
+
+test("whoever types the PIN before that answer finds no chat open either", async () => {
+  const { ada } = await guarded();
+  await ada.corvelService.set({ stealthWipeout: true });
+  ada.demandPin();
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  vi.spyOn(ada.apiService, "checkHeartBeat").mockReturnValue(answered);
+  ada.transport.disconnectSocket();
+  await eventually(() => ada.isReaching.get()).toBe(true);
+  await ada.handlePinCallback(PIN);
+  expect([ada.isPinOwed(), ada.mayShowChats()]).toEqual([false, false]);
+  answer();
+  await eventually(ada.mayShowChats).toBe(true);
 });
 
 test("no such page shows as a decoy's empty app goes offline", async () => {

@@ -1,7 +1,13 @@
 /** An account that can be wiped from afar shows nothing while the order could not reach it. */
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked, isDecoyOpen, mayShowChats, setCoverShown } from "@/core/appLock";
+import {
+  isAppLocked,
+  isDecoyOpen,
+  mayShowChats,
+  setCoverShown,
+  subscribeToLock,
+} from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -96,8 +102,14 @@ function followConnection(): void {
   if (device.appState.current() === "active" && !isDecoyOpen()) void validateStealthWipeout();
 }
 
+/** The PIN may be typed sooner than the server answers. */
+function coverWhatOpens(): void {
+  if (isReaching.get() && !isSocketConnected() && mayShowChats()) showCover(true);
+}
+
 /** Once, before the first connection. */
 export function listenForStealthChecks(): void {
+  subscribeToLock(coverWhatOpens);
   subscribeTo(EListners.stealthWipeout, () => void validateStealthWipeout());
   socketState.subscribe(followConnection);
 }

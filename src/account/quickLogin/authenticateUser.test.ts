@@ -92,6 +92,13 @@ test("it ends on the PIN check, which a restart doesn't get round", async () => 
   expect(await restarted.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
 });
 
+test("a lock that went up meanwhile gives way to that check, having no PIN to compare with", async () => {
+  const { ada } = await adaSignedIn();
+  ada.shutChats();
+  await quickLogin(ada);
+  expect([ada.isAppLocked(), ada.isPinOwed()]).toEqual([false, true]);
+});
+
 test("it buys no further guesses at the PIN", async () => {
   const { ada } = await adaSignedIn();
   await ada.checkPin(typed("1111"), "signIn");

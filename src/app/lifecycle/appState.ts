@@ -60,8 +60,6 @@ export async function goOnline(): Promise<void> {
 }
 
 function lockAsOwed(): void {
-  // A video call is never covered, so the debt stands until it ends.
-  if (callState.get().isOnVideoCall) return;
   owedLock = undefined;
   checkSixDigit();
 }

@@ -230,7 +230,9 @@ function openEveryModal(phones: Phones): void {
 
 test("what was open goes with the account, whoever takes the lock away after that", async () => {
   const phones = await openWithViews();
-  const { ada } = phones;
+  const { ada, ben } = phones;
+  const params = { chatId: ada.createChatID(ben.userNumber) };
+  ada.navigationEmit({ type: "push", routeName: "chat", params } as NavigationRequest);
   openEveryModal(phones);
   ada.demandPin();
   const answer = ada.alertService.ask({ message: "Erase all messages in Climbers?" });
@@ -240,6 +242,8 @@ test("what was open goes with the account, whoever takes the lock away after tha
   const left = ada.modalSlots.get().map(({ name }) => name);
   expect(left.length).toBeGreaterThan(0);
   expect(left.filter((name) => ada.modals[name].concealing !== "shown")).toEqual([]);
+  const drawn = ada.rootStack.get().filter(({ isBlank }) => !isBlank);
+  expect(drawn.map(({ name }) => name)).not.toContain("chat");
 });
 
 test("where the sign-in to another account breaks off, no step back leads to the first one's screens", async () => {

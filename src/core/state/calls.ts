@@ -16,6 +16,7 @@ interface CallState {
   /** The call runs in the device's call service. */
   isNewCall?: boolean;
   isOnVideoCall: boolean;
+  /** A call was placed or accepted. One that only rings isn't: whoever rings could keep an app open that was left. */
   isCallUIShown?: boolean;
   /** The call's own layer lies over screens and sheets. */
   isCallLayerVisible: boolean;

@@ -96,10 +96,27 @@ export async function unlockIfWaived(): Promise<void> {
   });
 }
 
-/** Puts the lock up before it returns, unless there is nothing to lock or the PIN may be skipped. */
+let stopWaiting = () => {};
+
+function lockAfterCall(): void {
+  stopWaiting();
+  stopWaiting = callState.subscribe(() => {
+    if (callState.get().isOnVideoCall) return;
+    stopWaiting();
+    checkSixDigit();
+  });
+}
+
+/**
+ * Puts the lock up before it returns, unless there is nothing to lock or the PIN may be skipped. A call that it never
+ * covers puts it off.
+ */
 export function checkSixDigit(): void {
-  if (isSecondStepOwed(corvelService.get()) || !ownPin() || callState.get().isOnVideoCall) return;
-  if (globalState.showedPinModal) return;
+  if (isSecondStepOwed(corvelService.get()) || !ownPin() || globalState.showedPinModal) return;
+  if (callState.get().isOnVideoCall) {
+    lockAfterCall();
+    return;
+  }
 
   writeLogToFile("Pin inactive");
   if (isUnlockWaived()) inBackground("Unlocking without the PIN", unlockIfWaived());

@@ -65,6 +65,17 @@ test("chats that a wrong clock has opened are locked by the server's time, and n
   expect(ada.isAppLocked()).toBe(true);
 });
 
+test("a call that no lock covers puts that lock off, and no further than its end", async () => {
+  const { ada, setClock, isAskedForPin } = await withOpenWindow();
+  setClock(HOUR_MS);
+  expect(isAskedForPin()).toBe(false);
+  ada.callState.set({ answerdCall: true, isOnVideoCall: true });
+  ada.setClock(Date.now() + 13 * HOUR_MS, Date.now());
+  expect(ada.isAppLocked()).toBe(false);
+  ada.callState.set({ answerdCall: false, isOnVideoCall: false });
+  expect(ada.isAppLocked()).toBe(true);
+});
+
 test("whoever reads on as the window runs out isn't interrupted", async () => {
   const { ada, isAskedForPin } = await withOpenWindow();
   expect(isAskedForPin()).toBe(false);

@@ -18,7 +18,7 @@ import type { TabName } from "@/core/screens";
 import { onLongAbsence } from "@/core/state/away";
 import { tables } from "../tables";
 import { confirmExit } from "./exit";
-import { goBack, perform, type Stack, selectTab } from "./navState";
+import { goBack, perform, type Route, type Stack, selectTab } from "./navState";
 
 let lastId = 0;
 
@@ -76,28 +76,34 @@ export function handleRequest(request: NavigationRequest): void {
   else rootStack.set(guarded(after));
 }
 
+const tellsNothing = ({ name }: Route) => tables.routes[name]?.concealing === "shown";
+
+const blankAs = ({ name }: Route): Route => ({
+  id: ++lastId,
+  name,
+  params: undefined,
+  isBlank: true,
+});
+
 /**
  * Nothing that was drawn for the real account stays. The empty chat list is left to the code that
  * began concealing: that list closes the connection, which a wipe still needs.
  */
 function concealScreens(): void {
   const stack = rootStack.get();
-  const first = stack.find(({ name }) => tables.routes[name]?.concealing !== "shown");
-  if (!first) return;
-  const blank = { id: ++lastId, name: first.name, params: undefined, isBlank: true } as const;
-  rootStack.set([...stack.slice(0, stack.indexOf(first)), blank]);
+  const first = stack.find((route) => !tellsNothing(route));
+  if (first) rootStack.set([...stack.slice(0, stack.indexOf(first)), blankAs(first)]);
 }
 
 /**
- * An account's screens go with it: where the sign-in to another one has failed, nothing locks them any more. Whoever
- * signs out replaces the one in front.
+ * An account's screens go with it. Some locks lift at once, since they ask for what only that account owes, and its
+ * chats may still be being erased. Whoever signs out replaces what is left in front.
  */
-function dropScreensBehind(): void {
+function dropScreens(): void {
   const stack = rootStack.get();
   const front = stack.at(-1);
-  rootStack.set(
-    stack.filter((route) => route === front || tables.routes[route.name]?.concealing === "shown"),
-  );
+  const kept = stack.filter(tellsNothing);
+  rootStack.set(!front || tellsNothing(front) ? kept : [...kept, blankAs(front)]);
 }
 
 /** Begins the proofs of an account anew, since somebody else may be here than whoever gave those so far. */
@@ -114,7 +120,7 @@ export function startNavigator(): () => void {
     subscribeTo(navigationListner, handleRequest),
     onConcealingBegun(concealScreens),
     onLongAbsence(endProofs),
-    onAccountLeft(dropScreensBehind),
+    onAccountLeft(dropScreens),
   ];
   return () => {
     for (const stop of stops) stop();

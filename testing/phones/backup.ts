@@ -19,6 +19,7 @@ async function loadBackup() {
   const { engine: backup } = await import("@/backup");
   return {
     backup,
+    ...(await import("@/core/debugLog")),
     ...(await import("@/core/engines/backup")),
     ...(await import("@/core/prefs/backupPrefs")),
     ...(await import("@/backup/backupState")),
@@ -110,11 +111,20 @@ export async function switchOn(phone: BackupPhone): Promise<string[]> {
   return words;
 }
 
-/** Backs up, and waits for the files that follow. */
+async function logOf({ device, flushLog, logPrefix, userNumber }: BackupPhone): Promise<string> {
+  await flushLog();
+  const files = await device.files.list(device.files.folders.documents);
+  const logs = files.filter(({ name }) => name.startsWith(logPrefix(userNumber)));
+  return (await Promise.all(logs.map(({ path }) => device.files.readText(path)))).join("\n");
+}
+
+/** Backs up, and waits for the files that follow. Where that fails, the phone's log says why. */
 export async function backUp(phone: BackupPhone): Promise<void> {
   // While files of a restored backup are still being fetched, none is made.
   await eventually(phone.isMediaRestoreRunning).toBe(false);
-  expect(await phone.runBackupNow()).toEqual({ ok: true, outcome: "done" });
+  phone.globalState.currentUserDebugLogsEnabled = true;
+  const result = await phone.runBackupNow();
+  expect(result, result.ok ? "" : await logOf(phone)).toEqual({ ok: true, outcome: "done" });
   await eventually(async () => (await phone.countPendingMediaUpload()).remaining).toBe(0);
 }
 

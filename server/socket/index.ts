@@ -71,6 +71,7 @@ function connectionOn(socket: Socket, line: Line): Connection {
 export function serveSockets(server: HttpServer, context: Context) {
   const hub = createHub(context);
   const router = createHandlers(hub);
+  server.on("connection", hub.turns.welcome);
   const lines = createLines(hub);
   const io = lines.serve(server, {
     path: SOCKET_PATH,
@@ -82,7 +83,8 @@ export function serveSockets(server: HttpServer, context: Context) {
   const linking = serveLinking(server, context, lines);
 
   // Everybody gets in: turned away here, the app would knock with the same token for ever.
-  io.use((socket, next) => {
+  io.use(async (socket, next) => {
+    await lines.turnToEnter(lines.under(socket)?.address ?? "");
     const line = lines.under(socket);
     if (!line) return next(new Error("The line has closed"));
     socket.data = connectionOn(socket, line);

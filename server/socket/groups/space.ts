@@ -82,9 +82,18 @@ export function putOffInGroups(hub: Hub, from: Sender): never {
 
 const kilobytesOf = (post: object): number => Buffer.byteLength(JSON.stringify(post)) / KB;
 
+/**
+ * Of a phone and a laptop. To greet a line anew costs more than the largest post, and counts for its reader: whoever
+ * writes could hold up everybody at the expense of all members.
+ */
+const LINES_OF_ANYBODY = 2;
+
 /** To how many lines of each reader the post goes at once. Twenty accounts can have hundreds. */
 export const linesAtOnce = ({ limiter }: Hub, post: object, readers: number): number =>
-  Math.max(1, Math.floor(limiter.most("postKbToAll") / (kilobytesOf(post) * readers)));
+  Math.max(
+    LINES_OF_ANYBODY,
+    Math.floor(limiter.most("postKbToAll") / (kilobytesOf(post) * readers)),
+  );
 
 /** Refuses a post that is too large, and counts any other with its copies. */
 export function spendSpaceInGroups(

@@ -262,7 +262,10 @@ export function chatHandlers(router: Router, hub: Hub): void {
     chatConfig,
     (input, caller) => {
       if ("message" in input) return relay(hub, input, caller);
-      if (input.type === Kind.ALLOW_COMMUNICATION) accept(hub, input, caller);
+      if (input.type === Kind.ALLOW_COMMUNICATION) {
+        if (!mayFollow(hub, caller, input.to, input)) refuse("inbox_full");
+        accept(hub, input, caller);
+      }
       if (input.type === EMsgTypes.messageSeen) shareReadMark(hub, input, caller);
       return SAVED;
     },

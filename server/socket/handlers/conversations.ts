@@ -25,6 +25,7 @@ import { createdField, repeatOnOwnDevices } from "../messages/messages";
 import { chosenLast, unlessOverruled } from "../messages/moments";
 import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../post/gate";
 import { leftUntilAnswer } from "../post/rules";
+import { mayFollow } from "../post/space";
 
 const chatId = field.text().min(1);
 const to = field.userNumber;
@@ -256,6 +257,7 @@ export function conversationHandlers(router: Router, hub: Hub): void {
     EScoketEvents.convoConfig,
     convoConfig,
     (input, caller) => {
+      if ("to" in input && !mayFollow(hub, caller, input.to, input)) refuse("inbox_full");
       switch (input.type) {
         case EConvoType.CREATE:
           return create(hub, input, caller);

@@ -6,6 +6,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
 import { reach } from "../post/gate";
+import { mayFollow } from "../post/space";
 
 export function presenceHandlers(router: Router, hub: Hub): void {
   const { store, connections, lookups, post } = hub;
@@ -31,6 +32,7 @@ export function presenceHandlers(router: Router, hub: Hub): void {
 
   for (const event of ["typing", "stopTyping", EScoketEvents.CHAT_RECREATE_CONFIG]) {
     router.on(event, z.object({ to: field.userNumber }), ({ to }, caller) => {
+      if (!mayFollow(hub, caller, to, {})) return;
       const partner = reach(store, caller, to, "remark");
       if (partner) post.tell(partner, event, { from: caller.account });
     });

@@ -1,9 +1,11 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
+import { setImmediate as nextRound } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../../context";
 import { countedFor, networkOf } from "../../security/address";
+import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
 import { createTally } from "../../tally";
 import { SECOND } from "../../time";
@@ -23,6 +25,10 @@ const MOST_SIGNALS_PER_SECOND = 1000;
  */
 const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
+/** In one round of Node's loop. Thousands may come at once, and what their sockets cost would hold everybody up. */
+const LET_IN_PER_ROUND = 32;
+/** Each server of sockets on the port ends what asks for another one, unless that has answered by then. */
+const ANSWERED_WITHIN = 10 * SECOND;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
 const STUCK_FOR_GOOD_SECONDS = 300;
 
@@ -149,6 +155,7 @@ type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
 export function createLines({ limiter, addressOf }: Context) {
   const watched = new Map<string, ReturnType<typeof watch>>();
   const openByAddress = createTally();
+  const arrivals = createFairQueue(LET_IN_PER_ROUND);
   let isStopped = false;
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
@@ -198,7 +205,13 @@ export function createLines({ limiter, addressOf }: Context) {
     return true;
   }
 
+  /** Resolves when whoever comes from there is next. Networks take turns, and the addresses in each. */
+  const turnToEnter = (address: string): Promise<void> =>
+    arrivals.run([networkOf(address), address], nextRound);
+
   return {
+    turnToEnter,
+
     /** The one way to serve sockets on the port: each of their lines is watched. */
     serve(
       server: HttpServer,
@@ -212,7 +225,11 @@ export function createLines({ limiter, addressOf }: Context) {
         pingInterval: PING_EVERY_SECONDS * SECOND,
         // The app polls only where it has just failed to open a WebSocket.
         allowUpgrades: false,
-        allowRequest(request, decide) {
+        destroyUpgradeTimeout: ANSWERED_WITHIN,
+        async allowRequest(request, decide) {
+          // Without a listener, a line that breaks meanwhile would end the process.
+          if (request.headers.upgrade) request.socket.on("error", () => {});
+          await turnToEnter(addressOf(request));
           if (admits(request) && mayOpen(request)) decide(null, true);
           else decide(NETWORK_FULL, false);
         },

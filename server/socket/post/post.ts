@@ -20,7 +20,6 @@ import {
   isFromStranger,
   KB,
   LOOK_UP_KB,
-  mayFollow,
   mayReach,
   type SizeLimit,
   shareFor,
@@ -201,12 +200,10 @@ export function createPost(
       if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
     },
 
-    /** For those who are connected; the others miss it. */
+    /** For those who are connected; the others miss it. Whoever tells friends much asks `mayFollow` first. */
     tell(audience: Audience, event: string, payload: unknown): void {
       const { account, except } = audience;
       if (!mayReach(context, audience)) return;
-      const isOwn = audience.closeness === "self";
-      if (!isOwn && !mayFollow(context, audience.sender, account, { payload })) return;
       countReached(context, audience, JSON.stringify(payload).length / KB);
       for (const connection of connections.served(account)) {
         if (connection.udid !== except) sendInOrder(connection, event, payload);

@@ -67,9 +67,13 @@ export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audien
   (limiter.hasLeft(DAILY_LIMITS[audience.closeness], pairOf(audience)) &&
     (!isFromStranger(audience) || limiter.hasLeft("kbToStrangers", audience.sender.account)));
 
+/** However short an event is, others may be sent the record of its chat. */
+const LEAST_TOLD_KB = 1;
+
 /**
  * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
- * gate: whoever isn't wanted there mustn't learn it here.
+ * gate, since whoever isn't wanted there mustn't learn it here, and ahead of any change, or the others would never hear
+ * of it.
  */
 export function mayFollow(
   { limiter }: Pick<Context, "limiter">,
@@ -77,7 +81,7 @@ export function mayFollow(
   to: string,
   message: object,
 ): boolean {
-  const kilobytes = JSON.stringify(message).length / KB;
+  const kilobytes = Math.max(LEAST_TOLD_KB, JSON.stringify(message).length / KB);
   const [ofAddress, own] = [`${to} ${address}`, `${account} ${to}`];
   const hasFewWords =
     kilobytes <= limiter.most("kbAtOnceAmongMany") && limiter.hasLeft("kbAtOnceAmongMany", own);

@@ -1,3 +1,4 @@
+import { LIMITS } from "@server/limits";
 import { DAY } from "@server/time";
 import {
   ada,
@@ -67,6 +68,14 @@ async function groupWithBob() {
     return next;
   }
   return { phone, isTaken, fill };
+}
+
+function addMembers(count: number): void {
+  const { accounts, groups } = server.store;
+  for (let number = 400_000_000; number < 400_000_000 + count; number++) {
+    accounts.create(String(number), "key", { userName: "Member" });
+    groups.setMember("1700000000000", String(number), { standing: "joined", joinedAt: 1 });
+  }
 }
 
 const bobWasHere = (days: number) =>
@@ -617,12 +626,19 @@ describe("a post that everybody waits for", () => {
     await eventually(() => countOf((line) => line.payloadsOf("GROUP_CONFIG"))).toBe(4);
     await eventually(() => countOf(batchOf)).toBe(6);
 
-    const { accounts, groups } = server.store;
-    for (let number = 400_000_000; number < 400_000_010; number++) {
-      accounts.create(String(number), "key", { userName: "Member" });
-      groups.setMember("1700000000000", String(number), { standing: "joined", joinedAt: 1 });
-    }
+    addMembers(10);
     expect(await isTaken(2)).toBe(false);
+  });
+
+  test("greets nobody's phone or laptop anew, though its group is as large as it may be", async () => {
+    const { isTaken } = await groupWithBob();
+    addMembers(7);
+    const lines = [await connect(bob), await connect(link(bob))];
+    expect(await isTaken(1)).toBe(true);
+    for (const line of lines) {
+      expect(await heardBy(line, "GROUP_CONFIG")).toHaveLength(1);
+      expect(line.payloadsOf("INIT")).toHaveLength(1);
+    }
   });
 });
 
@@ -642,6 +658,22 @@ describe("a flood", () => {
     expect(await (await groupWithBob()).fill(1)).toBe(6);
     server.store.contacts.block(cleo.number, eve.number);
     expect(await flood(eve, cleo.number)).toBe(5);
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
+  test("keeps no change of its chat from a friend who is here", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    befriend();
+    server.store.conversations.open(ada.number, bob.number);
+    const [phone, reader] = [await connect(ada), await connect(bob)];
+    await flood(ada, bob.number);
+    const conversation = { chatId, bubbleMessageTimer: 60 };
+    const change = { type: "UPDATE_BUBBLE_TIMER", to: bob.number, conversation };
+    expect(await phone.ask("convoConfig", change)).toMatchObject(FULL);
+    vi.advanceTimersByTime(LIMITS.kbAtOnceByAddress.within);
+    expect(await phone.ask("convoConfig", change)).toMatchObject(OK);
+    expect(await heardBy(reader, "convoConfig")).toMatchObject([{ conversation }]);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 });

@@ -1,7 +1,13 @@
+import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { startTestServer } from "@testing/network/server";
+import { signUpRaw } from "@testing/raw/rawApi";
+import { openRawSocket } from "@testing/raw/rawSocket";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { SOCKET_PATH } from "@/wire/socket/auth";
 import type { Steps } from "../../steps";
 import { openStore } from "../../store";
 import { createErrands } from "../turns/errands";
@@ -81,4 +87,71 @@ test("however often an errand is asked for while it runs, it only runs once more
   errands.run(asker("eve"), "space", () => makeSpace(40));
   await expect.poll(() => heard.length).toBe(4);
   expect(heard).toEqual(["begins", "ends", "begins", "ends"]);
+});
+
+async function openPhone() {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const phone = await openRawSocket(server, await signUpRaw(server));
+  onTestFinished(phone.close);
+  return { server, phone };
+}
+
+test("hundreds who open a socket at once hold up nobody who has one", async () => {
+  const { server, phone } = await openPhone();
+  const lines = Array.from({ length: 400 }, () => connect(server.port, "127.0.0.1"));
+  await Promise.all(lines.map((line) => once(line, "connect")));
+  // The server has them all by now, too.
+  await (await fetch(server.url)).text();
+  let answered = 0;
+  for (const line of lines) {
+    line.once("data", () => {
+      answered += 1;
+    });
+    line.write(
+      [
+        `GET ${SOCKET_PATH}/?EIO=4&transport=websocket HTTP/1.1`,
+        "Host: yarvo",
+        "Connection: Upgrade",
+        "Upgrade: websocket",
+        "Sec-WebSocket-Version: 13",
+        "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==",
+        "\r\n",
+      ].join("\r\n"),
+    );
+  }
+  await phone.settle();
+  const before = answered;
+  await expect.poll(() => answered).toBe(lines.length);
+  for (const line of lines) line.destroy();
+  expect(before).toBeLessThan(200);
+});
+
+test("whoever has no connection yet gets one, however many others want theirs and however much there is to do", async () => {
+  const { server, phone } = await openPhone();
+  const { store } = server;
+  const { transaction } = store;
+  let commits = 0;
+  vi.spyOn(store, "transaction").mockImplementation((work) => {
+    if (!store.db.isInTransaction()) {
+      commits += 1;
+      workFor(20);
+    }
+    return transaction(work);
+  });
+  let isOver = false;
+  async function keepBusy(): Promise<void> {
+    while (!isOver) await phone.settle();
+  }
+  const work = Promise.all([keepBusy(), keepBusy()]);
+
+  const others = Array.from({ length: 100 }, () => connect(server.port, "127.0.0.1"));
+  const newcomer = connect(server.port, "127.0.0.1");
+  newcomer.write("GET / HTTP/1.1\r\nHost: yarvo\r\n\r\n");
+  await once(newcomer, "data");
+  const waited = commits;
+  isOver = true;
+  await work;
+  for (const line of [...others, newcomer]) line.destroy();
+  expect(waited).toBeLessThan(25);
 });

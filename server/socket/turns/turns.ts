@@ -5,6 +5,8 @@ import { beginCommit, noteStretch } from "../../stretches";
 /** Keep a crowded moment from holding the first answers back for long. */
 export const TURNS_PER_COMMIT = 256;
 const LONGEST_COMMIT = 50;
+/** In milliseconds. For so long a commit lets connections in first, of which Node takes one in each round of its loop. */
+const LONGEST_WELCOME = 25;
 
 export interface Turn {
   /** What it is for. */
@@ -24,6 +26,8 @@ export interface Turns {
   commits(): number;
   /** Within a turn: holds `effect` back until what the turn wrote is on the disk. */
   afterCommit(effect: () => void): void;
+  /** To be called for each connection that has just been let in: others may wait behind it. */
+  welcome(): void;
   /** Drops what waits. Nothing of it was acknowledged, so the clients will repeat it. */
   stop(): void;
 }
@@ -38,6 +42,8 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   let scheduled: NodeJS.Immediate | undefined;
   let isStopped = false;
   let commits = 0;
+  let dueAt = 0;
+  let hasNewcomer = false;
 
   function attempt({ what, work, onFailure }: Turn): void {
     const before = effects.length;
@@ -65,6 +71,20 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     return next.slice(0, served);
   }
 
+  function schedule(): void {
+    if (scheduled) return;
+    dueAt = performance.now();
+    scheduled = setImmediate(commitOrWelcome);
+  }
+
+  /** Else whoever opens many connections would shut everybody out who has none yet. */
+  function commitOrWelcome(): void {
+    const isWelcoming = hasNewcomer && performance.now() - dueAt < LONGEST_WELCOME;
+    hasNewcomer = false;
+    if (isWelcoming) scheduled = setImmediate(commitOrWelcome);
+    else commit();
+  }
+
   function commit(): void {
     const endCommit = beginCommit();
     scheduled = undefined;
@@ -78,7 +98,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
       effects = turns.map((turn) => () => turn.onFailure(error));
     }
     waiting.splice(0, turns.length);
-    if (waiting.length > 0) scheduled ??= setImmediate(commit);
+    if (waiting.length > 0) schedule();
     for (const effect of effects.splice(0)) {
       try {
         effect();
@@ -93,7 +113,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   function take(turn: Turn): void {
     if (isStopped) return;
     waiting.push(turn);
-    scheduled ??= setImmediate(commit);
+    schedule();
   }
 
   return {
@@ -102,6 +122,9 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     commits: () => commits,
     afterCommit(effect) {
       effects.push(effect);
+    },
+    welcome() {
+      hasNewcomer = true;
     },
     stop() {
       isStopped = true;

@@ -121,9 +121,11 @@ export async function openSession(admission: Admission): Promise<void> {
   const obtainToken = () => obtainUserToken(userNumber, admission.password);
   // Obtained first, since the sign-out takes an account from its linked devices too. A sign-out of
   // the same account would void the token.
-  const early = currentUserNumber() === userNumber ? undefined : await obtainToken();
+  const isSameAgain = currentUserNumber() === userNumber;
+  const early = isSameAgain ? undefined : await obtainToken();
   refuseDuringCall();
-  await signoutProcess({ isSilent: true });
+  // Linked devices that were signed out would erase their chats, though the account stays on this phone.
+  await signoutProcess({ isSilent: true, ...(isSameAgain && { takesOthers: false }) });
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
   const { data: token, newPin } = early ?? (await obtainToken());

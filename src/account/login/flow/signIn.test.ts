@@ -93,6 +93,15 @@ test("a switch that breaks off leaves an account its linked devices", async () =
   expect([ada.globalState.currentUser, linked()]).toEqual([ben.userNumber, 0]);
 });
 
+test("whoever signs in anew from the open account keeps its linked devices", async () => {
+  const { server, ada } = await adaSignedIn();
+  const laptop = await ada.openSecondDevice();
+  await ada.dbService.addOrUpdateUserDevice({ deviceUdid: laptop.device.info.uniqueId });
+  await signInOn(ada, ada);
+  expect(ada.globalState.currentUser).toBe(ada.userNumber);
+  expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
+});
+
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
   const limits: Settings["limits"] = {};
   const { server, ada } = await adaSignedIn(undefined, { limits });

@@ -523,8 +523,10 @@ test("a phone that is killed as it hears of the change, before it could note tha
   expect(await enter(phone, PIN)).toBe(true);
   // The server's greeting, which says it too, takes a while.
   phone.line.slowTo(4000);
+  const { authToken } = phone.corvelService.get();
   const connecting = phone.goOnline().catch(() => {});
-  await eventually(phone.isSocketConnected).toBe(true);
+  // The first connection is only told that the stored token no longer holds.
+  await eventually(() => phone.corvelService.get().authToken !== authToken).toBe(true);
   expect(phone.mayShowChats()).toBe(false);
   phone.line.slowTo(Number.POSITIVE_INFINITY);
   await connecting;

@@ -230,6 +230,17 @@ test("a line that is held back behind the first answer leaves no chat open", asy
   await eventually(ada.isAppLocked).toBe(true);
 });
 
+test("nor does a network that goes before the connection stands", async () => {
+  const { ada } = await guarded();
+  await ada.corvelService.set({ stealthWipeout: true });
+  ada.transport.disconnectSocket();
+  await ada.validateStealthWipeout();
+  expect([ada.globalState.isSocketNotConnected, ada.isAppLocked()]).toEqual([true, false]);
+  vi.spyOn(ada.apiService, "checkHeartBeat").mockReturnValue(new Promise(() => {}));
+  ada.device.setConnected(false);
+  expect(ada.isAppLocked()).toBe(true);
+});
+
 test("a line that is dead, and not known to be, leaves no chat open while the server is asked", async () => {
   const { ada } = await guarded();
   await ada.corvelService.set({ stealthWipeout: true });

@@ -98,8 +98,17 @@ export async function onTryAgain(): Promise<void> {
 function followConnection(): void {
   if (isSocketConnected() === wasConnected) return;
   wasConnected = isSocketConnected();
-  // The app lets go of its connection whenever it is left, and asks when it comes back. A decoy has none.
+  checkIfOpen();
+}
+
+/** The app lets go of its connection whenever it is left, and asks when it comes back. A decoy has none. */
+function checkIfOpen(): void {
   if (device.appState.current() === "active" && !isDecoyOpen()) void validateStealthWipeout();
+}
+
+/** The server may have answered while the connection was still on its way, which then has no end to tell of. */
+function followNetwork(): void {
+  if (!device.network.isConnected() && !isSocketConnected()) checkIfOpen();
 }
 
 /** The PIN may be typed sooner than the server answers. */
@@ -112,4 +121,5 @@ export function listenForStealthChecks(): void {
   subscribeToLock(coverWhatOpens);
   subscribeTo(EListners.stealthWipeout, () => void validateStealthWipeout());
   socketState.subscribe(followConnection);
+  device.network.onChange(followNetwork);
 }

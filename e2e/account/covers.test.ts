@@ -26,7 +26,7 @@ function createDebts(hasGate: boolean) {
   const owed = new Set<"pin" | "decoy" | "touch" | "line">();
   let call: "none" | "ringing" | "covered" | "uncovered" = "none";
   let [isAway, hasLine, isPinSkipped] = [false, true, false];
-  let [isPinDue, wasLeftInCall, hasPicture] = [false, false, false];
+  let [isPinDue, isPinDueAfterCall, wasLeftInCall, hasPicture] = [false, false, false, false];
   const owePin = () => !isPinSkipped && owed.add("pin");
   const oweTouch = () => hasGate && owed.add("touch");
   const isOpen = () => owed.size === 0 && !isAway && call === "none";
@@ -35,6 +35,7 @@ function createDebts(hasGate: boolean) {
 
   function enterPin(isForHours: boolean): void {
     isPinSkipped = isForHours;
+    isPinDueAfterCall = false;
     owed.delete("pin");
     owed.delete("decoy");
   }
@@ -62,10 +63,10 @@ function createDebts(hasGate: boolean) {
     endCall: [
       () => call !== "none",
       () => {
-        if (wasLeftInCall || (isAway && isPinDue)) owePin();
+        if (isPinDueAfterCall || (isAway && isPinDue)) owePin();
         if (wasLeftInCall) oweTouch();
         call = "none";
-        wasLeftInCall = false;
+        isPinDueAfterCall = wasLeftInCall = false;
       },
     ],
     leave: [
@@ -75,7 +76,7 @@ function createDebts(hasGate: boolean) {
         if (call === "none") owePin();
         else isPinDue = call !== "uncovered";
         if (call === "none" || call === "ringing") oweTouch();
-        else wasLeftInCall = true;
+        else isPinDueAfterCall = wasLeftInCall = true;
       },
     ],
     comeBack: [
@@ -123,6 +124,8 @@ test(`no picture shows a chat while its owner owes a proof, whatever ends as som
   await ada.probe<typeof home>(homePath).seedChats([{ name: SECRET }]);
   await on.begin({ pin: PIN, decoyPin: "1111", hasGate, friend: FRIEND, secret: SECRET });
 
+  await expect.poll(on.wasSecretSeen).toBe(true);
+
   const { owed, rules } = createDebts(hasGate);
   const names = Object.keys(rules) as covers.Step[];
   for (let count = 0; count < STEPS; count++) {
@@ -134,12 +137,12 @@ test(`no picture shows a chat while its owner owes a proof, whatever ends as som
     if (step === "loseLine") {
       await ada.cutNetwork();
       // The phone takes its time to notice.
-      await expect.poll(on.isConnected).toBe(false);
+      await expect.poll(on.hasLine).toBe(false);
     }
     if (step === "findLine") await ada.restoreNetwork();
     rules[step][1]();
     await on.take(step, [...owed]);
     await ada.page.waitForTimeout([0, 0, 20, 100, 300][dice(5)] ?? 0);
   }
-  expect(await on.filmed()).toEqual({ leaks: [], isSecretSeen: true });
+  expect(await on.leaksSeen()).toEqual([]);
 });

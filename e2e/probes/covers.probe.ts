@@ -100,5 +100,8 @@ export function take(step: Step, debts: readonly string[]): void {
   void STEPS[step]();
 }
 
-export const isConnected = () => isSocketConnected();
-export const filmed = () => ({ leaks: [...leaks], isSecretSeen });
+/** As far as the phone can know: the browser tells of a lost network a little later. */
+export const hasLine = () => isSocketConnected() || device.network.isConnected();
+/** Otherwise the film would show nothing wrong whatever happens. */
+export const wasSecretSeen = () => isSecretSeen;
+export const leaksSeen = () => [...leaks];

@@ -53,11 +53,13 @@ async function runningPhone() {
       ...(await import("@/messaging/control/ports")),
       ...(await import("@/services/links/launch")),
       ...(await import("@/services/erasing/deadline")),
+      ...(await import("@/services/lock/lock")),
       ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/security/skipWindow")),
     }),
   });
   await phone.corvelService.set(await phone.pinFields([...phone.pin]));
+  phone.listenForLockRequests();
   phone.watchAppState();
   onTestFinished(() => phone.device.screen.killApp());
   return phone;
@@ -110,6 +112,19 @@ test("the lock that a call put off comes when the call ends, and then the phone 
   expect(phone.isAppLocked()).toBe(true);
   expect(phone.globalState.isSocketNotConnected).toBe(false);
   await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(true);
+});
+
+test("the hours without a PIN may end between a call and its owner's return", async () => {
+  const phone = await runningPhone();
+  phone.openChats(phone.userNumber, phone.pin);
+  await phone.openSkipWindow();
+  phone.callState.set({ answerdCall: true });
+  phone.device.setAppState("background");
+  phone.callState.set({ answerdCall: false });
+  expect(phone.isAppLocked()).toBe(false);
+  phone.globalState.timeOffsetInMiliSeconds = 13 * 3_600_000;
+  phone.device.setAppState("active");
+  expect(phone.isAppLocked()).toBe(true);
 });
 
 test("whoever rings can't keep an app open that its owner has left", async () => {

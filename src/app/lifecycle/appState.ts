@@ -16,7 +16,7 @@ import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { openChatsUsed } from "@/services/erasing/deadline";
 import { emptyIdleCache } from "@/services/files/cleanUp";
-import { checkSixDigit, unlockIfWaived } from "@/services/lock/lock";
+import { checkSixDigit, lockForReturn, putLockOff } from "@/services/lock/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
@@ -36,8 +36,6 @@ const CALL_CLOSES_WITHIN_MS = 2000;
 const SAYS_WITHIN_MS = 100_000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
-/** The app was left without locking, for a call or within the skip window. */
-let owedLock: "afterCall" | "onReturn" | undefined;
 /** The app was left with a prompt or a picker of its own open. */
 let visit: { isShort(): boolean; timer: ReturnType<typeof setTimeout> } | undefined;
 let wasInCall = false;
@@ -57,11 +55,6 @@ async function takeWaitingMessages(): Promise<void> {
 export async function goOnline(): Promise<void> {
   await tolerate("Taking the waiting messages", takeWaitingMessages());
   if (device.appState.current() === "active") connect();
-}
-
-function lockAsOwed(): void {
-  owedLock = undefined;
-  checkSixDigit();
 }
 
 function hangUp(): void {
@@ -131,7 +124,7 @@ function leave(): void {
   if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);
   if (plan.locks === "now") checkSixDigit();
   if (plan.locks === "ifLong") beginVisit();
-  if (plan.locks === "later") owedLock = isInCall() ? "afterCall" : "onReturn";
+  if (plan.locks === "later") putLockOff();
 
   emitLocalEvent(EListners.audio_message_listner, "");
   globalState.backgroundTime = getAccurateTime();
@@ -155,8 +148,7 @@ function comeBack(): void {
     return;
   }
 
-  if (owedLock) lockAsOwed();
-  else inBackground("Unlocking without the PIN", unlockIfWaived());
+  lockForReturn();
   globalState.backgroundTime = null;
   catchUpBackup("app-active");
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
@@ -174,7 +166,6 @@ export function watchAppState(): void {
       if (state === "active") comeBack();
       else leave();
     }),
-    callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed()),
     callState.subscribe(disconnectAfterCall),
     socketState.subscribe(disconnectOnceSaid),
   ];

@@ -18,8 +18,9 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { callState } from "@/core/state/calls";
+import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { countGuess } from "../security/guesses";
 import { ownPin } from "../security/ownPin";
 import { closeSkipWindow, isUnlockWaived } from "../security/skipWindow";
@@ -96,15 +97,30 @@ export async function unlockIfWaived(): Promise<void> {
   });
 }
 
-let stopWaiting = () => {};
+/** The lock was put off, by a call or the skip window, until somebody comes back or the call is over. */
+let isPutOff = false;
+
+/** For an app that is left during a call, or within the skip window. */
+export function putLockOff(): void {
+  isPutOff = true;
+}
+
+/** Whoever comes back is asked for the PIN, as far as it is due by now. */
+export function lockForReturn(): void {
+  if (isPutOff) lockAtLast();
+  else inBackground("Unlocking without the PIN", unlockIfWaived());
+}
+
+function lockAtLast(): void {
+  isPutOff = false;
+  checkSixDigit();
+}
 
 function lockAfterCall(): void {
-  stopWaiting();
-  stopWaiting = callState.subscribe(() => {
-    if (callState.get().isOnVideoCall) return;
-    stopWaiting();
-    checkSixDigit();
-  });
+  if (!isPutOff || isInCall()) return;
+  // Nobody has come back yet, and the window may be over by then.
+  if (device.appState.current() === "background" && isUnlockWaived()) return;
+  lockAtLast();
 }
 
 /**
@@ -114,7 +130,7 @@ function lockAfterCall(): void {
 export function checkSixDigit(): void {
   if (isSecondStepOwed(corvelService.get()) || !ownPin() || globalState.showedPinModal) return;
   if (callState.get().isOnVideoCall) {
-    lockAfterCall();
+    putLockOff();
     return;
   }
 
@@ -138,5 +154,6 @@ export function listenForLockRequests(): void {
   lockOnceCodeIsOwed();
   inBackground("Loading what follows a PIN", loadOpening());
   subscribeTo(EListners.openSecurityPin, checkSixDigit);
+  callState.subscribe(lockAfterCall);
   subscribeTo(EListners.pinUpdatedFromVemmo, showLock);
 }

@@ -3,8 +3,8 @@ import { openGroupKeys } from "@server/security/groupKeys";
 import { readSettings } from "@server/settings";
 import { ada, befriend, bob, chatId, connect, server, withAdaAndBob } from "@testing/raw/adaAndBob";
 import { type Suggest, samplesOf } from "@testing/samples";
-import { expect, test } from "vitest";
-import { isRecord } from "@/wire/json";
+import { describe, expect, test } from "vitest";
+import { isRecord, recordFrom } from "@/wire/json";
 
 /** What somebody may have done to others in a day. */
 const DAILY = Object.entries(LIMITS).flatMap(([name, limit]) =>
@@ -12,10 +12,6 @@ const DAILY = Object.entries(LIMITS).flatMap(([name, limit]) =>
 );
 const UNHURRIED = { events: Infinity, workMs: Infinity, storedKbAmongMany: Infinity };
 const TIMES = 30;
-
-withAdaAndBob({
-  limits: { ...Object.fromEntries(DAILY.map((name) => [name, 1])), ...UNHURRIED },
-});
 
 const IS_TIME = /^(created|time|upTo|chosenAt)$/;
 
@@ -42,39 +38,71 @@ function newGroup(index: number, keys: { publicKey: string; sealedKey: string })
   return id;
 }
 
-test.each(["friend", "stranger"])(
-  "whatever is done over and over, a %s hears of it a few times",
-  async (who) => {
-    if (who === "friend") befriend();
-    const { store, dataFolder, socketEvents } = server;
-    const keys = openGroupKeys({ ...readSettings({}), dataFolder }, store).create();
-    const [doer, listener] = [await connect(ada), await connect(bob)];
-    const loud: string[] = [];
-    let [time, groups] = [Date.now() - 1_000_000, 0];
-    let groupId = "";
-    const suggest: Suggest = (name) => [
-      ...(/^(chat|conversation)Id$/.test(name) ? [chatId, groupId] : []),
-      ...(name === "groupId" ? [groupId] : []),
-      ...(/number|friend|^to$|userId|sender|receiver|admin/i.test(name) ? [bob.number] : []),
-      ...["1", 1, true, "some.name"],
-    ];
-    // What takes everything away comes last, and is told once in each group.
-    const events = socketEvents.filter(({ name }) => name !== "GROUP_REVERSE_PIN_TRGIGGERED");
-    for (const { name, shape } of events) {
-      const count = shape ? samplesOf(shape, suggest).length : 0;
-      for (let index = 0; index < count; index++) {
-        groupId = newGroup(groups++, keys);
-        if (!store.conversations.chat(ada.number, chatId)) {
-          store.conversations.open(ada.number, bob.number);
-        }
-        const sample = shape && samplesOf(shape, suggest)[index];
-        listener.heard.splice(0);
-        for (let done = 0; done < TIMES; done++) doer.tell(name, anew(sample, time++));
-        await doer.settle();
-        await listener.settle();
-        if (listener.heard.length > TIMES / 2) loud.push(`${name} ${JSON.stringify(sample)}`);
+/** Has Ada do everything that many times, and gives what Bob hears of at more than half of them. */
+async function heardOf(times: number) {
+  const { store, dataFolder, socketEvents } = server;
+  const keys = openGroupKeys({ ...readSettings({}), dataFolder }, store).create();
+  const [doer, listener] = [await connect(ada), await connect(bob)];
+  const loud: { name: string; sample: unknown }[] = [];
+  let [time, groups] = [Date.now() - 1_000_000, 0];
+  let groupId = "";
+  const suggest: Suggest = (name) => [
+    ...(/^(chat|conversation)Id$/.test(name) ? [chatId, groupId] : []),
+    ...(name === "groupId" ? [groupId] : []),
+    ...(name === "sealedFor" ? [store.accounts.get(bob.number).publicKey] : []),
+    ...(/number|friend|^to$|userId|sender|receiver|admin/i.test(name) ? [bob.number] : []),
+    ...["1", 1, true, "some.name"],
+  ];
+  // What takes everything away comes last, and is told once in each group.
+  const events = socketEvents.filter(({ name }) => name !== "GROUP_REVERSE_PIN_TRGIGGERED");
+  for (const { name, shape } of events) {
+    const count = shape ? samplesOf(shape, suggest).length : 0;
+    for (let index = 0; index < count; index++) {
+      groupId = newGroup(groups++, keys);
+      if (!store.conversations.chat(ada.number, chatId)) {
+        store.conversations.open(ada.number, bob.number);
       }
+      const sample = shape && samplesOf(shape, suggest)[index];
+      listener.heard.splice(0);
+      for (let done = 0; done < times; done++) doer.tell(name, anew(sample, time++));
+      await doer.settle();
+      await listener.settle();
+      if (listener.heard.length > times / 2) loud.push({ name, sample });
     }
-    expect(loud).toEqual([]);
-  },
-);
+  }
+  return loud;
+}
+
+describe("whatever is done over and over,", () => {
+  withAdaAndBob({
+    limits: { ...Object.fromEntries(DAILY.map((name) => [name, 1])), ...UNHURRIED },
+  });
+
+  test.each(["friend", "stranger"])("a %s hears of it a few times", async (who) => {
+    if (who === "friend") befriend();
+    expect(await heardOf(TIMES)).toEqual([]);
+  });
+});
+
+describe("whoever has just flooded a friend", () => {
+  withAdaAndBob({ limitsOff: "all", limits: { kbAtOnceByAddress: 0, kbAtOnceAmongMany: 0 } });
+
+  /** Without asking `mayFollow`: a chat's erasure, parting with a group, and its new link, which has a limit of its own. */
+  const UNASKED = [
+    "convoConfig DELETEFOREVEYONE",
+    "REVERSE_PIN_TRIGGERED",
+    "REMOVE_USER_FROM_GROUP_USER",
+    "getGrouplink",
+  ];
+
+  test("reaches him with nothing but what is never put off", async () => {
+    befriend();
+    const heard = await heardOf(1);
+    // The log tells of the limit.
+    server.logged.splice(0);
+    const kinds = heard.map(({ name, sample }) =>
+      `${name} ${recordFrom(sample).type ?? ""}`.trim(),
+    );
+    expect(new Set(kinds)).toEqual(new Set(UNASKED));
+  });
+});

@@ -1,6 +1,8 @@
 import { beginAfresh } from "./afresh";
+import { fetchAsBrowsersDo } from "./network/browserFetch";
 
 beginAfresh();
+fetchAsBrowsersDo();
 
 // Imported only now, as the test file's own modules will be. The device stands first of all: modules read preferences
 // while they load, and work that the last test file has left behind may load one at any moment.

@@ -4,10 +4,7 @@ import { ADDRESS } from "./browser";
 import { keptPath, makeOnce, VISITED } from "./kept";
 import type { Phone } from "./phone";
 import { BLANK_PATH } from "./site";
-import { createWorld } from "./world";
-
-/** A third of what would be copied for each phone, and nothing that is missed. */
-const SPARE = ["Cache", "GPUCache", "DawnGraphiteCache", "DawnWebGPUCache"];
+import { copyProfile, createWorld } from "./world";
 
 /** Where a browser has the stored app, and beside each script what it has compiled of it. */
 const STORED_APP = "Default/Service Worker";
@@ -34,11 +31,8 @@ async function storeApp(folder: string): Promise<void> {
       await navigator.serviceWorker.ready;
     });
     await phone.stop();
-    await cp(phone.profile, folder, { recursive: true });
+    copyProfile(phone.profile, folder);
     await addCompiled(folder, phone, () => phone.page.waitForLoadState("networkidle"));
-    for (const name of SPARE) {
-      await rm(join(folder, "Default", name), { recursive: true, force: true });
-    }
   } finally {
     await world.close();
   }

@@ -1,7 +1,7 @@
-import { existsSync } from "node:fs";
+import { cpSync, existsSync } from "node:fs";
 import { cp, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { type Line, openLine } from "@testing/network/line";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { ADDRESS, type PhoneOptions } from "./browser";
@@ -34,14 +34,20 @@ export interface WorldOptions extends SiteOptions {
   firstVisit?: boolean;
 }
 
+/** A third of what would be copied for each phone, and nothing that is missed. */
+const SPARE = ["Cache", "GPUCache", "DawnGraphiteCache", "DawnWebGPUCache"];
+
+/** At one go: to wait for each of some hundred small files takes the processor four times as long. */
+export function copyProfile(from: string, to: string): void {
+  cpSync(from, to, { recursive: true, filter: (path) => !SPARE.includes(basename(path)) });
+}
+
 /** What `createWorld` can go on from. The world's phones and its server are off afterwards. */
 export async function saveWorld({ phones, server }: World, folder: string): Promise<void> {
   await Promise.all(phones.map((phone) => phone.stop()));
   await server.pause();
   await cp(server.dataFolder, join(folder, DATA), { recursive: true });
-  for (const { name, profile } of phones) {
-    await cp(profile, join(folder, name), { recursive: true });
-  }
+  for (const { name, profile } of phones) copyProfile(profile, join(folder, name));
 }
 
 interface Beginning {
@@ -91,7 +97,7 @@ export async function createWorld(given: WorldOptions = {}): Promise<World> {
       lines.push(line);
       const profile = join(folder, name);
       const { profile: earlier, host } = beginningOf(name, phoneOptions, options);
-      if (earlier) await cp(earlier, profile, { recursive: true });
+      if (earlier) copyProfile(earlier, profile);
       const startOptions = { quickStart, host, ...phoneOptions };
       const phone = new Phone(name, profile, line, startOptions, site.probePath);
       phones.push(phone);

@@ -50,6 +50,10 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   await touch(phone, PIN);
   await chatOf(phone).waitFor();
 
+  const video = await chatOf(phone).evaluateHandle((chat) => {
+    chat.append(document.createElement("video"));
+    return chat.querySelector("video");
+  });
   const isCoveredInTheEvent = await page.evaluate(async () => {
     Object.defineProperty(document, "visibilityState", { value: "hidden", configurable: true });
     Object.defineProperty(document, "hidden", { value: true, configurable: true });
@@ -59,6 +63,9 @@ test("nothing under the lock can be reached, and it is back the moment the app i
     return cover !== null && getComputedStyle(cover).opacity === "1";
   });
   expect(isCoveredInTheEvent).toBe(true);
+  // It was tapped before, and has loaded only now.
+  await video.evaluate((clip) => void clip?.play().catch(() => {}));
+  await expect.poll(() => video.evaluate((clip) => clip?.paused)).toBe(true);
   await phone.bringBack();
   await phone.sees("Digits entered: 0 of 4");
 

@@ -5,9 +5,17 @@ import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { register, unlock } from "../steps/accounts";
 import { callGone, callScreen, callsOn, openCallers } from "../steps/calls";
-import { chatScreen, messageField, messageRow, openChat, switchOfflineLock } from "../steps/chats";
-import { addFriend } from "../steps/friends";
-import { fixture, pick } from "../steps/picking";
+import {
+  chatScreen,
+  messageField,
+  messageRow,
+  openChat,
+  switchOfflineLock,
+  write,
+} from "../steps/chats";
+import { addFriend, openAda } from "../steps/friends";
+import { bubble, chooseAction } from "../steps/messageActions";
+import { attach, fixture, pick } from "../steps/picking";
 import { openSettings, settingsList } from "../steps/settings";
 
 /** By then a start has made all ready that it can. */
@@ -98,6 +106,35 @@ test("a lock leaves nothing of the account in the document, and all is back wher
   await ada.sees("Offline lock is on");
   await ada.restoreNetwork();
   await messageField(ada).and(ada.page.locator(":focus")).waitFor();
+});
+
+test("an offline lock closes whatever shows something of its chat", async () => {
+  const { ada } = await openAda();
+  await openChat(ada, "Ben");
+  await write(ada, "marzipan");
+  const buffer = Buffer.from("More marzipan");
+  await attach(ada, "Document", { name: "recipe.txt", mimeType: "", buffer });
+  await ada.tap("Send");
+  await switchOfflineLock(ada);
+
+  const openers = [
+    async () => {
+      await chooseAction(ada, "marzipan", "Info");
+      await ada.sees("Message info");
+    },
+    async () => {
+      await bubble(ada, "recipe.txt").getByText("TXT", { exact: true }).click();
+      await ada.sees("More marzipan");
+    },
+  ];
+  for (const open of openers) {
+    await open();
+    await ada.cutNetwork();
+    await ada.sees("Offline lock is on");
+    await expect.poll(() => everywhere(ada)).not.toContain("marzipan");
+    await ada.restoreNetwork();
+    await ada.noLongerSees("Offline lock is on");
+  }
 });
 
 /** Runs in the page, ahead of all that is its own. Notes what stands in the document if only for a moment. */

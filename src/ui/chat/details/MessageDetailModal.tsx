@@ -11,6 +11,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { SentDeliverDots } from "../bubbles/marks/BubbleMeta";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
 import { isErased } from "../message/states";
+import { useCloseWithChat } from "../session/useIsChatClosed";
 import { deliverySteps, memberStatus, stepTimeLabel } from "./delivery";
 import styles from "./details.module.css";
 import { MessagePreview } from "./MessagePreview";
@@ -66,6 +67,7 @@ export function MessageDetailModal(props: PropsOfModal<"messageDetailModal">) {
     if (!stored || isErased(stored)) callBack();
   }
   useChatChange(conversationId, closeIfGone);
+  useCloseWithChat(conversationId, callBack);
 
   return (
     <Screen>

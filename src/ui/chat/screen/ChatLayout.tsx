@@ -1,4 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { keepOutOfDocument } from "@/ui/kit/layers/outOfDocument";
 import { CopyTextComponent } from "../actions/CopyTextComponent";
@@ -34,12 +36,13 @@ export interface KindParts {
   covers?: ReactNode;
 }
 
-/** What the offline lock covers: whoever prints or saves the page doesn't get it either. */
+/** What the offline lock covers: whoever prints or saves the page doesn't get it either, and no note is heard on. */
 function Readable({ children }: { children: ReactNode }) {
   const isClosed = useIsOfflineLocked();
   const part = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (part.current) keepOutOfDocument(part.current, isClosed);
+    if (isClosed) emitLocalEvent(EListners.audio_message_listner, "");
   }, [isClosed]);
   return (
     <div ref={part} className={styles.readable}>

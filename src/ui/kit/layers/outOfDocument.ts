@@ -53,6 +53,11 @@ function settle(parts: Iterable<Element>, positions: readonly Position[]): void 
   positions.forEach(putAt);
 }
 
+/** A video may have loaded only now, or a headset's button plays it on. A call's pictures are silent, and go on. */
+function hush({ target }: Event): void {
+  if (target instanceof HTMLMediaElement && !target.muted) target.pause();
+}
+
 function takeOut(element: HTMLElement): () => void {
   unfinished.get(element)?.();
   const parent = element.parentElement;
@@ -62,8 +67,10 @@ function takeOut(element: HTMLElement): () => void {
     (clip) => clip.autoplay && (!clip.paused || clip.played.length === 0),
   );
   element.remove();
+  element.addEventListener("play", hush, true);
 
   return () => {
+    element.removeEventListener("play", hush, true);
     positions.push(...(awaited.get(element) ?? []));
     awaited.delete(element);
     const front = positions.filter((position) => !isAside(position));

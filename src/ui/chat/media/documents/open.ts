@@ -32,6 +32,8 @@ declare module "@/core/modals" {
     DocumentModal: DocumentFile & {
       /** With it, the viewer is the preview before sending. */
       sending?: Sending;
+      /** Where the stored file comes from. */
+      chatId?: string;
       /** Offers to save what it can't show. */
       canSave?: boolean;
       callBack(choice?: DocumentChoice): void;
@@ -52,6 +54,7 @@ export function openDocumentViewer(message: MessageRecord): void {
   // Saving is the only way into a kind that has no preview.
   const canSave = mayPassOn(message) || needsSaving(fileType) || kindOf(fileType).body === "none";
   const fileName = message.imageMetaData.fileName ?? "";
-  void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave });
+  const chatId = message.conversationId;
+  void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave, chatId });
   if (isHere) inBackground("Starting a document's clock", startClock(message));
 }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
+import { isSocketConnected } from "@/core/state/socket";
 import { notesText, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatReactionDateTime } from "@/services/texts/timeLabels";
@@ -21,7 +22,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { openMediaViewer } from "../../bubbles/pictures/openMediaViewer";
 import { ChatVideoThumbnail, PhotoThumbnail } from "../../bubbles/pictures/StoredPicture";
-import { useIsClosedOffline } from "../useIsClosedOffline";
+import { useIsChatClosed } from "../../session/useIsChatClosed";
 import { eraseMedia } from "./eraseMedia";
 import styles from "./grid.module.css";
 
@@ -109,7 +110,7 @@ function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
 /** The pictures and videos of a chat, of two people or a group. */
 export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const media = useMedia(chatId);
-  const isClosed = useIsClosedOffline(chatId);
+  const isClosed = useIsChatClosed(chatId);
   // A chat may hold tens of thousands of pictures.
   const [selection, setSelection] = useState<ReadonlySet<number> | null>(null);
   const messages = useMemo(() => (isClosed ? [] : (media ?? [])), [isClosed, media]);
@@ -167,7 +168,9 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
             isClosed ? (
               <EmptyState
                 icon="offlineLockG"
-                text={translateText("THIS_CONVO_CANNOT_BE_ACCESSED")}
+                text={translateText(
+                  isSocketConnected() ? "CONV_BLOCKED_TITLE" : "THIS_CONVO_CANNOT_BE_ACCESSED",
+                )}
               />
             ) : (
               <EmptyState icon="Media" text={translateText("NO_MEDIA_FOUND")} />

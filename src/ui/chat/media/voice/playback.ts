@@ -23,7 +23,7 @@ function onHeadsetGone(listener: () => void): () => void {
   return device.sound.onAudioDeviceChanged(() => inBackground("Finding the headset", compare()));
 }
 
-/** One voice note's player. It holds a track from its first start until another note takes over. */
+/** One voice note's player. It holds a track from a start until something else takes over. */
 export function createPlayback(url: string | undefined) {
   const state = createRecordStore({ isPlaying: false, position: 0, duration: 0 });
   let held: { track: Track; stopListening(): void } | undefined;
@@ -41,11 +41,16 @@ export function createPlayback(url: string | undefined) {
     setPlaying(false);
   }
 
-  function end(): void {
+  /** A headset's button plays on what is only paused, even from behind a lock. */
+  function release(): void {
     held?.stopListening();
     held?.track.release();
     held = undefined;
     setPlaying(false);
+  }
+
+  function end(): void {
+    release();
     state.set({ position: 0 });
   }
 
@@ -62,10 +67,10 @@ export function createPlayback(url: string | undefined) {
     });
     if (state.get().position > 0) track.seek(state.get().position);
     const stopListening = allOf(
-      onInterruption(pause),
+      onInterruption(release),
       onHeadsetGone(pause),
       subscribeTo(EListners.audio_message_listner, (starting) => {
-        if (!starting) pause();
+        if (!starting) release();
         else if (starting !== source) end();
       }),
     );

@@ -228,6 +228,7 @@ test("one note sounds at a time, a lock pauses it, and a waiting recording keeps
 
   ada.setPinLockShown(true);
   expect(second.get()).toMatchObject({ isPlaying: false, position: 1 });
+  expect(ada.device.acts.at(-1)).toEqual(["track", "b", "release"]);
   expect(ada.flags.isPlayingVoice).toBe(false);
   ada.setPinLockShown(false);
 

@@ -90,7 +90,8 @@ export const LIMITS = {
   connectionsByAddress: { most: 5000, per: "address" },
   sockets: { most: 16, per: "account" },
   socketsByAddress: { most: 2500, per: "address" },
-  socketOpeningsByAddress: { most: 3000, per: "address", within: MINUTE },
+  // Each costs the processor a millisecond. The window is short, as whoever uses this up keeps his neighbours waiting.
+  socketOpeningsByAddress: { most: 3000, per: "address", within: 10 * SECOND },
   // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
   linkingSocketsByAddress: { most: 100, per: "address" },
   linksByAddress: { most: 300, per: "address", within: HOUR },

@@ -345,6 +345,22 @@ describe("the push service", () => {
     await eventually(() => server.store.pushAddresses.find({ account, udid })).toBeNull();
   });
 
+  test("isn't changed by whoever has stolen a token: he would go on hearing of what comes once that has ended", async () => {
+    server.store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
+    const { number: account, udid } = bob;
+    const own = () => server.store.pushAddresses.find({ account, udid });
+    const before = own();
+    const deviceToken = pushes.subscribe("eve");
+    expect(await bob.ask("POST users/updatedevice", { deviceToken })).toMatchObject(
+      refused("invalid-creds"),
+    );
+    expect(own()).toBe(before);
+    await bob.change("POST users/updatedevice", { deviceToken });
+    expect(own()).not.toBe(before);
+    // As apps that are open from an earlier release say it at each start.
+    expect(await bob.ask("POST users/updatedevice", { deviceToken })).toMatchObject(OK);
+  });
+
   test("must be one that the server may call, and its keys real ones", async () => {
     const token = JSON.parse(pushes.subscribe("eve"));
     for (const wrong of [

@@ -1,6 +1,7 @@
 import { createHmac } from "node:crypto";
 import { setMaxListeners } from "node:events";
 import { setTimeout as delay } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import { generateRequestDetails } from "web-push";
 import { z } from "zod";
 import { parseJson } from "@/wire/json";
@@ -56,6 +57,9 @@ export interface News {
   /** Called once the event is stored. False if the phone has been told of it before. */
   isFirstWord?(): boolean;
 }
+
+/** The JSON of a browser's subscription. */
+const readAddress = (token: string) => addressShape.safeParse(parseJson(token)).data;
 
 interface Sent extends Letter {
   phone: DeviceRef;
@@ -196,9 +200,13 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     /** What a browser must be given to subscribe with. */
     publicKey: keys.publicKey,
 
-    /** Takes the JSON of a browser's subscription. */
+    isRegistered(phone: DeviceRef, token: string): boolean {
+      const sealed = store.pushAddresses.find(phone);
+      return sealed !== null && isDeepStrictEqual(addressIn(sealed), readAddress(token));
+    },
+
     register(phone: DeviceRef, token: string): void {
-      const address = addressShape.safeParse(parseJson(token)).data;
+      const address = readAddress(token);
       if (!address || !isAmong(pushHosts, address.endpoint)) refuse("push_not_possible");
       try {
         requestFor(address, "{}", { topic: "" });

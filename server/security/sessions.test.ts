@@ -1,3 +1,4 @@
+import { takeFaults } from "@testing/faults";
 import {
   ada,
   bob,
@@ -11,7 +12,7 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { openRawDevice, pinPair, type RawDevice } from "@testing/raw/rawApi";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { recordFrom } from "@/wire/json";
 
@@ -109,6 +110,17 @@ test("a logout ends its own session, and not the next one that it arrives after"
   const { data: unheard } = await renew(ada.udid);
   expect(await leaveWith(next)).toBe(false);
   expect(await statusWith(unheard)).toBe("401");
+});
+
+test("a logout that fails half-way ends nothing, so the phone can repeat it", async () => {
+  vi.spyOn(server.store.devices, "setSignedIn").mockImplementationOnce(() => {
+    throw new Error("The disk fails for a moment");
+  });
+  expect((await ada.ask("POST users/logoutsync")).status).toBe("500");
+  expect(takeFaults()).toHaveLength(1);
+  expect((await ada.ask("POST users/logoutsync")).status).toBe("ok");
+  const device = { account: ada.number, udid: ada.udid };
+  expect(server.store.devices.find(device)?.signedIn).toBe(false);
 });
 
 test("the password alone opens no account on a stranger's device, though the phone has signed out", async () => {

@@ -120,16 +120,21 @@ export function endSession({ store, events }: Context, device: DeviceRef): void 
 
 /** Signs a device out at its own request, which may arrive after somebody has signed in there again. */
 export function leaveSession(context: Context, session: DeviceRef & { token: string }): void {
-  const hasReturned = context.store.tokens.revokeSession(session, session.token);
-  if (!hasReturned) endSession(context, session);
+  const { tokens, transaction } = context.store;
+  // In one: without its token, the device could never ask for the rest, and would go on getting pushes.
+  transaction(() => {
+    const hasReturned = tokens.revokeSession(session, session.token);
+    if (!hasReturned) endSession(context, session);
+  });
 }
 
 /** Takes a linked device's rights. Its token is good for nothing more but to hear of this. */
 export function unlinkDevice({ store, events }: Context, device: DeviceRef): void {
   store.transaction(() => {
     store.devices.setRole(device, "replaced");
-    // Cleared here, and not when the device is told to sign out: the server may stop before that,
-    // and a device that finds anything else waiting would never learn that it was unlinked.
+    // Both here, and not when the device is told to sign out, since the server may stop before that. A device that
+    // finds anything else waiting would never learn that it was unlinked.
+    store.devices.setClearData(device, true);
     store.devices.emptyBox(device);
   });
   events.emit("deviceUnlinked", device);

@@ -25,7 +25,8 @@ import { sendOfficialPosts } from "./messages/officialPosts";
 
 /** Only a last resort, since a ping may be stuck behind a backlog: `line/lines.ts` finds the dead. */
 const PING_PATIENCE = MINUTE;
-const HANDSHAKE_WITHIN = 15 * SECOND;
+/** Thousands who come back at once wait for their greetings. */
+const HANDSHAKE_WITHIN = MINUTE;
 /** The time in which a phone that polls says, in a request of its own, that it hangs up. */
 const FAREWELL = 2 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
@@ -72,7 +73,11 @@ export function serveSockets(server: HttpServer, context: Context) {
   const hub = createHub(context);
   const router = createHandlers(hub);
   server.on("connection", hub.turns.welcome);
-  const lines = createLines(hub);
+  const nextTurn = () =>
+    new Promise<void>((onEnd) => {
+      hub.turns.take({ what: "Letting somebody in", work() {}, onFailure() {}, onEnd });
+    });
+  const lines = createLines(hub, nextTurn);
   const io = lines.serve(server, {
     path: SOCKET_PATH,
     maxHttpBufferSize: LARGEST_FRAME,

@@ -2,9 +2,24 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Engine from "libsql";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { openDatabase } from "./database";
+
+test("closes on a full disk too, and loses nothing", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const open = () => openDatabase(join(folder, "notes.db"), ["CREATE TABLE notes (text TEXT)"]);
+  const db = open();
+  db.run("INSERT INTO notes VALUES ('ours')");
+  vi.spyOn(Engine.prototype, "exec").mockImplementationOnce(() => {
+    throw new Error("database or disk is full");
+  });
+  db.close();
+  const reopened = open();
+  onTestFinished(reopened.close);
+  expect(reopened.has("SELECT 1 FROM notes")).toBe(true);
+});
 
 test("another process writing in the middle of a transaction neither breaks it nor the next", async () => {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));

@@ -109,7 +109,11 @@ export function openDatabase(
     },
     isInTransaction: () => engine.inTransaction,
     close() {
-      engine.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      try {
+        engine.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      } catch {
+        // On a full disk the log stays beside the database, and the next start goes on with both.
+      }
       statements.clear();
       engine.close();
     },

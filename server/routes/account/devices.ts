@@ -28,10 +28,16 @@ export function deviceRoutes(workplace: Workplace): void {
 
   main.user(
     "POST users/updatedevice",
-    field.deviceDetails.extend({ deviceToken: optional(field.text(4096)) }),
-    ({ deviceToken, ...details }, caller) => {
+    field.deviceDetails.extend({
+      ...presentUnlessNew.shape,
+      deviceToken: optional(field.text(4096)),
+    }),
+    async ({ deviceToken, CurrentPassword, CurrentPin, ...details }, caller) => {
       store.devices.describe(caller, details);
-      if (deviceToken) pushService.register(caller, deviceToken);
+      if (!deviceToken || pushService.isRegistered(caller, deviceToken)) return;
+      // Whoever has stolen a token would go on hearing who writes once that has ended, and the owner's phone nothing.
+      await provePresentUnlessNew(workplace, caller, { CurrentPassword, CurrentPin });
+      pushService.register(caller, deviceToken);
     },
     WHILE_SIGNING_IN,
   );

@@ -1,13 +1,11 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
-import { setImmediate as nextRound } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../../context";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
-import { createTally } from "../../tally";
 import { SECOND } from "../../time";
 import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
@@ -25,8 +23,8 @@ const MOST_SIGNALS_PER_SECOND = 1000;
  */
 const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
-/** In one round of Node's loop. Thousands may come at once, and what their sockets cost would hold everybody up. */
-const LET_IN_PER_ROUND = 32;
+/** Thousands may come at once. What their sockets and greetings cost would hold everybody up. */
+const LET_IN_AT_ONCE = 32;
 /** Each server of sockets on the port ends what asks for another one, unless that has answered by then. */
 const ANSWERED_WITHIN = 10 * SECOND;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
@@ -152,10 +150,12 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
 type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
   Partial<Pick<ServerOptions, "pingTimeout" | "connectTimeout">>;
 
-export function createLines({ limiter, addressOf }: Context) {
+/** `nextTurn` resolves once all that waits by now has had its turn. */
+export function createLines({ limiter, addressOf }: Context, nextTurn: () => Promise<void>) {
   const watched = new Map<string, ReturnType<typeof watch>>();
-  const openByAddress = createTally();
-  const arrivals = createFairQueue(LET_IN_PER_ROUND);
+  /** By address and by network, the oldest first. */
+  const open = new Map<string, Set<Line>>();
+  const arrivals = createFairQueue(LET_IN_AT_ONCE);
   let isStopped = false;
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
@@ -174,12 +174,30 @@ export function createLines({ limiter, addressOf }: Context) {
   function add(wire: Wire): void {
     const { sid } = wire.transport;
     const address = addressOf(wire.request);
-    watched.set(sid, watch(wire, address, limiter));
-    for (const [name, amount] of countedFor(address)) openByAddress.add(name, amount);
+    const watching = watch(wire, address, limiter);
+    const { line } = watching;
+    watched.set(sid, watching);
+    const names = countedFor(address).map(([name]) => name);
+    for (const name of names) open.set(name, (open.get(name) ?? new Set()).add(line));
     wire.once("close", () => {
       watched.delete(sid);
-      for (const [name, amount] of countedFor(address)) openByAddress.add(name, -amount);
+      for (const name of names) {
+        const lines = open.get(name);
+        if (lines?.delete(line) && lines.size === 0) open.delete(name);
+      }
     });
+  }
+
+  /** Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. */
+  function hasPlace(name: string, part: number): boolean {
+    const lines = open.get(name) ?? new Set();
+    if (lines.size * part < limiter.most("socketsByAddress")) return true;
+    for (const line of lines) {
+      if (line.account) continue;
+      line.cut();
+      return true;
+    }
+    return false;
   }
 
   /** Where WebSockets are blocked, each request that goes on with a line says its length first. */
@@ -193,12 +211,9 @@ export function createLines({ limiter, addressOf }: Context) {
 
   function mayOpen(request: IncomingMessage): boolean {
     const address = addressOf(request);
-    const isFull = countedFor(address).some(
-      ([name]) => openByAddress.of(name) >= limiter.most("socketsByAddress"),
-    );
     const isFast = !limiter.hasLeft("socketOpeningsByAddress", address);
-    if (isFull || isFast) {
-      limiter.tell(isFull ? "socketsByAddress" : "socketOpeningsByAddress");
+    if (isFast || !countedFor(address).every(([name, part]) => hasPlace(name, part))) {
+      limiter.tell(isFast ? "socketOpeningsByAddress" : "socketsByAddress");
       return false;
     }
     limiter.count("socketOpeningsByAddress", address);
@@ -207,7 +222,7 @@ export function createLines({ limiter, addressOf }: Context) {
 
   /** Resolves when whoever comes from there is next. Networks take turns, and the addresses in each. */
   const turnToEnter = (address: string): Promise<void> =>
-    arrivals.run([networkOf(address), address], nextRound);
+    arrivals.run([networkOf(address), address], nextTurn);
 
   return {
     turnToEnter,

@@ -196,7 +196,9 @@ describe("connecting", () => {
     await ada.ask("POST users/rmdevice", { Key: away.udid });
     await server.restart();
     const returned = await open(away);
-    await eventually(() => eventsOf(returned)).toEqual(["DEVICE_CHANGED_EVENT"]);
+    await eventually(() => returned.heard).toMatchObject([
+      { event: "DEVICE_CHANGED_EVENT", payload: { clearData: true } },
+    ]);
   });
 
   test("whoever leaves while the disk fails is seen offline soon after", async () => {

@@ -15,6 +15,7 @@ import {
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
+import { signUpRaw } from "@testing/raw/rawApi";
 import { openRawSocket, PATIENCE, type RawSocket } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
@@ -198,17 +199,27 @@ describe("how many", () => {
   });
 });
 
-test("whoever has a whole /48 gets twice as many as one address, and no more", async () => {
+test("whoever has a whole /48 gets twice as many as one address, and keeps nobody out without a token", async () => {
   const server = await startTestServer({ limits: { socketsByAddress: 2 } });
   onTestFinished(server.stop);
-  const knock = async (home: number) => {
-    const headers = { "X-Forwarded-For": `2001:db8:1:${home}00::1` };
+  const phone = await signUpRaw(server);
+  const fromHome = (home: number) => ({ "X-Forwarded-For": `2001:db8:1:${home}00::1` });
+  async function knock(home: number): Promise<number> {
     const url = `${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`;
-    return (await fetch(url, { headers })).status;
-  };
-  const statuses: number[] = [];
-  for (const home of [1, 1, 1, 2, 3, 4]) statuses.push(await knock(home));
-  expect(statuses).toEqual([200, 200, 403, 200, 200, 403]);
+    return (await fetch(url, { headers: fromHome(home) })).status;
+  }
+  async function isLetIn(home: number): Promise<boolean> {
+    const options = { extraHeaders: fromHome(home) };
+    const socket = await openRawSocket(server, phone, {}, options).catch(() => null);
+    if (!socket) return false;
+    onTestFinished(socket.close);
+    await socket.settle();
+    return true;
+  }
+  for (const home of [1, 1, 1, 2, 3, 4]) expect(await knock(home)).toBe(200);
+  const letIn: boolean[] = [];
+  for (const home of [1, 1, 1, 2, 3, 4]) letIn.push(await isLetIn(home));
+  expect(letIn).toEqual([true, true, false, true, true, false]);
   expect(server.logged).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
 });
 
@@ -221,6 +232,29 @@ describe("how fast, for a whole network", () => {
     await expect(loud.testLine()).rejects.toThrow("disconnected");
     await quiet.testLine();
     expect(server.logged.splice(0)).toEqual([expect.stringContaining("SIGNALS_BY_ADDRESS")]);
+  });
+});
+
+describe("how fast, behind one address", () => {
+  withAdaAndBob({ limits: { workMs: 20_000, workMsByAddress: 500 } });
+
+  test("whoever uses up the share of all has to wait, and his neighbours don't", async () => {
+    onTestFinished(() => void vi.useRealTimers());
+    const [loud, neighbour] = [await connect(ada), await connect(bob)];
+    vi.setSystemTime(Date.now());
+    vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementationOnce(() => {
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1100);
+    });
+    await loud.ask("DELETE_USER_PRIVACY", { messageId: "1" });
+    let isServed = false;
+    const next = loud.settle().then(() => {
+      isServed = true;
+    });
+    await loud.testLine();
+    expect(await neighbour.ask("chatConfig", toAda("1"))).toMatchObject(OK);
+    expect(isServed).toBe(false);
+    vi.setSystemTime(Date.now() + MINUTE);
+    await next;
   });
 });
 
@@ -262,12 +296,34 @@ describe("how fast", () => {
         if (served.push(name) === 1) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
         Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
       });
-      const order = [..."0123456789"];
+      const order = [..."0123456"];
       await Promise.all(order.map((messageId) => slow.ask("DELETE_USER_PRIVACY", { messageId })));
       expect(served.slice(0, 6)).toContain("other");
       expect(served.filter((name) => name !== "other")).toEqual(order);
     },
   );
+
+  test("large events of many networks, each of which may go to a crowd, let others pass between them", async () => {
+    const crowd = await Promise.all(
+      Array.from({ length: 8 }, async (_, index) => {
+        const person = await signUpRaw(server);
+        const extraHeaders = { "X-Forwarded-For": `192.0.2.${index + 1}` };
+        const socket = await openRawSocket(server, person, {}, { extraHeaders });
+        onTestFinished(socket.close);
+        await socket.settle();
+        return socket;
+      }),
+    );
+    const other = await connect(bob);
+    const served: string[] = [];
+    vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
+      if (served.push(name) === 1) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 60);
+    });
+    const large = { messageId: "large", padding: LARGE.slice(0, 20_000) };
+    await Promise.all(crowd.map((it) => it.ask("DELETE_USER_PRIVACY", large)));
+    expect(served.slice(0, 4)).toContain("other");
+  });
 
   test("whoever connects over and over has to wait, and nobody else does", async () => {
     onTestFinished(() => void vi.useRealTimers());

@@ -1,11 +1,11 @@
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
-import { connect } from "node:net";
+import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { startTestServer } from "@testing/network/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
-import { openRawSocket } from "@testing/raw/rawSocket";
+import { addDevice, openRawSocket, PATIENCE } from "@testing/raw/rawSocket";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import type { Steps } from "../../steps";
@@ -97,34 +97,78 @@ async function openPhone() {
   return { server, phone };
 }
 
-test("hundreds who open a socket at once hold up nobody who has one", async () => {
-  const { server, phone } = await openPhone();
-  const lines = Array.from({ length: 400 }, () => connect(server.port, "127.0.0.1"));
+async function openLines({ port, url }: TestServer, count: number): Promise<Socket[]> {
+  const lines = Array.from({ length: count }, () => connect(port, "127.0.0.1"));
   await Promise.all(lines.map((line) => once(line, "connect")));
   // The server has them all by now, too.
-  await (await fetch(server.url)).text();
+  await (await fetch(url)).text();
+  return lines;
+}
+
+const upgradeFrom = (address: string) =>
+  [
+    `GET ${SOCKET_PATH}/?EIO=4&transport=websocket HTTP/1.1`,
+    "Host: yarvo",
+    `X-Forwarded-For: ${address}`,
+    "Connection: Upgrade",
+    "Upgrade: websocket",
+    "Sec-WebSocket-Version: 13",
+    "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==",
+    "\r\n",
+  ].join("\r\n");
+
+/** A text of 126 bytes or more, as a browser frames it. */
+const frameOf = (text: string) =>
+  Buffer.concat([
+    Buffer.from([0x81, 0xfe, text.length >> 8, text.length & 255, 0, 0, 0, 0]),
+    Buffer.from(text),
+  ]);
+
+test("hundreds who open a socket at once hold up nobody who has one", async () => {
+  const { server, phone } = await openPhone();
+  const lines = await openLines(server, 400);
   let answered = 0;
   for (const line of lines) {
     line.once("data", () => {
       answered += 1;
     });
-    line.write(
-      [
-        `GET ${SOCKET_PATH}/?EIO=4&transport=websocket HTTP/1.1`,
-        "Host: yarvo",
-        "Connection: Upgrade",
-        "Upgrade: websocket",
-        "Sec-WebSocket-Version: 13",
-        "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==",
-        "\r\n",
-      ].join("\r\n"),
-    );
+    line.write(upgradeFrom("192.0.2.1"));
   }
   await phone.settle();
   const before = answered;
   await expect.poll(() => answered).toBe(lines.length);
   for (const line of lines) line.destroy();
   expect(before).toBeLessThan(200);
+});
+
+test("of hundreds of phones that come back at once, only as many are let in as can be greeted", async () => {
+  const { server } = await openPhone();
+  const { store } = server;
+  const lines = await openLines(server, 300);
+  let letIn = 0;
+  let greeted = 0;
+  let most = 0;
+  const { listOf } = store.conversations;
+  vi.spyOn(store.conversations, "listOf").mockImplementation((account) => {
+    workFor(5);
+    most = Math.max(most, letIn - greeted++);
+    return listOf(account);
+  });
+  for (const [index, line] of lines.entries()) {
+    const userNumber = String(200_000_000 + index);
+    store.accounts.create(userNumber, "key", {});
+    const { udid: deviceUdid, token } = addDevice(store, userNumber, "primary");
+    line.once("data", () =>
+      line.write(frameOf(`40${JSON.stringify({ userNumber, deviceUdid, token })}`)),
+    );
+    line.on("data", (sent) => {
+      if (sent.includes('40{"sid"')) letIn += 1;
+    });
+    line.write(upgradeFrom(`10.0.${index >> 8}.${index & 255}`));
+  }
+  await expect.poll(() => greeted, { timeout: PATIENCE }).toBe(lines.length);
+  for (const line of lines) line.destroy();
+  expect(most).toBeLessThan(150);
 });
 
 test("whoever has no connection yet gets one, however many others want theirs and however much there is to do", async () => {

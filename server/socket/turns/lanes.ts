@@ -60,20 +60,19 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     (bytes > NEVER_MUCH && (byNetwork.get(network) ?? 0) > MOST_IN_NETWORK);
 
   const mayGo = (connection: Connection) =>
-    limiter.hasLeft("events", connection.account) &&
-    limiter.hasLeft("eventsByAddress", connection.address) &&
+    shares.mayBegin(connection) &&
     !errands.hasMany(connection.account) &&
     shares.hasLeft(connection);
 
   /** Sending what the work has caused, which follows the commit, is its cost too. */
-  function workTimed({ connection, turn }: Waiting): boolean {
+  function workTimed(next: Waiting): boolean {
     let startedAt = performance.now();
-    const charge = () => shares.charge(connection, performance.now() - startedAt);
+    const charge = () => shares.charge(next, performance.now() - startedAt);
     turns.afterCommit(() => {
       startedAt = performance.now();
     });
     try {
-      return turn.work();
+      return next.turn.work();
     } finally {
       charge();
       turns.afterCommit(charge);
@@ -97,7 +96,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
       what: next.turn.what,
       work() {
         const [oldest] = lane.unserved;
-        isPutOff = next !== oldest || shares.mustGiveWay(next.connection);
+        isPutOff = next !== oldest || shares.mustGiveWay(next);
         if (isPutOff) return;
         try {
           goesOn = workTimed(next);
@@ -138,7 +137,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     while (!lane.pause && lane.inTurn < TURNS_AT_ONCE) {
       const [next] = lane.waiting;
       // One waiting turn is enough to keep the account's place among those who have had less.
-      if (!next || (lane.inTurn > 0 && shares.mustGiveWay(next.connection))) break;
+      if (!next || (lane.inTurn > 0 && shares.mustGiveWay(next))) break;
       if (mayGo(next.connection)) {
         lane.waiting.shift();
         start(lane, next);

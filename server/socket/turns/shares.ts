@@ -6,7 +6,23 @@ import type { Turns } from "./turns";
 /** In milliseconds of each commit. Whoever has had more lets all others pass until that is made up for. */
 const PER_COMMIT = { account: 20, network: 30 };
 
-type Owner = Pick<Connection, "account" | "line">;
+/** Of an account's own share: all that it has once the others behind its address have spent that of the address. */
+const AMONG_MANY = 0.05;
+
+/** In bytes. Such an event may go to a whole crowd, for which everybody waits. */
+const LARGE = 8 * 1024;
+/** Under this name, those of all networks count together: whoever has ten would hold everybody up for ten at a time. */
+const LARGE_ONES = "large events";
+
+type Owner = Pick<Connection, "account" | "line" | "address">;
+
+interface Charged {
+  connection: Owner;
+  bytes: number;
+}
+
+const networksOf = ({ connection: { line }, bytes }: Charged): string[] =>
+  bytes > LARGE ? [line.network, LARGE_ONES] : [line.network];
 
 function createDebts(perCommit: number, turns: Turns) {
   const debts = new Map<string, number>();
@@ -38,21 +54,26 @@ export function createShares(limiter: Limiter, turns: Turns) {
   const ofAccounts = createDebts(PER_COMMIT.account, turns);
   const ofNetworks = createDebts(PER_COMMIT.network, turns);
 
-  return {
-    hasLeft: ({ account, line }: Owner): boolean =>
-      limiter.hasLeft("workMs", account) && limiter.hasLeft("workMsByAddress", line.network),
+  const hasLeftOf = (thing: "events" | "workMs", account: string, address: string): boolean =>
+    limiter.hasLeft(thing, account, limiter.hasLeft(`${thing}ByAddress`, address) ? 1 : AMONG_MANY);
 
-    charge({ account, line: { network } }: Owner, ms: number): void {
+  return {
+    mayBegin: ({ account, address }: Owner): boolean => hasLeftOf("events", account, address),
+
+    hasLeft: ({ account, line }: Owner): boolean => hasLeftOf("workMs", account, line.network),
+
+    charge(event: Charged, ms: number): void {
+      const { account, line } = event.connection;
       limiter.count("workMs", account, ms);
-      limiter.count("workMsByAddress", network, ms);
+      limiter.count("workMsByAddress", line.network, ms);
       ofAccounts.add(account, ms);
-      ofNetworks.add(network, ms);
+      for (const network of networksOf(event)) ofNetworks.add(network, ms);
     },
 
     hasJustWorked: ({ account }: Owner): boolean => ofAccounts.of(account) > 0,
 
-    mustGiveWay: ({ account, line }: Owner): boolean =>
-      ofAccounts.of(account) >= PER_COMMIT.account ||
-      ofNetworks.of(line.network) >= PER_COMMIT.network,
+    mustGiveWay: (event: Charged): boolean =>
+      ofAccounts.of(event.connection.account) >= PER_COMMIT.account ||
+      networksOf(event).some((network) => ofNetworks.of(network) >= PER_COMMIT.network),
   };
 }

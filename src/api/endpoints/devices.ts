@@ -47,7 +47,7 @@ export const addPrimaryDevice = (body: DeviceRegistrationRequest) =>
   accepted(post("users/pmdevice", body));
 
 export const updateUserDevicesInfo = (body: DeviceRegistrationRequest | PushTokenUpdateRequest) =>
-  deviceInfoQueue(() => accepted(post("users/updatedevice", body)));
+  deviceInfoQueue(() => accepted(post("users/updatedevice", withStoredPassword(body))));
 
 /** `data` is "device-limit" when the account has no room for another device. */
 export const addNewDevice = (body: DeviceRegistrationRequest) =>

@@ -160,6 +160,7 @@ test("no operation opens a way into the account for whoever merely holds the ope
     "/v9/api/settings/keychange",
     "/v9/api/users/deactive",
     "/v9/api/users/reversepin",
+    "/v9/api/users/updatedevice",
     "/api/device/changedevice",
     "/api/generate/aws",
     "/api/Backup/recovery/update",
@@ -172,7 +173,7 @@ test("no operation opens a way into the account for whoever merely holds the ope
   void giveUpPassword();
   await settle();
   expect(requests.at(-1)).toMatchObject({ path: "/v9/api/users", body: { askPassKey: false } });
-  expect((await provenTo()).length).toBeGreaterThan(8);
+  expect((await provenTo()).length).toBeGreaterThan(9);
 });
 
 test("while a sign-in is still being saved, requests carry its token already", async () => {

@@ -19,6 +19,8 @@ async function openNotified(pushHosts?: string[]) {
   });
   ada.device.answers.notificationPermission = 1;
   ada.device.answers.pushToken = service.subscribe("ada");
+  // She has signed in long ago. From then on the server asks for more than her token.
+  server.store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
   const [phone] = server.store.devices.holding(ada.userNumber);
   const address = () => phone && server.store.pushAddresses.find(phone);
   return { ada, server, service, address, hasAddress: () => Boolean(address()) };
@@ -102,6 +104,20 @@ test("a phone that stays unlocked tells of its new address once it has a line", 
   expect(await ada.registerForPushes()).toBe("unreachable");
   await ada.goOnline();
   await expect.poll(address).not.toBe(first);
+});
+
+test("a phone tells of its address anew once its session was ended elsewhere, or is unknown to a restored server", async () => {
+  const { ada, server, hasAddress } = await openNotified();
+  ada.watchPushRegistration();
+  expect(await ada.registerForPushes()).toBe("on");
+  for (const phone of server.store.devices.holding(ada.userNumber)) {
+    server.store.tokens.revokeForDevice(phone);
+    server.store.pushAddresses.remove(phone);
+  }
+  await ada.apiService.getAuthToken(true);
+  await ada.goOffline();
+  await ada.goOnline();
+  await expect.poll(hasAddress).toBe(true);
 });
 
 test("a phone that stays unlocked follows what another device chooses", async () => {

@@ -6,7 +6,7 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
-import { corvelService, ownRecord } from "@/core/corvel";
+import { type Corvel, corvelService, ownRecord } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
@@ -55,21 +55,25 @@ async function register(account: string): Promise<PushState> {
   }
   await device.notifications.allowPushes({ account, words: pushWords() });
   await reportToken(token);
-  reported = token;
+  reported = { token, session: corvelService.get().authToken };
   return "on";
 }
 
 /** The registration of this run, with its account. */
 let registered: { account: string; state: Promise<PushState> } | undefined;
-/** The address that the server has had from this run. */
-let reported: string | undefined;
+/** The address that the server has had from this run, and the session's token at that time. */
+let reported: { token: string; session: Corvel["authToken"] } | undefined;
 
-/** A browser may give the phone another address at any time, and pushes to the old one are lost. */
-async function noticeNewAddress(): Promise<void> {
+/**
+ * A browser may give the phone another address at any time, and pushes to the old one are lost. The server forgets it
+ * with a session that somebody ends elsewhere, or as it is restored from a backup. The phone then needs another token.
+ */
+async function noticeLostAddress(): Promise<void> {
   const known = reported;
   if (!known) return;
-  const current = await device.notifications.getPushToken().catch(() => known);
-  if (current !== known && reported === known) registered = reported = undefined;
+  const current = await device.notifications.getPushToken().catch(() => known.token);
+  const isKept = current === known.token && corvelService.get().authToken === known.session;
+  if (!isKept && reported === known) registered = reported = undefined;
 }
 
 async function attempt(account: string): Promise<PushState> {
@@ -88,11 +92,11 @@ async function giveUpService(): Promise<void> {
 }
 
 /**
- * Registers once a run, and again after a failure or a change of address. Never asks the person, and
+ * Registers once a run, and again after a failure or once the address may be lost. Never asks the person, and
  * never rejects.
  */
 export async function registerForPushes(): Promise<PushState> {
-  await noticeNewAddress();
+  await noticeLostAddress();
   const account = currentUserNumber();
   if (device.notifications.checkPermission() <= 0) {
     // The browser has dropped its subscription with the permission.

@@ -5,6 +5,7 @@ import { SIZES } from "../harness/browser";
 import { register } from "../steps/accounts";
 import { enterChat, leaveChat, messageRow, messageRows, openChat } from "../steps/chats";
 import { distanceToStart, restingBox, restOf } from "../steps/gestures";
+import { isInSight } from "../steps/reading";
 
 const PARTNER = "200000000";
 /** Of those that are seeded beside the partner, the first. */
@@ -149,11 +150,16 @@ test("a jump ends at its message, whatever a flick had left to give", async () =
   await inside.seed(PARTNER, { chats: 2, messages: 1 });
   await inside.receive(FRIEND, "Needle", 2);
   await inside.receive(FRIEND, "Hay", 60);
+  await inside.receive(FRIEND, `${"Straw\n".repeat(60)}Pin`, 1);
+  async function find(text: string, found: string): Promise<void> {
+    await ada.page.getByTestId("tab_messages").click();
+    await ada.page.getByRole("searchbox").fill(text);
+    const hits = ada.page.getByTestId(/^searchHits_/);
+    await hits.filter({ hasText: found }).click();
+    await enterChat(ada);
+  }
 
-  await ada.page.getByTestId("tab_messages").click();
-  await ada.page.getByRole("searchbox").fill("Needle");
-  await ada.page.getByTestId(/^searchHits_/).click();
-  await enterChat(ada);
+  await find("Needle", "Found 2 times");
   await messageRow(ada, "Needle 2.").waitFor();
   for (const [match, text] of [
     ["Older match", "Needle 1."],
@@ -165,4 +171,11 @@ test("a jump ends at its message, whatever a flick had left to give", async () =
     const screen = await restOf(ada.page.getByRole("log"));
     expect(row.y + row.height / 2).toBeCloseTo(screen.y + screen.height / 2, -0.5);
   }
+  await ada.tap("Close");
+  await ada.noLongerSees(/^Match \d/);
+
+  await leaveChat(ada);
+  await find("Pin", "Found once");
+  // Its message is taller than the screen.
+  await expect.poll(() => isInSight(ada.page.locator("mark"))).toBe(true);
 });

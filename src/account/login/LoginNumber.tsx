@@ -116,6 +116,14 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
 
   const next = { isBusy, onContinue: () => void loginSelector() };
   const FieldPage = isLoginWithLoginId ? LoginIdPage : NumberPage;
+  const linking = (
+    <TextButton
+      className={styles.linking}
+      onClick={() => navigationEmit({ type: "navigate", routeName: Screens.ScanDevice })}
+    >
+      {translateText("LINK_TO_YOUR_PHONE")}
+    </TextButton>
+  );
   return (
     <Screen>
       <LoginHeader
@@ -126,15 +134,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
       {params.isBusiness ? (
         <BusinessWelcome {...next} businessQuon={typed} />
       ) : (
-        <>
-          <FieldPage {...next} value={typed} onChange={setTyped} />
-          <TextButton
-            className={styles.linking}
-            onClick={() => navigationEmit({ type: "navigate", routeName: Screens.ScanDevice })}
-          >
-            {translateText("LINK_TO_YOUR_PHONE")}
-          </TextButton>
-        </>
+        <FieldPage {...next} footer={linking} value={typed} onChange={setTyped} />
       )}
     </Screen>
   );

@@ -91,11 +91,7 @@ async function giveUpService(): Promise<void> {
   if (await device.notifications.getPushToken()) await silencePushes();
 }
 
-/**
- * Registers once a run, and again after a failure or once the address may be lost. Never asks the person, and
- * never rejects.
- */
-export async function registerForPushes(): Promise<PushState> {
+async function updateRegistration(): Promise<PushState> {
   await noticeLostAddress();
   const account = currentUserNumber();
   if (device.notifications.checkPermission() <= 0) {
@@ -113,9 +109,23 @@ export async function registerForPushes(): Promise<PushState> {
   return registered.state;
 }
 
+let latest: PushState | undefined;
+
+/** What the last registration came to. The next one may take as long as the browser's push service does. */
+export const lastPushState = () => latest;
+
+/**
+ * Registers once a run, and again after a failure or once the address may be lost. Never asks the person, and
+ * never rejects.
+ */
+export async function registerForPushes(): Promise<PushState> {
+  latest = await updateRegistration();
+  return latest;
+}
+
 /** After a sign-out, under the decoy PIN, and for whoever wants no push service. */
 export function silencePushes(): Promise<void> {
-  registered = reported = undefined;
+  registered = reported = latest = undefined;
   return device.notifications.silencePushes();
 }
 

@@ -12,7 +12,7 @@ import {
   NotificationPermissions,
   PushNotificationService,
 } from "@/services/push/pushNotificationService";
-import { type PushState, registerForPushes } from "@/services/push/registration";
+import { lastPushState, type PushState, registerForPushes } from "@/services/push/registration";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
@@ -45,9 +45,9 @@ const TROUBLE: Partial<Record<PushState, TextKey>> = {
 const isUnasked = async () =>
   (await PushNotificationService.hasPermissions()) === NotificationPermissions.NOT_DETERMINED;
 
-/** Nothing until the browser's push service has answered, which may take long. */
+/** Begins with what is known, or the page's choices would move down under a finger. */
 function usePushState() {
-  const [state, setState] = useState<PushState>();
+  const [state, setState] = useState(lastPushState);
   const check = () => inBackground("Checking the pushes", registerForPushes().then(setState));
   useEffect(check, []);
   // The person may come back from the browser's settings with another choice. Behind the lock

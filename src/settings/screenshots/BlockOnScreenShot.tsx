@@ -122,7 +122,7 @@ export function BlockOnScreenShot() {
           onChange={(more) => setChanges((earlier) => ({ ...earlier, ...more }))}
         />
       )}
-      {checkFeatureAccess("screenShotBlock") && (
+      {policy && checkFeatureAccess("screenShotBlock") && (
         <Block note={translateText("BLOCK_UPON_SCREENSHOT_DESC")}>
           <SettingListItem
             text={translateText("BLOCK_UPON_SCREENSHOT")}

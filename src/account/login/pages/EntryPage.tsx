@@ -7,6 +7,8 @@ import styles from "../login.module.css";
 export interface ContinueProps {
   isBusy: boolean;
   onContinue: () => void;
+  /** At the foot of the page, out of the button's way while the keyboard is up. */
+  footer?: ReactNode;
 }
 
 interface EntryPageProps extends ContinueProps {
@@ -20,6 +22,7 @@ export function EntryPage({
   isComplete,
   isBusy,
   onContinue,
+  footer,
   button = "CONTINUE",
   children,
 }: EntryPageProps) {
@@ -42,6 +45,7 @@ export function EntryPage({
         >
           {translateText(button)}
         </AppButton>
+        {footer}
       </ScrollArea>
     </form>
   );

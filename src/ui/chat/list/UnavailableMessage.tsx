@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { translateText } from "@/core/texts";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { hasTrait } from "@/wire/messageTypes";
@@ -6,6 +5,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
 import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
+import { captionOf } from "../bubbles/pictures/Caption";
 import { QuoteBody } from "../bubbles/quote/QuoteBody";
 import { isReceivedViewOnce } from "../bubbles/quote/quoteRules";
 import { boxOf } from "../media/pictures/box";
@@ -14,19 +14,14 @@ import { ProgressRing } from "../media/transfer/ProgressRing";
 import { useUpload } from "../media/transfer/useUpload";
 import styles from "./list.module.css";
 
-function standIn(draw: (message: MessageRecord) => ReactNode) {
-  return (props: BubbleProps) => (
-    <BubbleFrame {...props} isStandIn>
-      {draw(props.message)}
-      <BubbleMeta message={props.message} />
-    </BubbleFrame>
-  );
+interface ComingProps {
+  message: MessageRecord;
+  isPicture: boolean;
 }
 
 /** An own file may be called off at once, also while the line is too slow for its bubble. */
-function Coming({ message }: { message: MessageRecord }) {
+function Coming({ message, isPicture }: ComingProps) {
   const upload = useUpload(message);
-  const isPicture = hasTrait(message.type, "inGallery") && !isReceivedViewOnce(message);
   return (
     <div className={styles.coming} style={isPicture ? { ...boxOf(message) } : undefined}>
       {upload ? (
@@ -42,9 +37,27 @@ function Coming({ message }: { message: MessageRecord }) {
 }
 
 /** Stands in for a message whose bubble is on its way. Seeing it starts no countdown. */
-export const LoadingMessage = standIn((message) => <Coming message={message} />);
+export function LoadingMessage(props: BubbleProps) {
+  const { message } = props;
+  const isPicture = hasTrait(message.type, "inGallery") && !isReceivedViewOnce(message);
+  // As large as the bubble will be, which has the time in the picture, or beside a caption.
+  const isBare = isPicture && captionOf(message, true) === "";
+  return (
+    <BubbleFrame {...props} isStandIn look={isBare ? "picture" : undefined}>
+      <Coming message={message} isPicture={isPicture} />
+      <span className={isBare ? styles.stamp : undefined}>
+        <BubbleMeta message={message} isBackgroundApplied={isBare} />
+      </span>
+    </BubbleFrame>
+  );
+}
 
 /** Stands in for a message whose bubble couldn't be loaded, as without a line. */
-export const UnavailableMessage = standIn(() => (
-  <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>
-));
+export function UnavailableMessage(props: BubbleProps) {
+  return (
+    <BubbleFrame {...props} isStandIn>
+      <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>
+      <BubbleMeta message={props.message} />
+    </BubbleFrame>
+  );
+}

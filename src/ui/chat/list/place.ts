@@ -191,8 +191,10 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
       isFollowing = false;
       halt();
       evenOut();
-      const [at, screen] = [row.getBoundingClientRect(), box.getBoundingClientRect()];
-      // A row that is taller than the screen is read from its top.
+      const screen = box.getBoundingClientRect();
+      // A row that is taller than the screen is read from its top, if nothing was looked for and found in it.
+      const found = row.clientHeight > screen.height ? row.querySelector("mark") : null;
+      const at = (found ?? row).getBoundingClientRect();
       const free = align === "center" ? Math.max(0, (screen.height - at.height) / 2) : 0;
       moveBy(at.top - screen.top - free);
       reading = read(row);

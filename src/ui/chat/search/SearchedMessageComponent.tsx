@@ -42,6 +42,10 @@ export function SearchedMessageComponent() {
         {isShown && translateText("MATCHES", position + 1, count)}
         {!isCovered && count === 0 && search.isInVain && translateText("NOTHING_FOUND")}
       </p>
+      {/* The header's search has a way out of its own. */}
+      {isShown && !search.isOpen && (
+        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={session.closeSearch} />
+      )}
     </div>
   );
 }

@@ -12,7 +12,7 @@ const probe = (phone: Phone) => phone.probe<typeof Probe>();
 const pressBack = (phone: Phone) => phone.page.evaluate(() => history.back());
 
 async function signedInPhone(world: World, name: string, userName: string): Promise<Phone> {
-  const phone = await world.phone(name, { endlessMotion: true });
+  const phone = await world.phone(name, { realMotion: true });
   await phone.sees("Create account");
   await probe(phone).signUp(userName);
   await phone.open();
@@ -179,6 +179,8 @@ test("leaving the app takes sheet and banner away, and back doesn't get past the
   const isOpened = probe(phone).showBanner();
   await banner.click();
   expect(await isOpened).toBe(true);
+  // Else it would pass for the next one, which would come only once the app is hidden, and stay.
+  await banner.waitFor({ state: "detached" });
   await probe(phone).openSheet();
   const wasTapped = probe(phone).showBanner();
   expect(await banner.innerText()).toMatch(/Theo Brandt(?![\s\S]*secret)/);

@@ -28,7 +28,7 @@ async function flickDown({ page }: Phone): Promise<void> {
 
 test("a chat follows its newest message until the person scrolls, and then holds still", async () => {
   const world = await openWorld({ probe: new URL("../probes/chatList.probe.ts", import.meta.url) });
-  const ada = await world.phone("phone-a", { size: "small" });
+  const ada = await world.phone("phone-a", { size: "small", realMotion: true });
   const inside = ada.probe<typeof import("../probes/chatList.probe")>();
   const list = ada.page.getByRole("log");
   const distanceToEnd = () => list.evaluate((box) => -box.scrollTop);

@@ -44,7 +44,7 @@ async function followRow(phone: Phone, text: string): Promise<() => Promise<bool
 test("a stranger writes up to the limit, is answered, and is seen typing and leaving", async () => {
   const world = await openWorld(PROBE);
   const [ada, ben] = await Promise.all([
-    world.phone("phone-a", { size: "desktop" }),
+    world.phone("phone-a", { size: "desktop", realMotion: true }),
     world.phone("phone-b"),
   ]);
   const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
@@ -150,7 +150,11 @@ test("a draft is there though the worker that reads it ahead can't load the key"
 });
 
 test("the field outlasts a lock and tells of a cut paste; lines keep their direction, and can be selected", async () => {
-  const { ada, ben, adas, bens } = await openFriends({ ...PROBE, ada: { size: "desktop" } });
+  const { ada, ben, adas, bens } = await openFriends({
+    ...PROBE,
+    ada: { size: "desktop" },
+    ben: { realMotion: true },
+  });
   await openChatWith(ben, adas, "Ada");
   await messageField(ben).fill("שלום\nHello !");
   await ben.page.keyboard.press("ArrowLeft");

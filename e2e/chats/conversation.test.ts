@@ -85,7 +85,7 @@ test("two people write to each other, through a lost connection and a restart", 
 
 test("a message takes the place of the dots in one frame, so that the chat doesn't bounce", async () => {
   const world = await openWorld();
-  const ada = await world.phone("phone-a");
+  const ada = await world.phone("phone-a", { realMotion: true });
   const userNumber = await register(ada, "Ada");
   const ben = await openChatter(world.server, "Ben");
   await ben.apiService.addFriend({ friendNumber: userNumber, friendName: "Ada" });

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { type BrowserContext, chromium } from "playwright-core";
+import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { findChromium, findLightChromium } from "../../scripts/browsers.mjs";
 import { launchFirefox } from "./firefox";
 import { writeTone } from "./tone";
@@ -17,8 +17,8 @@ export interface PhoneOptions {
   theme?: "dark" | "light";
   size?: keyof typeof SIZES;
   reducedMotion?: boolean;
-  /** Lets what turns or breathes without end do so. Elsewhere it stands still (`stopEndlessAnimations`). */
-  endlessMotion?: boolean;
+  /** For tests of motion itself. In others it is soon over, or stands still if it has no end. */
+  realMotion?: boolean;
   /** Picture points for each point of the screen. */
   scale?: number;
   /** For features that need a browser with its own interface, such as installing an app. */
@@ -31,7 +31,7 @@ export interface PhoneOptions {
   camera?: string;
   /** For calls: the pitch in Hz that the phone's microphone hears. */
   tone?: number;
-  /** For whatever doesn't measure the browser: it has fewer processes, and its camera fewer pictures. */
+  /** For whatever doesn't measure the browser: it has fewer processes, its camera fewer pictures, and motion is quick. */
   quickStart?: boolean;
   /** The site's name before ".localhost", if not the phone's own. */
   host?: string;
@@ -48,6 +48,8 @@ const FEATURES = ["NetworkServiceInProcess2", "CDPScreenshotNewSurface"];
 const QUICK_START = [
   // Each process of a browser costs a fifth of a second to start, and every message between two of them.
   "--in-process-gpu",
+  // To make ready for 3D, that thread changes the process's environment, and crashes others that just read it.
+  "--disable-software-rasterizer",
   "--renderer-process-limit=1",
   `--enable-features=${FEATURES.join(",")}`,
   // In a call the processor packs, sends, unpacks and draws each picture of both cameras.
@@ -144,6 +146,14 @@ export function stopEndlessAnimations(): void {
     },
     { capture: true },
   );
+}
+
+/** Whatever slides or fades has fewer frames to draw, and a tap waits less long until its target is at rest. */
+export async function quickenMotion(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  // Unless this is enabled, the next page that opens has the usual rate.
+  await session.send("Animation.enable");
+  await session.send("Animation.setPlaybackRate", { playbackRate: 5 });
 }
 
 /** All processes of the browser. Firefox doesn't name its own. */

@@ -5,6 +5,7 @@ import {
   findProcessGroup,
   launchBrowser,
   type PhoneOptions,
+  quickenMotion,
   SITE_PORT,
   stopEndlessAnimations,
   withholdTourPictures,
@@ -90,15 +91,18 @@ export class Phone {
   }
 
   async switchOn(): Promise<void> {
+    const { firefox, quickStart, realMotion, tour } = this.#options;
     const context = await launchBrowser(this.profile, this.#options, this.line.port);
-    context.setDefaultTimeout(this.#options.firefox ? FIREFOX_PATIENCE_MS : PATIENCE_MS);
-    if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
-    if (!this.#options.endlessMotion) await context.addInitScript(stopEndlessAnimations);
+    context.setDefaultTimeout(firefox ? FIREFOX_PATIENCE_MS : PATIENCE_MS);
+    if (!tour) await context.addInitScript(withholdTourPictures);
+    if (!realMotion) await context.addInitScript(stopEndlessAnimations);
     context.on("weberror", (error) => this.#report(error.error().stack || error.error().message));
     context.on("console", (line) => {
       if (line.type() === "error") this.#report(`${line.text()} (${line.location().url})`);
     });
     const page = context.pages()[0] ?? (await context.newPage());
+    // Firefox is started with reduced motion.
+    if (quickStart && !realMotion && !firefox) await quickenMotion(page);
     this.#running = { context, page, processGroup: await findProcessGroup(context) };
     await context.setOffline(this.#isOffline);
   }

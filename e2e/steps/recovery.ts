@@ -112,6 +112,8 @@ export async function chooseNewPin(phone: Phone, pin: string): Promise<void> {
   await enterPin(phone, pin);
   await phone.sees("Your PIN has been changed.");
   await phone.tap("OK");
+  // What led here has a way back of its own, as long as it still slides out.
+  await phone.page.locator('[data-position="leaving"]').waitFor({ state: "detached" });
 }
 
 export async function chooseNewPassword(phone: Phone, password: string): Promise<void> {

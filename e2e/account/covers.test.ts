@@ -116,7 +116,8 @@ const OPENING: readonly string[] = [
 ];
 
 test(`no picture shows a chat while its owner owes a proof, whatever ends as something else begins (COVERS_SEED=${seed})`, async () => {
-  const { ada } = await openAda({ probe: new URL("../probes/covers.probe.ts", import.meta.url) });
+  const probe = new URL("../probes/covers.probe.ts", import.meta.url);
+  const { ada } = await openAda({ ada: { realMotion: true }, probe });
   const on = ada.probe<typeof covers>();
   const dice = createDice();
   const hasGate = dice(3) > 0;

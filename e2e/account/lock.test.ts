@@ -16,7 +16,7 @@ async function launch(phone: Phone): Promise<void> {
 
 async function openLocked(): Promise<Phone> {
   const world = await openWorld({ app: false, probe: new URL("./lock/probe.ts", import.meta.url) });
-  const phone = await world.phone("lock", { size: "small", path: BLANK_PATH });
+  const phone = await world.phone("lock", { size: "small", path: BLANK_PATH, realMotion: true });
   await launch(phone);
   return phone;
 }

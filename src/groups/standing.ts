@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { type ChatDetails, usersOf } from "@/wire/records/conversation";
 
 export type GroupStanding =
@@ -35,4 +36,9 @@ export function groupStanding(group: Lists, userNumber = currentUserNumber()): G
   if ([group.leftUsers, group.removedRequests, group.rejectedUsers].some(isIn)) return "left";
   if (isIn(usersOf(group))) return "invited";
   return isIn(group.rejectedRequests) ? "refused" : "visitor";
+}
+
+export function mayWriteIn(group: ChatDetails, standing = groupStanding(group)): boolean {
+  const isForAll = group.whoCanPost === WHOCANPOSTINGROUP.EVERYONE;
+  return standing === "admin" || (standing === "member" && isForAll);
 }

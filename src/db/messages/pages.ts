@@ -64,7 +64,10 @@ export function callLogs(chat: Filter): Promise<Logs> {
 
 const EVENT = typeHas("clutter", "call");
 
-function eventLogs(chat: Filter): Promise<Logs> {
+/** Of a pair's calls and notices. Whoever marks the newest asks here, or the mark would jump about. */
+export function getLogSummary(chatId: string, account = currentAccount()): Promise<Logs> {
+  if (!isOneToOne(chatId)) return Promise.resolve(NO_LOGS);
+  const chat = inChat(account, chatId);
   const select = `SELECT created, iif(${shownInChatFilter}, time, NULL) AS counted FROM`;
   const events = `${select} ${EVENTS} AND ${chat.sql} AND ${EVENT}`;
   const tombstones = `${select} ${messagesBy("tombstones")}
@@ -115,7 +118,7 @@ export function getConversationsFirstChunk(
   const messages = isSearching
     ? withHasOlder(newestFirst(listed, NO_LIMIT), listed)
     : newestPage(listed);
-  return assemble(messages, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
+  return assemble(messages, getLogSummary(chatId));
 }
 
 /** More than a chat's screen holds at first on each side of the message at which it opens. */
@@ -160,8 +163,4 @@ export function getMessageStretch(
     until !== undefined && where("time <= ?", until),
   );
   return newestFirst(stretch, limit, keep === "newest" ? "DESC" : "ASC");
-}
-
-export function getCallLogSummary(chatId: string, account = currentAccount()): Promise<Logs> {
-  return callLogs(inChat(account, chatId));
 }

@@ -1,6 +1,5 @@
 /** What somebody can do at the foot of a group's chat, by what he is to the group. */
-import type { GroupStanding } from "@/groups/standing";
-import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import { type GroupStanding, mayWriteIn } from "@/groups/standing";
 import type { ChatDetails } from "@/wire/records/conversation";
 
 export type GroupArea =
@@ -13,14 +12,12 @@ export type GroupArea =
   | "waiting"
   | "gone";
 
-type Facts = Pick<ChatDetails, "whoCanPost" | "isPublicGroup">;
-
-export function groupAreaOf(standing: GroupStanding, group: Facts): GroupArea {
+export function groupAreaOf(standing: GroupStanding, group: ChatDetails): GroupArea {
+  if (mayWriteIn(group, standing)) return "composer";
   switch (standing) {
     case "admin":
-      return "composer";
     case "member":
-      return group.whoCanPost === WHOCANPOSTINGROUP.ADMIN_ONLY ? "adminsOnly" : "composer";
+      return "adminsOnly";
     case "invited":
       return "invitation";
     case "asking":

@@ -102,7 +102,7 @@ export function createHistory(store: ChatStore) {
     const [stretch, elsewhere, logs] = await Promise.all([
       readHeld(),
       store.get().hasNewer ? read({ limit: 1 }) : [],
-      dbService.getCallLogSummary(chatId, me),
+      dbService.getLogSummary(chatId, me),
     ]);
     const [newest = null] = stretch.hasNewer ? elsewhere : stretch.messages;
     const held = store.get();

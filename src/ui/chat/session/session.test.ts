@@ -219,6 +219,21 @@ describe("writing", () => {
     expect(chat?.updated).toBe(first);
   });
 
+  test("the newest of the calls and notices stays marked when the chat has opened", async () => {
+    const { ada, ben } = await twoPhones();
+    const { missedCall, screenShot } = EMsgTypes;
+    for (const [at, type] of [missedCall, missedCall, missedCall, screenShot].entries()) {
+      const created = String(Date.now() + at);
+      const notice = { created, time: created, type, user: ben.userNumber, content: "" };
+      await ada.dbService.addMessage({ ...notice, conversationId: chatOf(ada, ben) });
+    }
+    const adas = await openChatWith(ada, ben);
+    const marked = () => adas.get().lastLogCreated;
+    expect(marked()).toBe(newestOf(adas).created);
+    await adas.reload();
+    expect(marked()).toBe(newestOf(adas).created);
+  });
+
   test("an edit and a resend reach the partner with its reaction, a double press once", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];

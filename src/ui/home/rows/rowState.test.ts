@@ -54,10 +54,13 @@ test.each([
   expect(["", text]).toContain(cachedRowState(listed).preview.text);
 });
 
-test("a group without messages says when it was made", async () => {
-  const made = { ...group, created: at(5) };
-  await addChat(made);
-  expect(await loadRowState(toChatDetails(made))).toMatchObject({ time: Number(at(5)) });
+test.each([
+  ["was made, if it is a new group", { ...group, created: at(5) }, 5],
+  ["went on, if a restore has brought no message", { created: at(5), updated: at(9) }, 9],
+])("a chat without messages says when it %s", async (_, fields, ms) => {
+  await addChat(fields);
+  const listed = toChatDetails({ chatId: CHAT, ...fields });
+  expect(await loadRowState(listed)).toMatchObject({ time: Number(at(ms)) });
 });
 
 test("the team's welcome is previewed where nothing is cached, as after a restore", async () => {
@@ -76,6 +79,23 @@ test("a draft takes the preview's place until somebody writes", async () => {
 
   await store(received(2, secret));
   expect(await loadRowState(chat)).toMatchObject({ preview: { text: "the secret" } });
+});
+
+test.each<[string, ConversationInput, object, string]>([
+  ["a group", group, {}, "Draft"],
+  ["a group that has put one out", { ...group, chatContainIDs: [FRIEND] }, {}, "You: hello"],
+  ["a group where only admins post", { ...group, whoCanPost: "ADMIN_ONLY" }, {}, "You: hello"],
+  ["a chat with somebody who is blocked", {}, { isBlockedByMe: true }, "You: hello"],
+])("a draft shows where it can be sent: %s", async (_, fields, blocks, text) => {
+  await dbService.addFriend({ userNumber: FRIEND, secretKey: "k", ...blocks });
+  await addChat(fields);
+  const listed = toChatDetails({ chatId: CHAT, ...fields });
+  await store(own(1, { conversationId: listed.chatId, content: "hello" }));
+  prefService.setSetting(
+    `draft_${listed.chatId}_${ME}`,
+    JSON.stringify({ value: "half a thought" }),
+  );
+  expect((await loadRowState(listed)).preview.text).toBe(text);
 });
 
 const notes = createChatID(ME, ME);

@@ -4,13 +4,14 @@ import { currentUserNumber } from "@/core/account";
 import { getChatDraftValue } from "@/core/chats/drafts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { mayWriteIn } from "@/groups/standing";
 import { foundingLine, generateMessage } from "@/messaging/chats/messageLines";
 import { eraseChatForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { textWithNames } from "@/services/texts/mentions";
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
-import type { FriendProfile } from "@/wire/records/friend";
+import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "../partner";
 import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./rowLine";
@@ -18,29 +19,36 @@ import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./rowLine";
 export interface RowState {
   chat: ChatDetails;
   preview: Preview;
-  /** When that happened, in milliseconds; 0 if nothing has. */
+  /** When that happened, in milliseconds. Without a message, what the list orders the chat by. */
   time: number;
   unreadCount: number;
   /** Something happened in the chat that doesn't count as unread. */
   hasDot: boolean;
 }
 
+/** Where nothing can be written any more, the draft is out of sight and can't be sent. */
+function takesDraft(chat: ChatDetails, partner: FriendProfile | null): boolean {
+  if (chat.isGroup) return mayWriteIn(chat);
+  return !partner || !isBlocked(partner);
+}
+
 function compose(listed: ChatDetails, last: MessageRecord | null, line?: string): RowState {
   const { chatId } = listed;
   const chat = dbService.getCachedConversationById(chatId) ?? listed;
+  const partner = cachedPartner(chatId);
   const unreadCount = dbService.getChatCountInPreferences(chatId);
   const preview = previewOf({
     message: last,
-    name: chatTitle(chat, cachedPartner(chatId)),
+    name: chatTitle(chat, partner),
     line,
     // What somebody has written meanwhile is news; the draft isn't.
-    hasDraft: unreadCount === 0 && getChatDraftValue(chatId) !== "",
+    hasDraft: unreadCount === 0 && getChatDraftValue(chatId) !== "" && takesDraft(chat, partner),
     isLocked: chat.offlineLocked || chat.chatLockedFor[currentUserNumber()] === true,
   });
   // Each note to self is stored with a dot, and is no news to its author.
   const hasDot = last?.dotBadge === true && !isNoteToSelf(chatId);
-  // A group without messages tells of its founding.
-  const time = Number(last?.time ?? (chat.isGroup ? chat.created : 0));
+  // After a restore, the messages that moved the chat up may be missing.
+  const time = Number(last?.time ?? (chat.updated || chat.created));
   return { chat, preview, time, unreadCount, hasDot };
 }
 

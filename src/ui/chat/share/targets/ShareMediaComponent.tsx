@@ -9,7 +9,7 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "../share.module.css";
-import { mayPostIn } from "./refusal";
+import { refusalOfGroup } from "./refusal";
 import { nameOfTarget, type Target } from "./target";
 
 const AVATAR_SIZE = 45;
@@ -58,8 +58,9 @@ interface RowProps {
 
 export function ShareMediaComponent({ target, isItemSelected, onPress }: RowProps) {
   function press(): void {
-    if (target.kind !== "group" || mayPostIn(target.group)) onPress(target);
-    else alertService.show(translateText("ONLY_ADMINS_CAN_SEND_MESSAGE"));
+    const refusal = target.kind === "group" && refusalOfGroup(target.group);
+    if (refusal) alertService.show(refusal);
+    else onPress(target);
   }
 
   return (

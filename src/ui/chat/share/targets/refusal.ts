@@ -2,8 +2,8 @@ import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { mayWriteIn } from "@/groups/standing";
 import { refusesFirstMessage } from "@/services/chat/opening";
-import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { isStrangerToPartner, limitsOf } from "../../pair/limits";
@@ -22,10 +22,6 @@ const REFUSALS = {
   contactCard: null,
   selection: null,
 } as const satisfies Record<WritingArea, string | null>;
-
-export function mayPostIn({ whoCanPost, admin }: ChatDetails): boolean {
-  return whoCanPost === WHOCANPOSTINGROUP.EVERYONE || admin.includes(requireCurrentUser());
-}
 
 /** Asks what the chat's footer would show if the chat were opened now. */
 async function refusalBy({ chatId, friend }: PersonTarget) {
@@ -58,7 +54,7 @@ async function refusalBy({ chatId, friend }: PersonTarget) {
 /** For a group as it is now: a blank one has ended. */
 export function refusalOfGroup(group: ChatDetails): string | null {
   if (!group.chatContainIDs.includes(requireCurrentUser())) return translateText("GROUP_GONE_LEFT");
-  return mayPostIn(group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
+  return mayWriteIn(group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
 }
 
 /** Why one more message can't go there, as a sentence; null when it can. */

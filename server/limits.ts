@@ -87,8 +87,9 @@ export const LIMITS = {
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
 
   // Past this, an idle connection is cut. This is more than all sockets and requests in memory together.
-  connectionsByAddress: { most: 5000, per: "address" },
+  connectionsByAddress: { most: 6000, per: "address" },
   sockets: { most: 16, per: "account" },
+  // Half as many again may be on their way in.
   socketsByAddress: { most: 2500, per: "address" },
   // Each costs the processor a millisecond. The window is short, as whoever uses this up keeps his neighbours waiting.
   socketOpeningsByAddress: { most: 3000, per: "address", within: 10 * SECOND },

@@ -25,6 +25,8 @@ const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
 /** Thousands may come at once. What their sockets and greetings cost would hold everybody up. */
 const LET_IN_AT_ONCE = 32;
+/** How many times the sockets that an address may have, those included that have yet to show a good token. */
+const WITH_NEWCOMERS = 1.5;
 /** Each server of sockets on the port ends what asks for another one, unless that has answered by then. */
 const ANSWERED_WITHIN = 10 * SECOND;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
@@ -188,16 +190,17 @@ export function createLines({ limiter, addressOf }: Context, nextTurn: () => Pro
     });
   }
 
-  /** Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. */
+  /**
+   * Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. He has some
+   * seconds for that first, however fast others come, or no slow phone would ever get in.
+   */
   function hasPlace(name: string, part: number): boolean {
-    const lines = open.get(name) ?? new Set();
-    if (lines.size * part < limiter.most("socketsByAddress")) return true;
-    for (const line of lines) {
-      if (line.account) continue;
-      line.cut();
-      return true;
-    }
-    return false;
+    const lines = [...(open.get(name) ?? [])];
+    const most = limiter.most("socketsByAddress") / part;
+    const newcomers = lines.filter(({ account }) => !account);
+    if (lines.length - newcomers.length >= most) return false;
+    if (lines.length >= most * WITH_NEWCOMERS) newcomers[0]?.cut();
+    return true;
   }
 
   /** Where WebSockets are blocked, each request that goes on with a line says its length first. */

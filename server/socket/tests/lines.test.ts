@@ -20,9 +20,11 @@ import { openRawSocket, PATIENCE, type RawSocket } from "@testing/raw/rawSocket"
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { LIMITS } from "../../limits";
 import { createLimiter } from "../../security/limiter";
 import { MINUTE, SECOND } from "../../time";
 import { overfull } from "../line/unsent";
+import { createShares } from "../turns/shares";
 
 const LARGE = "x".repeat(200_000);
 
@@ -223,6 +225,50 @@ test("whoever has a whole /48 gets twice as many as one address, and keeps nobod
   expect(server.logged).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
 });
 
+test("a slow phone has its time to show its token, though others come all the while", async () => {
+  const server = await startTestServer({ limits: { socketsByAddress: 4 } });
+  onTestFinished(server.stop);
+  const phone = await signUpRaw(server);
+  for (let count = 0; count < 3; count++) {
+    const socket = await openRawSocket(server, phone);
+    onTestFinished(socket.close);
+    await socket.settle();
+  }
+  const url = `${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`;
+  const knock = async () => recordFrom((await (await fetch(url)).text()).slice(1)).sid;
+  const slow = await knock();
+  const goOn = async () =>
+    (await fetch(`${url}&sid=${slow}`, { method: "POST", body: "3" })).status;
+  for (let count = 0; count < 2; count++) await knock();
+  expect(await goOn()).toBe(200);
+  await knock();
+  expect(await goOn()).toBe(400);
+});
+
+test("hundreds behind one address get no more than its share, and a neighbour still has a little", () => {
+  const limiter = createLimiter({ limits: {}, limitsOff: null });
+  const shares = createShares(limiter, { commits: () => 0 });
+  const address = "192.0.2.1";
+  const neighbourCalled = (account: string) => ({ account, address, line: { network: address } });
+  const crowd = Array.from({ length: 400 }, (_, index) => neighbourCalled(String(index)));
+  const had = { events: 0, workMs: 0 };
+  for (let before = -1; before < had.events; ) {
+    before = had.events;
+    for (const connection of crowd) {
+      if (!shares.mayBegin(connection) || !shares.hasLeft(connection)) continue;
+      limiter.count("events", connection.account);
+      limiter.count("eventsByAddress", address);
+      shares.charge({ connection, bytes: 0 }, 0.4);
+      had.events += 1;
+      had.workMs += 0.4;
+    }
+  }
+  expect(had.events).toBeLessThan(LIMITS.eventsByAddress.most * 1.2);
+  expect(had.workMs).toBeLessThan(LIMITS.workMsByAddress.most * 1.2);
+  const quiet = neighbourCalled("quiet");
+  expect(shares.mayBegin(quiet) && shares.hasLeft(quiet)).toBe(true);
+});
+
 describe("how fast, for a whole network", () => {
   withAdaAndBob({ limits: { signalsByAddress: 50 } });
 
@@ -323,6 +369,20 @@ describe("how fast", () => {
     const large = { messageId: "large", padding: LARGE.slice(0, 20_000) };
     await Promise.all(crowd.map((it) => it.ask("DELETE_USER_PRIVACY", large)));
     expect(served.slice(0, 4)).toContain("other");
+
+    // Whoever sends one after the other doesn't keep those waiting who had to let him pass.
+    const [first, ...greedy] = crowd.slice(0, 4);
+    const order: string[] = [];
+    vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
+      const isFirst = order.push(name) === 1;
+      for (const it of isFirst ? greedy : [])
+        for (let count = 0; count < 5; count++) it.tell("DELETE_USER_PRIVACY", large);
+      if (isFirst) other.tell("DELETE_USER_PRIVACY", { ...large, messageId: "other" });
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, isFirst ? 400 : 16);
+    });
+    await first?.ask("DELETE_USER_PRIVACY", large);
+    await eventually(() => order.length).toBe(17);
+    expect(order.indexOf("other")).toBeLessThan(8);
   });
 
   test("whoever connects over and over has to wait, and nobody else does", async () => {

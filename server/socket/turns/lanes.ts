@@ -117,7 +117,10 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
         }
         lane.unserved.delete(next);
         lane.inTurn -= 1;
-        advance(next.connection.account, lane);
+        const goOn = () => advance(next.connection.account, lane);
+        // Behind those that had to let this one pass, or whoever sends on and on would keep them waiting.
+        if (lane.waiting.length > 0) queueMicrotask(goOn);
+        else goOn();
       },
     });
   }

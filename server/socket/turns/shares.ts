@@ -6,15 +6,20 @@ import type { Turns } from "./turns";
 /** In milliseconds of each commit. Whoever has had more lets all others pass until that is made up for. */
 const PER_COMMIT = { account: 20, network: 30 };
 
-/** Of an account's own share: all that it has once the others behind its address have spent that of the address. */
-const AMONG_MANY = 0.05;
+/**
+ * Of an account's own share: all that it has once the others behind its address have spent that of the address. This is
+ * a person's writing, and so little that the hundreds who have spent it have none left, or everybody would wait for them.
+ */
+const AMONG_MANY = { events: 0.01, workMs: 0.005 };
 
 /** In bytes. Such an event may go to a whole crowd, for which everybody waits. */
 const LARGE = 8 * 1024;
 /** Under this name, those of all networks count together: whoever has ten would hold everybody up for ten at a time. */
 const LARGE_ONES = "large events";
 
-type Owner = Pick<Connection, "account" | "line" | "address">;
+interface Owner extends Pick<Connection, "account" | "address"> {
+  line: Pick<Connection["line"], "network">;
+}
 
 interface Charged {
   connection: Owner;
@@ -24,7 +29,7 @@ interface Charged {
 const networksOf = ({ connection: { line }, bytes }: Charged): string[] =>
   bytes > LARGE ? [line.network, LARGE_ONES] : [line.network];
 
-function createDebts(perCommit: number, turns: Turns) {
+function createDebts(perCommit: number, turns: Pick<Turns, "commits">) {
   const debts = new Map<string, number>();
   let commit = 0;
 
@@ -50,12 +55,14 @@ function createDebts(perCommit: number, turns: Turns) {
   };
 }
 
-export function createShares(limiter: Limiter, turns: Turns) {
+export function createShares(limiter: Limiter, turns: Pick<Turns, "commits">) {
   const ofAccounts = createDebts(PER_COMMIT.account, turns);
   const ofNetworks = createDebts(PER_COMMIT.network, turns);
 
-  const hasLeftOf = (thing: "events" | "workMs", account: string, address: string): boolean =>
-    limiter.hasLeft(thing, account, limiter.hasLeft(`${thing}ByAddress`, address) ? 1 : AMONG_MANY);
+  function hasLeftOf(thing: "events" | "workMs", account: string, address: string): boolean {
+    const part = limiter.hasLeft(`${thing}ByAddress`, address) ? 1 : AMONG_MANY[thing];
+    return limiter.hasLeft(thing, account, part);
+  }
 
   return {
     mayBegin: ({ account, address }: Owner): boolean => hasLeftOf("events", account, address),

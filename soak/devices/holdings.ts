@@ -100,6 +100,8 @@ export async function holdingsOf(
       ...common(chat),
       // Who lifted a lock is noted only on devices that heard of it at once.
       offlineLockedBy: chat.offlineLocked && chat.offlineLockedBy,
+      // A limit that has ended is noted only on devices that knew of it.
+      leftUntilAnswer: chat.leftUntilAnswer || "Infinity",
     };
     const preview = dbService.getLastMessageForChatInPreferences(chatId);
     if (!apart.has(chatId))

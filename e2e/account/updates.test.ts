@@ -1,4 +1,3 @@
-import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { APP_SETTINGS } from "@server/seed/appSettings";
 import { expect, onTestFinished, test } from "vitest";
@@ -7,12 +6,9 @@ import type { Phone } from "../harness";
 import { enterPin, frontScreen } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { replaceIn } from "../steps/releases";
 
 const SECRET = "The key is under the mat";
-
-async function replaceIn(file: string, from: RegExp, to: string): Promise<void> {
-  await writeFile(file, (await readFile(file, "utf8")).replace(from, to));
-}
 
 async function dropFile({ page }: Phone): Promise<void> {
   await page.evaluate(() => {

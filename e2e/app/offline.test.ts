@@ -13,6 +13,7 @@ import { leaveProfile, messageRow, messageRows, openChat, write } from "../steps
 import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
 import { attach, fixture, sendFrom } from "../steps/picking";
+import { replaceIn } from "../steps/releases";
 
 const startPage = (phone: Phone) => phone.page.locator("#splash").waitFor({ state: "hidden" });
 
@@ -27,10 +28,6 @@ const workerState = (phone: Phone) =>
   });
 
 const DESCRIPTION = /(?<=name="description" content=")[^"]*/;
-
-async function replaceIn(file: string, from: RegExp, to: string): Promise<void> {
-  await writeFile(file, (await readFile(file, "utf8")).replace(from, to));
-}
 
 /** Empties the browser's own cache, which would hide what the service worker lacks. */
 async function forgetDownloads(phone: Phone): Promise<void> {

@@ -51,14 +51,14 @@ const spareGlobalSetup: Plugin = {
 };
 
 /**
- * Tests wait for a part of their time. Those with browsers keep one core each busy all the same, while the others
- * leave a quarter of theirs unused. A number that somebody asks for holds for all.
+ * Tests wait for a part of their time, and those without a browser for more than half. A number that somebody asks for
+ * holds for all.
  */
 const moreWorkers: Plugin = {
   name: "more-workers",
   configureVitest({ project, vitest: { config } }) {
     if (config.watch || config.maxWorkers) return;
-    const perCore = project.name === "e2e" ? 1 : 1.25;
+    const perCore = project.name === "e2e" ? 1.25 : 2;
     project.config.maxWorkers ||= Math.ceil(perCore * availableParallelism());
   },
 };

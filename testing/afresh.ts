@@ -60,6 +60,16 @@ function forgetStandIns(): void {
   Set.prototype.forEach = forEach;
 }
 
+/** Takes away what a test file has put in place of the real thing, and the timers that it has begun. */
+function putBack(timers: Timers): void {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  forgetStandIns();
+  for (const timer of timers) clearTimeout(timer.deref());
+  timers.clear();
+}
+
 /**
  * One process runs many test files, since to load the server and the libraries takes seconds. Lets each file begin
  * as in a process of its own: with modules of its own, with no stand-ins, and without the timers of the last one,
@@ -69,13 +79,10 @@ export function beginAfresh(): void {
   keepCompiled();
   vi.resetModules();
   const timers: Timers = Reflect.get(globalThis, TIMERS) ?? watchTimers();
+  // No hook has run for a file that failed while loading, or of which no test was asked for.
+  putBack(timers);
   afterAll(async () => {
-    vi.useRealTimers();
-    vi.unstubAllGlobals();
-    vi.restoreAllMocks();
-    forgetStandIns();
-    for (const timer of timers) clearTimeout(timer.deref());
-    timers.clear();
+    putBack(timers);
     // What is still loading would go on with the next file's modules, before that has a device.
     await vi.dynamicImportSettled();
   });

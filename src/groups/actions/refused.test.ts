@@ -127,8 +127,19 @@ test("of several edits, the last that the server has taken holds, whichever devi
   await everywhere("five");
   expect(await undeliveredOn(ben, groupId)).toEqual(["two", "four", "six"]);
 
-  // An edit of the same words finds its message as if nothing had been refused.
+  // The tablet's is older and leaves last. The phone takes it all the same, since its own has been refused.
   await limitWriting(WHOCANPOSTINGROUP.EVERYONE);
+  await tablet.goOffline();
+  await tablet.groupActions.edit(text, "eight");
+  await ben.goOffline();
+  await ben.groupActions.edit(text, "nine");
+  await limitWriting(WHOCANPOSTINGROUP.ADMIN_ONLY);
+  await back(ben, "");
+  await limitWriting(WHOCANPOSTINGROUP.EVERYONE);
+  await back(tablet, "");
+  await everywhere("eight");
+
+  // An edit of the same words finds its message as if nothing had been refused.
   await tablet.groupActions.edit(text, "seven");
   await everywhere("seven");
 

@@ -47,7 +47,7 @@ export function backupStore(db: Database) {
     const before = find(account) ?? backupSchema.parse({ dateAdded: now });
     const backup = { ...patched(before, patch), lastModified: now };
     if (backup.isEnabled && !before.isEnabled) backup.isEnabledDate = now;
-    db.run("REPLACE INTO backups VALUES (?, ?)", account, JSON.stringify(backup));
+    db.put("backups", { account, record: backup });
     return backup;
   }
 

@@ -40,14 +40,13 @@ export function callStore(db: Database) {
     add(call: NewCall): string {
       const id = newCallId();
       const { pushId, caller, receiver, isAudioCall, status } = call;
-      const addView = "REPLACE INTO callViews VALUES (?, ?, ?, ?)";
+      const createdAt = Date.now();
+      const addView = (viewer: string, other: string, otherName: string) =>
+        db.put("callViews", { viewer, callId: id, other, otherName });
       db.transaction(() => {
-        db.run(
-          "INSERT INTO calls VALUES (?, ?, ?, ?, ?, ?, ?)",
-          ...[id, pushId, caller, receiver, isAudioCall, status, Date.now()],
-        );
-        db.run(addView, caller, id, receiver, call.receiverName);
-        db.run(addView, receiver, id, caller, call.callerName);
+        db.put("calls", { id, pushId, caller, receiver, isAudioCall, status, createdAt });
+        addView(caller, receiver, call.receiverName);
+        addView(receiver, caller, call.callerName);
       });
       return id;
     },

@@ -72,7 +72,8 @@ test("what still lies in the box that a laptop has lost waits for nobody, and no
   for (const number of [ada, ben]) accounts.create(number, "key", {});
   devices.setRole(laptop, "linked");
   groups.create({ id: "1", creator: ben, publicKey: "", sealedKey: "" }, { groupName: "All" });
-  db.run("INSERT INTO files VALUES ('picture', ?, 'media', '', 0, 1, NULL, NULL)", ben);
+  const picture = { id: "picture", owner: ben, kind: "media", contentType: "" };
+  db.put("files", { ...picture, createdAt: 0, size: 1 });
   const naming = { conversationId: "chat", sender: ben, created: "1" };
   fileClaims.add(laptop, "picture", naming);
   const post = { groupId: "1", sender: ben, type: "text", addedTime: "", body: {} };

@@ -100,12 +100,11 @@ export function fileStore(db: Database, folder: string) {
     ): Promise<StoredFile & { size: number }> {
       return blobs.add(content, ({ id, size, start }) => {
         const contentType = typeOf(start);
-        db.run(
-          "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
-          ...[id, owner, kind, contentType, Date.now(), size, message ?? null, attempt ?? null],
-        );
+        const file = { id, owner, kind, contentType, size };
+        const tried = { message: message ?? null, attempt: attempt ?? null };
+        db.put("files", { ...file, ...tried, createdAt: Date.now() });
         if (message && attempt) hurryEarlier(owner, { message, attempt });
-        return { id, owner, kind, contentType, size };
+        return file;
       });
     },
 

@@ -24,7 +24,7 @@ export function linkStore(db: Database) {
     create(owner: string, kind: Link["kind"]): string {
       const key = randomUUID();
       const expiresAt = kind === "share" ? Date.now() + SHARE_LINK_LIFE : null;
-      db.run("INSERT INTO links VALUES (?, ?, ?, ?, 0)", key, owner, kind, expiresAt);
+      db.put("links", { key, owner, kind, expiresAt });
       return key;
     },
 
@@ -50,7 +50,7 @@ export function linkStore(db: Database) {
     },
 
     addVisit(visitor: string, key: string): void {
-      db.run("REPLACE INTO linkVisits VALUES (?, ?, ?)", visitor, key, Date.now());
+      db.put("linkVisits", { visitor, key, at: Date.now() });
     },
 
     removeVisit(visitor: string, key: string): void {

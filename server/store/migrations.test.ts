@@ -6,6 +6,13 @@ import { openStore } from ".";
 import { openDatabase } from "./database";
 import { MIGRATIONS } from "./migrations";
 
+const ADDED_COLUMNS = MIGRATIONS.flatMap((migration) => migration.match(/ADD COLUMN [^;]+/g) ?? []);
+
+test.each(ADDED_COLUMNS)("a table that has rows can be given its new column: %s", (column) => {
+  const filled = "CREATE TABLE notes (text TEXT); INSERT INTO notes VALUES ('here')";
+  openDatabase(":memory:", [filled, `ALTER TABLE notes ${column}`]).close();
+});
+
 const FIRST_RELEASE = MIGRATIONS.slice(0, 4);
 
 test("what the first release kept is there, and counts towards the quotas until its device goes", async () => {

@@ -32,7 +32,7 @@ export function secretStore(db: Database) {
 
     save(account: string, hashes: { [Kind in SecretKind]?: string }): void {
       for (const [kind, hash] of Object.entries(hashes)) {
-        db.run("REPLACE INTO secrets VALUES (?, ?, ?)", account, kind, hash);
+        db.put("secrets", { account, kind, hash });
       }
     },
 
@@ -80,7 +80,7 @@ export function secretStore(db: Database) {
       ),
 
     addWrongAttempt({ account, udid }: DeviceRef, kind: AttemptKind): void {
-      db.run("INSERT INTO wrongAttempts VALUES (?, ?, ?, ?)", account, kind, Date.now(), udid);
+      db.put("wrongAttempts", { account, udid, kind, at: Date.now() });
     },
 
     forgiveAttempts({ account, udid }: DeviceRef, kind: AttemptKind): void {

@@ -2,6 +2,7 @@
 import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import type { TableName } from "@/db/schema/catalogue";
+import { OWN_CHOICES } from "@/wire/records/conversation";
 
 export interface SnapshotTableSpec {
   table: TableName;
@@ -40,14 +41,10 @@ const PIN_HOLDS = `(conversations.isGroup = 1 OR CAST(excluded.chatPinTime AS IN
   SELECT max(upTo) FROM main.erasures e
   WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, '')), 0))`;
 
-/** What only the account's own devices know, so that the server's list brings a chat without it. */
-const OWN_CHOICES = [
-  unlessChosen("chatPinTime", PIN_HOLDS),
-  ...["isFavorite", "background", "chatColors", "voiceFilter"].map((column) =>
-    unlessChosen(column),
-  ),
-  unlessChosen("bubbleMessageTimer", "isGroup = 1"),
-].join(", ");
+const RESTORED_ONLY_IF: Readonly<Record<string, string>> = {
+  chatPinTime: PIN_HOLDS,
+  bubbleMessageTimer: "isGroup = 1",
+};
 
 /**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
@@ -92,7 +89,9 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     table: "conversations",
     scopeColumn: "isChatFor",
     // Where the offer to restore came late, the server's list has brought the chat before.
-    onConflict: OWN_CHOICES,
+    onConflict: Object.keys(OWN_CHOICES)
+      .map((column) => unlessChosen(column, RESTORED_ONLY_IF[column]))
+      .join(", "),
     // The group's picture is a file of the other phone. Without one it is fetched at the next connection.
     restored: { thumbLocalUrl: "''" },
     isErased: `EXISTS (SELECT 1 FROM main.erasures e

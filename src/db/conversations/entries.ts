@@ -9,7 +9,7 @@ import {
   type ConversationInput,
   toChatDetails,
 } from "@/wire/records/conversation";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { ERASED_TEXTS, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { noteChatChange } from "../engine/announcing";
 
@@ -42,13 +42,15 @@ export function removeChatDetailsInPrefrences(chatId: string, account = currentA
 
 /** The entry outlives a delete for everyone, so it holds no key and nothing that somebody wrote. */
 function previewOf(message: Partial<LastMessage>): Partial<LastMessage> {
-  const { mediaHash, nmk, vemmoMeta, translatedText, imageMetaData, ...preview } = message;
-  const { type = "", content, metaData, ...bare } = preview;
+  const { type = "", content, metaData } = message;
+  const bare: Partial<LastMessage> = { ...message, type };
+  for (const name of [...ERASED_TEXTS, "metaData", "imageMetaData"] as const) delete bare[name];
   const isGroupEvent = isMemberOf(EGroupTypes, type) && !hasTrait(type, "groupEnvelope");
-  if (isGroupEvent || hasTrait(type, "call") || type === EMsgTypes.reaction) return preview;
+  const isNotice = isGroupEvent || hasTrait(type, "call") || type === EMsgTypes.reaction;
+  if (isNotice) return { ...bare, content, metaData };
 
   const { viewOnce = false, viewOnceViewed = false, deletedBy } = metaData ?? {};
-  return { ...bare, type, metaData: { viewOnce, viewOnceViewed, ...(deletedBy && { deletedBy }) } };
+  return { ...bare, metaData: { viewOnce, viewOnceViewed, ...(deletedBy && { deletedBy }) } };
 }
 
 export function setLastMessageForChatInPreferences(

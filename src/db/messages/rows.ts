@@ -1,7 +1,7 @@
 /** The statements on messages from which the files beside this one build theirs. */
 import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { ERASED_TEXTS, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRows, write } from "../engine/execute";
 import { toSqlParam, type Values } from "../engine/statements";
 import type { TableName } from "../schema/catalogue";
@@ -106,9 +106,4 @@ export function jsonColumn(record: object): string {
 }
 
 /** What is left of a message whose words must go. */
-export const BLANKED = {
-  content: "",
-  translatedText: null,
-  mediaHash: null,
-  vemmoMeta: "",
-} as const;
+export const BLANKED = Object.fromEntries(ERASED_TEXTS.map((name) => [name, ""]));

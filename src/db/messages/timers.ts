@@ -7,7 +7,14 @@ import { readRow } from "../engine/execute";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
 import { ALIVE, and, byKey, inChat, MINE, typeHas, where } from "./filter";
 import { markReplies } from "./replies";
-import { findMessage, jsonColumn, selectMessages, setColumns, setColumnsQuietly } from "./rows";
+import {
+  BLANKED,
+  findMessage,
+  jsonColumn,
+  selectMessages,
+  setColumns,
+  setColumnsQuietly,
+} from "./rows";
 
 /** Starts the timer of an own message that the friend has seen. A repeated report adds no time. */
 export async function updateBubbleMessageSeen(
@@ -94,8 +101,8 @@ async function markOpened(key: MessageKey, account: string): Promise<MessageReco
 /** The reader's row of a view-once message keeps nothing by which its file could be had again. */
 export function emptyViewOnce(message: MessageRecord, account: string): Promise<void> {
   const emptied = {
+    ...BLANKED,
     content: JSON.stringify({ path: "", text: "" }),
-    mediaHash: null,
     metaData: jsonColumn({ ...message.metaData, viewOnceViewed: true }),
     imageMetaData: "",
     // A phone that hadn't fetched the file yet has nothing to fetch any more, also if it has found that out.

@@ -43,12 +43,21 @@ test("a start with nothing to install asks once, and looks again after any chang
 
 test("an older file gains its columns before the first read, and keeps its rows", async () => {
   await writeSetting(ME, "note", "kept");
+  await write(
+    "INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES ('me', '', 1, 2)",
+  );
+  await write("INSERT INTO wallpapers (isWallpaperFor) VALUES ('me')");
   await write("ALTER TABLE settings DROP COLUMN dateAdded");
   await write("ALTER TABLE stickers DROP COLUMN sentCount");
+  // Every row has to have a value for these two.
+  await write("ALTER TABLE erasures DROP COLUMN upTo");
+  await write("ALTER TABLE wallpapers DROP COLUMN isWallpaperFor");
   await restartDatabase();
   const connection = await getDB();
   await connection.execute({ sql: "SELECT dateAdded, sentCount FROM settings, stickers" });
   expect(await readSetting(ME, "note")).toBe("kept");
+  const gained = await readRows("SELECT upTo, isWallpaperFor FROM erasures, wallpapers");
+  expect(gained).toEqual([{ upTo: 0, isWallpaperFor: "" }]);
 });
 
 test("writers that miss columns at the same time all get them by their exact names", async () => {

@@ -7,6 +7,7 @@ import { prefs } from "@/core/prefs";
 import { supportTeam } from "@/core/state/supportTeam";
 import { messageFrom } from "@/wire/records/message";
 import { getActionSheetMethod } from "../uncalled";
+import { attachmentsFor } from "./attachments";
 import { getContextMenuActions } from "./contextMenu";
 import { deleteChatOptionsActionSheet } from "./erasing";
 import { setForwardMessage } from "./messageActions";
@@ -69,18 +70,15 @@ test.each([
 });
 
 test.each([
-  [3, "normal", false, "shareContact"],
-  [3, "bubble", false, "shareDocument"],
-  [7, "bubble", true, "fadeMode"],
-  [7, "normal", true, null],
-  [3, "post", false, null],
-  [-1, "normal", false, null],
-] as const)(
-  "attachment %d of a %s chat (note to self: %s) is %s",
-  (index, kind, isSelf, method) => {
-    expect(getActionSheetMethod(index, kind, isSelf)).toBe(method);
-  },
-);
+  ["shareContact", "normal", false, true],
+  ["shareContact", "bubble", false, false],
+  ["shareContact", "post", false, false],
+  ["fadeMode", "bubble", true, true],
+  ["fadeMode", "normal", true, false],
+] as const)("%s in a %s chat (note to self: %s): %s", (method, kind, isSelf, isOffered) => {
+  const row = attachmentsFor(kind, isSelf).findIndex((offered) => offered.method === method);
+  expect(getActionSheetMethod(row, kind, isSelf)).toBe(isOffered ? method : null);
+});
 
 test("whoever leaves the question without an answer erases nothing", async () => {
   const leave = subscribeTo(EListners.actionSheetShowHide, (sheet) => sheet.onActionSheetClose?.());

@@ -35,7 +35,24 @@ function usersFrom(value: unknown): ChatUsers {
   }));
 }
 
-const DETAIL_FIELDS = {
+/**
+ * What only the account's own devices know of a chat. The server's list brings it without these, so a restored backup
+ * adds them.
+ */
+export const OWN_CHOICES = {
+  isFavorite: isOn,
+  /** Empty while the chat isn't pinned. */
+  chatPinTime: timeFrom,
+  /** Seconds that new messages live; 0 keeps them. Of two people's chat the server knows it too. */
+  bubbleMessageTimer: numberFrom,
+  voiceFilter: textFrom,
+  /** The theme picker's own descriptors, kept as it writes them. */
+  background: textFrom,
+  chatColors: textFrom,
+};
+
+/** What the server tells of a chat, or this phone works out by itself. */
+const FOUND_ANEW = {
   id: numberFrom,
   chatId: textFrom,
   /** The account whose copy of the chat this is. */
@@ -63,24 +80,15 @@ const DETAIL_FIELDS = {
    */
   leftUntilAnswer: textFrom,
 
-  isFavorite: isOn,
-  /** Empty while the chat isn't pinned. */
-  chatPinTime: timeFrom,
   isPinned: isOn,
   isMuted: isOn,
   mutedAt: timeFrom,
   /** Minutes. */
   mutedDuration: numberFrom,
-  /** Seconds that new messages live; 0 keeps them. */
-  bubbleMessageTimer: numberFrom,
   offlineLocked: isOn,
   offlineLockedBy: userNumberFrom,
-  voiceFilter: textFrom,
   font: numberFrom,
   draft: textFrom,
-  /** The theme picker's own descriptors, kept as it writes them. */
-  background: textFrom,
-  chatColors: textFrom,
   chatColorsDark: textFrom,
   chatColorsLight: textFrom,
 
@@ -115,6 +123,8 @@ const DETAIL_FIELDS = {
   /** All that a group's visitor is told of who is in it. */
   memberCount: numberFrom,
 };
+
+const DETAIL_FIELDS = { ...FOUND_ANEW, ...OWN_CHOICES };
 
 const FIELDS = {
   ...DETAIL_FIELDS,

@@ -76,7 +76,18 @@ const FLAGS = [
   "renderTime",
 ] as const;
 
-const TEXTS = [
+/** What somebody wrote, and the keys to it. Once a message is erased for everyone, these are empty. */
+export const ERASED_TEXTS = [
+  /** As stored. Read media through `visualContentOf` and `mediaPathsOf`. */
+  "content",
+  "translatedText",
+  "mediaHash",
+  "vemmoMeta",
+  "nmk",
+] as const;
+
+/** What an erased message still says of itself, as does its preview in the chat list. */
+const LASTING_TEXTS = [
   "conversationId",
   /** The message's id: milliseconds as text, unique for one author in one chat. */
   "created",
@@ -88,16 +99,10 @@ const TEXTS = [
   /** The author; empty on notices that nobody wrote. */
   "user",
   "isMessageFor",
-  /** As stored. Read media through `visualContentOf` and `mediaPathsOf`. */
-  "content",
   /** When the disappearing timer started; empty until it has. */
   "bubbleMessageAddedTime",
   /** Changes with every edit of the quoted message; empty before the first. */
   "isRepliedMessageEdited",
-  "mediaHash",
-  "vemmoMeta",
-  "nmk",
-  "translatedText",
   "remainingDeliveredTo",
   "changedPinBy",
   "changedPinDT",
@@ -119,7 +124,7 @@ const MOMENTS = ["lastDelivered", "sentTime", "deliveredTime"] as const;
 /** One message as one account holds it, decoded: a text that is missing is empty, a number 0. */
 export interface MessageRecord
   extends Record<(typeof FLAGS)[number], boolean>,
-    Record<(typeof TEXTS)[number], string>,
+    Record<(typeof ERASED_TEXTS | typeof LASTING_TEXTS)[number], string>,
     Record<(typeof NUMBERS)[number], number>,
     Record<(typeof MOMENTS)[number], number | null> {
   isMessageDelivered: boolean;
@@ -226,7 +231,7 @@ export function reactionsFrom(value: unknown): ReactionMap {
 }
 
 const FIELDS = {
-  ...readersFor(TEXTS, textFrom),
+  ...readersFor([...ERASED_TEXTS, ...LASTING_TEXTS], textFrom),
   ...readersFor(NUMBERS, numberFrom),
   ...readersFor(FLAGS, isOn),
   ...readersFor(MOMENTS, (moment) => numberFrom(moment) || null),

@@ -32,7 +32,7 @@ describe("deleting for everyone", () => {
       content: "Yarvo/secret.pdf",
       imageMetaData: { fileName: "secret" },
     };
-    const draft = received(1, { ...file, mediaHash: "secret", vemmoMeta: "secret" });
+    const draft = received(1, { ...file, mediaHash: "secret", vemmoMeta: "secret", nmk: "secret" });
     await store(draft, received(2, { messageType: "bubble" }));
     await dbService.updateMessagebyId({ ...draft, translatedText: "secret" });
     const told = vi.fn();

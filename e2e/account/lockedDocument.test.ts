@@ -14,12 +14,13 @@ import {
   write,
 } from "../steps/chats";
 import { addFriend, openAda } from "../steps/friends";
-import { bubble, chooseAction } from "../steps/messageActions";
+import { bubble, chooseAction, overlay } from "../steps/messageActions";
 import { attach, fixture, pick } from "../steps/picking";
 import { openSettings, settingsList } from "../steps/settings";
 
 /** By then a start has made all ready that it can. */
 const READY_MS = 4000;
+const OPENS_WITHIN_MS = 500;
 
 async function printed(page: Page): Promise<string> {
   await page.emulateMedia({ media: "print" });
@@ -108,8 +109,20 @@ test("a lock leaves nothing of the account in the document, and all is back wher
   await messageField(ada).and(ada.page.locator(":focus")).waitFor();
 });
 
-test("an offline lock closes whatever shows something of its chat", async () => {
-  const { ada } = await openAda();
+/** Runs in the page: looks at each picture that it draws while the chat is closed. */
+function filmClosedChat(secret: string): void {
+  function film(): void {
+    const isClosed = document.querySelector('[data-testid="offlineLockedChat"]') !== null;
+    const isSeen = document.documentElement.outerHTML.includes(secret);
+    if (isClosed && isSeen) Object.assign(globalThis, { wasSeenClosed: true });
+    requestAnimationFrame(film);
+  }
+  film();
+}
+
+test("an offline lock takes at once whatever was opened from a message", async () => {
+  const { ada } = await openAda({ ada: { realMotion: true } });
+  const { page } = ada;
   await openChat(ada, "Ben");
   await write(ada, "marzipan");
   const buffer = Buffer.from("More marzipan");
@@ -117,24 +130,38 @@ test("an offline lock closes whatever shows something of its chat", async () => 
   await ada.tap("Send");
   await switchOfflineLock(ada);
 
-  const openers = [
-    async () => {
-      await chooseAction(ada, "marzipan", "Info");
-      await ada.sees("Message info");
-    },
-    async () => {
-      await bubble(ada, "recipe.txt").getByText("TXT", { exact: true }).click();
-      await ada.sees("More marzipan");
-    },
-  ];
-  for (const open of openers) {
-    await open();
-    await ada.cutNetwork();
-    await ada.sees("Offline lock is on");
-    await expect.poll(() => everywhere(ada)).not.toContain("marzipan");
-    await ada.restoreNetwork();
-    await ada.noLongerSees("Offline lock is on");
+  const openers = new Map([
+    ["the file", () => bubble(ada, "recipe.txt").getByText("TXT", { exact: true }).click()],
+    ["a text to forward", () => chooseAction(ada, "marzipan", "Forward")],
+  ]);
+  await bubble(ada, "recipe.txt").click({ button: "right" });
+  for (const name of await overlay(ada).getByRole("menuitem").allTextContents()) {
+    openers.set(name, () => chooseAction(ada, "recipe.txt", name));
   }
+  await page.keyboard.press("Escape");
+  await overlay(ada).waitFor({ state: "detached" });
+
+  const modal = page.locator('[data-testid^="modal_"]');
+  const opening: string[] = [];
+  for (const [name, open] of openers) {
+    await open();
+    await page.waitForTimeout(OPENS_WITHIN_MS);
+    if (await modal.count()) {
+      opening.push(name);
+      await page.evaluate(filmClosedChat, "marzipan");
+      await ada.cutNetwork();
+      await ada.sees("Offline lock is on");
+      // What holds the words unseen could still send them to another chat.
+      expect(await modal.count(), name).toBe(0);
+      await page.waitForTimeout(OPENS_WITHIN_MS);
+      expect(await page.evaluate("globalThis.wasSeenClosed"), name).toBeUndefined();
+      await ada.restoreNetwork();
+    }
+    await ada.open();
+    await unlock(ada);
+    await openChat(ada, "Ben");
+  }
+  expect(opening).toEqual(["the file", "a text to forward", "Forward", "Message info"]);
 });
 
 /** Runs in the page, ahead of all that is its own. Notes what stands in the document if only for a moment. */

@@ -77,7 +77,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   expect(await ben.page.content()).not.toContain("Which key");
   await ben.restoreNetwork();
   await ben.noLongerSees("Offline lock is on");
-  await switchOfflineLock(ada);
+  await switchOfflineLock(ada, false);
   await ben.sees("Ada turned off the offline lock");
 
   await inside(ada).blockUponScreenshot(bens);

@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
-import { frontScreen } from "./accounts";
+import { enterPin, frontScreen } from "./accounts";
 
 /** The open chat, of two people or of a group. */
 export const chatScreen = (phone: Phone) =>
@@ -47,12 +47,13 @@ export async function leaveProfile(phone: Phone): Promise<void> {
   await profile.waitFor({ state: "detached" });
 }
 
-/** In the open chat, where it then holds for both. */
-export async function switchOfflineLock(phone: Phone): Promise<void> {
+/** In the open chat, where it then holds for both. Off it goes only for the PIN. */
+export async function switchOfflineLock(phone: Phone, isOn = true): Promise<void> {
   const profile = await openProfile(phone);
   await profile.getByRole("button", { name: "Offline lock" }).click();
   await phone.page.getByRole("switch", { name: "Offline lock" }).click();
   await phone.tap("Save");
+  if (!isOn) await enterPin(phone);
   await leaveProfile(phone);
 }
 

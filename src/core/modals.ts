@@ -93,6 +93,9 @@ export function hasSlot(name: ModalName): name is SlotName {
 /**
  * The properties of each modal, by name. Its owner declares them beside the view:
  * `declare module "@/core/modals" { interface ModalProps { MenuModal: MenuProps } }`.
+ *
+ * What is handed a message goes with that message's chat, as soon as nobody may read it. What holds only words or
+ * files of a chat names it as `fromChat`.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the floors above
 export interface ModalProps {}

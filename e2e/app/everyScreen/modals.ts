@@ -147,7 +147,7 @@ export const modalData: ModalData = {
   ViewOnceInfoModal: callback,
   ChatMediaModal: ({ picture }) => ({ allMessasges: [picture], selectedMsg: 0, onPress: ignore }),
   SwipeableImageModal: ({ photo }) => ({ url: URL.createObjectURL(photo.compressed.file) }),
-  SaveMediaOptionsModal: () => ({ messageType: "image", callBack: ignore }),
+  SaveMediaOptionsModal: () => ({ messageType: "image", fromChat: "", callBack: ignore }),
   DocumentModal: ({ document }) => ({
     file: document,
     fileName: document.name,

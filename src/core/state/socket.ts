@@ -13,6 +13,13 @@ export function isSocketConnected(): boolean {
   return socketState.get() === "connected";
 }
 
+/**
+ * Whether this connection has told what became of the chats. Until then one may still be here that was erased for
+ * everyone while the phone was offline. Set by `transport/incoming/conversations.ts` alone.
+ */
+export const chatsHeard = createStore(false);
+socketState.subscribe(() => isSocketConnected() || chatsHeard.set(false));
+
 /** Resolves at once while there is a connection, and also when `signal` ends the waiting. */
 export function untilConnected(signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {

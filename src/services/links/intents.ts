@@ -23,8 +23,8 @@ declare module "@/core/modals" {
     ShareMediaModal: {
       /** Texts, or files with the words that came along. */
       data: readonly SharedItem[];
-      /** It is a message of the app, as opposed to something handed in from outside. */
-      forwarding?: boolean;
+      /** Whose message is forwarded. Without it, something was handed in from outside. */
+      fromChat?: string | undefined;
       /** With the outcome of sending, once that has begun. */
       callBack(isSent?: Promise<boolean>): void;
     };
@@ -34,8 +34,8 @@ declare module "@/core/modals" {
 let lastOffered = "";
 
 /** Asks into which chats the texts or files should go. */
-export function showShareModal(data: readonly SharedItem[], { forwarding = false } = {}): void {
-  void askModal("ShareMediaModal", "callBack", { data, forwarding });
+export function showShareModal(data: readonly SharedItem[], fromChat?: string): void {
+  void askModal("ShareMediaModal", "callBack", { data, fromChat });
 }
 
 /** Offers shared files, but not the same ones twice running; tells whether it did. */

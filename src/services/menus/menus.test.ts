@@ -65,8 +65,8 @@ test.each([
   [{ type: "text", content: "1.mp3" }, undefined],
 ])("forwarding %o offers %o", async (fields, data) => {
   const { modals } = await watchOutputs();
-  setForwardMessage(messageFrom(fields));
-  expect(modals).toMatchObject(data ? [{ props: { data, forwarding: true } }] : []);
+  setForwardMessage(messageFrom({ ...fields, conversationId: "chat" }));
+  expect(modals).toMatchObject(data ? [{ props: { data, fromChat: "chat" } }] : []);
 });
 
 test.each([

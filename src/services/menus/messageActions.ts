@@ -52,7 +52,7 @@ export function setForwardMessage(message: MessageRecord): void {
   const files = mediaPathsOf(message)
     .map((path) => ({ filePath: pathFinder(path, { asDocumentUrl: true }), fileType, fileName }))
     .filter(({ filePath }) => filePath !== "");
-  if (files.length > 0) showShareModal(files, { forwarding: true });
+  if (files.length > 0) showShareModal(files, message.conversationId);
 }
 
 /** Reads the message anew: the list's copy may know of fewer deliveries. */
@@ -117,7 +117,7 @@ async function translate(message: MessageRecord): Promise<void> {
 async function forward(message: MessageRecord): Promise<void> {
   if (message.type !== EMsgTypes.text) return setForwardMessage(message);
   const value = await textOf(message, { forOthers: true });
-  if (value.trim()) showShareModal([{ type: "text", value }], { forwarding: true });
+  if (value.trim()) showShareModal([{ type: "text", value }], message.conversationId);
 }
 
 export interface BubbleActions extends BubblePreview {

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import { PersonWithButton } from "@/contacts/list/PersonWithButton";
+import { liftOfflineLock } from "@/contacts/openOfflineLock";
 import { requireCurrentUser } from "@/core/account";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
-import { setOfflineLock } from "@/services/contacts/offlineLock";
 import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -14,7 +14,6 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { partnerInChat } from "@/wire/chatId";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { tellNotSaved } from "../page/changeSetting";
 import { SettingPage } from "../page/SettingPage";
 import styles from "./privacy.module.css";
 
@@ -46,17 +45,6 @@ function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlo
 export function OfflineLockedList({ params }: ScreenProps<"OfflineLockedList">) {
   const [locked, setLocked] = useState(() => params?.lockedContacts ?? []);
 
-  async function unlock(chat: ConversationRecord, userNumber: string): Promise<void> {
-    setLocked((chats) => chats.filter(({ chatId }) => chatId !== chat.chatId));
-    try {
-      await setOfflineLock(userNumber, false);
-    } catch (error) {
-      logFailure("Lifting an offline lock", error);
-      setLocked((chats) => [...chats, chat]);
-      tellNotSaved(error);
-    }
-  }
-
   return (
     <SettingPage title="OFFLINE_LOCKED_QUONS">
       {locked.length === 0 && (
@@ -71,7 +59,11 @@ export function OfflineLockedList({ params }: ScreenProps<"OfflineLockedList">) 
           <OfflineLockedContact
             key={chat.chatId}
             userNumber={userNumber}
-            unlock={() => void unlock(chat, userNumber)}
+            unlock={() =>
+              liftOfflineLock(userNumber, () =>
+                setLocked((chats) => chats.filter((other) => other !== chat)),
+              )
+            }
           />
         );
       })}

@@ -4,6 +4,7 @@ import { EListners } from "@/core/channels";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { chatsHeard, isSocketConnected } from "@/core/state/socket";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { userNumbersFrom } from "@/wire/fields";
@@ -79,7 +80,11 @@ export function processConversations(
 
 /** A connection stands, and its `INIT` comes with `online`, or not at all. */
 export function expectConversations(online: Promise<unknown>): void {
-  nextList = online.catch(() => {});
+  const list = online.catch(() => {});
+  nextList = list;
+  const merged = online.then(earlierListsMerged);
+  const note = () => nextList === list && chatsHeard.set(isSocketConnected());
+  merged.then(note, () => {});
 }
 
 /** Resolves once the chats of this connection's `INIT` are stored; while offline, of the latest. */

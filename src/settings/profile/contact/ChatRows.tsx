@@ -1,10 +1,10 @@
+import { openOfflineLock } from "@/contacts/openOfflineLock";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
-import { openOfflineLock } from "@/services/contacts/openOfflineLock";
 import { EMuteComponentType, MuteChatComponent } from "@/ui/home/rows/MuteChatComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { canContactSupport, contactSupport } from "../../tab/actions";

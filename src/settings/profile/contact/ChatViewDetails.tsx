@@ -1,7 +1,8 @@
 import { openRenameDialog } from "@/contacts/rename/openRenameDialog";
 import { currentUserNumber } from "@/core/account";
+import { useStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
-import { useIsSocketConnected } from "@/core/state/socket";
+import { chatsHeard } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { isFriend } from "@/messaging/friends/lookup";
 import { isConversationBlockedOnSS } from "@/services/chat/callCheck";
@@ -26,9 +27,9 @@ import { Shortcuts } from "./Shortcuts";
 import { type ProfileProps, useContact } from "./useContact";
 
 function useOffers({ person, chat, params }: ProfileProps) {
-  const isConnected = useIsSocketConnected();
+  const isHeard = useStore(chatsHeard);
   const isLocked = isConversationBlockedOnSS(person);
-  const isClosed = isLocked || (!isConnected && Boolean(chat?.offlineLocked));
+  const isClosed = isLocked || (!isHeard && Boolean(chat?.offlineLocked));
   const offers = offersOf({
     kind: contactKindOf(person.userNumber, currentUserNumber()),
     isInMyContacts: person.isInMyContacts,

@@ -11,7 +11,6 @@ import type { MessageRecord } from "@/wire/records/message";
 import { SentDeliverDots } from "../bubbles/marks/BubbleMeta";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
 import { isErased } from "../message/states";
-import { useCloseWithChat } from "../session/useIsChatClosed";
 import { deliverySteps, memberStatus, stepTimeLabel } from "./delivery";
 import styles from "./details.module.css";
 import { MessagePreview } from "./MessagePreview";
@@ -67,7 +66,6 @@ export function MessageDetailModal(props: PropsOfModal<"messageDetailModal">) {
     if (!stored || isErased(stored)) callBack();
   }
   useChatChange(conversationId, closeIfGone);
-  useCloseWithChat(conversationId, callBack);
 
   return (
     <Screen>

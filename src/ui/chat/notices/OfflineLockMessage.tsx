@@ -1,5 +1,5 @@
+import { openOfflineLock } from "@/contacts/openOfflineLock";
 import { translateText } from "@/core/texts";
-import { openOfflineLock } from "@/services/contacts/openOfflineLock";
 import { EMsgTypes } from "@/wire/enums";
 import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { useChat } from "../session/context";

@@ -12,6 +12,7 @@ interface Opening {
   bubbleDuration: number;
   /** What the caption holds at first. */
   caption?: string;
+  fromChat?: string | undefined;
 }
 
 export interface ImagePreview extends Opening {

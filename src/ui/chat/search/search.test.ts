@@ -93,7 +93,7 @@ test("what stands in a chat that can't be opened now is found neither in it nor 
   await ada.goOffline();
   expect(await isFound()).toEqual([false, false]);
   await ada.goOnline();
-  expect(await isFound()).toEqual([true, true]);
+  await eventually(isFound).toEqual([true, true]);
   const lockedOut = { ...ada.NO_LOCKS, chatLockedForObj: { [ada.userNumber]: true } };
   await ada.mergeChatLocks(chatId, lockedOut, ada.userNumber);
   expect(await isFound()).toEqual([false, false]);

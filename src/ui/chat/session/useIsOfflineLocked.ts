@@ -1,9 +1,10 @@
-import { useIsSocketConnected } from "@/core/state/socket";
+import { useStore } from "@/core/createStore";
+import { chatsHeard } from "@/core/state/socket";
 import { useChat } from "./context";
 
-/** A chat under the offline lock may be read only while the app is connected. */
+/** As `isChatClosed`, for the offline lock of the open chat. */
 export function useIsOfflineLocked(): boolean {
   const isLocked = useChat(({ chat }) => chat.offlineLocked);
-  const isConnected = useIsSocketConnected();
-  return isLocked && !isConnected;
+  const isHeard = useStore(chatsHeard);
+  return isLocked && !isHeard;
 }

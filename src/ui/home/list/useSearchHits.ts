@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { createKeyedQueue } from "@/core/async/serial";
-import { useIsSocketConnected } from "@/core/state/socket";
+import { useStore } from "@/core/createStore";
+import { chatsHeard } from "@/core/state/socket";
 import { NO_HITS } from "./entries";
 import { findHits } from "./findHits";
 
@@ -16,9 +17,9 @@ const inTurn = createKeyedQueue();
 export function useSearchHits(text: string, list: unknown) {
   const [found, setFound] = useState({ ...NO_HITS, text: "" });
   // An offline lock closes its chat with the connection.
-  const isConnected = useIsSocketConnected();
+  const isHeard = useStore(chatsHeard);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list stands for the messages, the connection for those that may be read
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list stands for the messages, the server’s word for those that may be read
   useEffect(() => {
     if (!text) return setFound({ ...NO_HITS, text });
     let isWanted = true;
@@ -30,7 +31,7 @@ export function useSearchHits(text: string, list: unknown) {
       isWanted = false;
       clearTimeout(timer);
     };
-  }, [text, list, isConnected]);
+  }, [text, list, isHeard]);
 
   return found;
 }

@@ -1,5 +1,6 @@
 import { isStoppedAtPage, onConcealingBegun, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { onAccountLeft } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
@@ -12,9 +13,19 @@ import {
   type SlotName,
 } from "@/core/modals";
 import { onLongAbsence } from "@/core/state/away";
+import { chatsHeard } from "@/core/state/socket";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
-import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
+import {
+  actionFor,
+  forget,
+  hide,
+  isOfClosedChat,
+  propsOf,
+  type Slot,
+  type Slots,
+  show,
+} from "./modalState";
 
 export const modalSlots = createStore<Slots>([]);
 
@@ -58,6 +69,7 @@ export function forgetModal(name: SlotName): void {
 /** Takes modals away at once, without sliding out. */
 function dropModals(isDropped: (slot: Slot) => boolean): void {
   const dropped = modalSlots.get().filter(isDropped);
+  if (dropped.length === 0) return;
   update((slots) => slots.filter((slot) => !isDropped(slot)));
   for (const slot of dropped) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }
@@ -65,6 +77,9 @@ function dropModals(isDropped: (slot: Slot) => boolean): void {
 /** Closes the modals that tell of the account. */
 const dropTellingModals = () =>
   dropModals(({ name }) => tables.modals[name].concealing !== "shown");
+
+/** Whoever opened them first could otherwise go offline and read on. */
+const dropClosedChats = () => dropModals(isOfClosedChat);
 
 const endProofs = () => dropModals(({ name }) => Boolean(tables.modals[name].endsWhenLeft));
 
@@ -90,6 +105,8 @@ export function startModalHost(): () => void {
     subscribeTo(EListners.closeAllModals, closeAllModals),
     onConcealingBegun(dropTellingModals),
     onLongAbsence(endProofs),
+    chatsHeard.subscribe(dropClosedChats),
+    onAnyChatChange(dropClosedChats, { parts: ["details"] }),
     subscribeToLock(clearPageOfStart),
     // A lock that covered them may be taken away once nobody is signed in.
     onAccountLeft(dropTellingModals),

@@ -6,7 +6,9 @@ import {
   type SlotName,
   WITHOUT_SLOT,
 } from "@/core/modals";
-import { isRecord } from "@/wire/json";
+import { isClosedNow } from "@/services/chat/closedChat";
+import { textFrom } from "@/wire/fields";
+import { isRecord, recordFrom } from "@/wire/json";
 import { tables } from "../tables";
 import { type Container, type ModalRow, RANKS } from "./modalRow";
 
@@ -25,16 +27,29 @@ export type Slots = readonly Slot[];
 
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
+/**
+ * Whether the modal shows or holds words or files of a chat that nobody may read now. A view-once file stays open without
+ * a line, since it would be lost.
+ */
+export function isOfClosedChat({ props }: { props?: unknown }): boolean {
+  const { fromChat, ...rest } = propsOf({ props });
+  const records = Object.values(rest).flat().filter(isRecord);
+  const shown = records.find(({ conversationId }) => conversationId);
+  if (recordFrom(shown?.metaData).viewOnce) return false;
+  return isClosedNow(textFrom(shown?.conversationId ?? fromChat));
+}
+
 /** What tells of the account opens neither for a decoy nor where a page stands in the lock's place. */
 function isRefused(name: SlotName): boolean {
   const { concealing } = tables.modals[name];
   return isStoppedAtPage() ? concealing !== "shown" : isConcealing() && concealing === "refused";
 }
 
-export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {
+export function actionFor(slots: Slots, event: ModalUpdateEvent): ModalAction {
+  const { modalName, showHide } = event;
   if (!hasSlot(modalName)) return showHide ? "dismissKeyboard" : WITHOUT_SLOT[modalName];
   if (!showHide) return "hide";
-  if (isRefused(modalName)) return "ignore";
+  if (isRefused(modalName) || isOfClosedChat(event)) return "ignore";
   const isOpen = slots.some((slot) => slot.name === modalName && slot.isOpen);
   return isOpen && tables.modals[modalName].insistent ? "ignore" : "show";
 }

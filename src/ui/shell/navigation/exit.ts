@@ -23,5 +23,6 @@ export function confirmExit(): void {
       { text: translateText("NO"), style: "cancel" },
       { text: translateText("YES"), onPress: exit },
     ],
+    isPlain: true,
   });
 }

@@ -24,7 +24,7 @@ declare module "@/core/modals" {
       onPress(): void;
     };
     /** With `created`, it is a disappearing message's picture and closes when that has gone. */
-    SwipeableImageModal: { url: string; created?: string; chatId?: string };
+    SwipeableImageModal: { url: string; created?: string; fromChat?: string };
   }
 }
 
@@ -40,7 +40,7 @@ async function galleryAround(message: MessageRecord) {
 
 /** What a tap on a picture, a video or an album does. Resolves once the viewer has been asked for. */
 export async function openMediaViewer(message: MessageRecord, selectedPicture = 0): Promise<void> {
-  const { type, content, created, metaData, conversationId: chatId } = message;
+  const { type, content, created, metaData, conversationId: fromChat } = message;
   if (type === EMsgTypes.video && isReceivedViewOnce(message) && isInCall()) {
     return alertService.show(translateText("CANT_OPEN_VIEW_ONCE_DURING_CALL"));
   }
@@ -48,7 +48,7 @@ export async function openMediaViewer(message: MessageRecord, selectedPicture = 
   if (type === EMsgTypes.image && isDisappearing(message) && !metaData.viewOnce) {
     await startClock(message);
     const url = pathFinder(visualContentOf(content).path, { asDocumentUrl: true });
-    return emitModalData("SwipeableImageModal", true, { url, created, chatId });
+    return emitModalData("SwipeableImageModal", true, { url, created, fromChat });
   }
   void askModal("ChatMediaModal", "onPress", {
     ...(await galleryAround(message)),

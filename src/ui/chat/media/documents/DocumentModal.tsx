@@ -10,7 +10,6 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { useCloseWithChat } from "../../session/useIsChatClosed";
 import { KindCard, Loading } from "./cards";
 import { AUDIO, type FileKind, kindOf } from "./kinds";
 import { PdfView } from "./pdf/PdfView";
@@ -65,14 +64,13 @@ function TextView({ text, isCut }: TextPreview) {
 
 /** One file, to read or to confirm before it is sent. */
 export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
-  const { file, fileName, fileType, sending, canSave, chatId = "", callBack } = props;
+  const { file, fileName, fileType, sending, canSave, callBack } = props;
   const path = typeof file === "string" ? file : undefined;
   const kind = sending?.isVoiceNote ? AUDIO : kindOf(fileType);
   const [shown, setShown] = useState<Shown>({ body: "loading" });
   const [isAskingPassword, setAskingPassword] = useState(false);
   const close = () => callBack();
   useWhenGone(path, close);
-  useCloseWithChat(chatId, close);
 
   useEffect(() => {
     initializeDocument(file, kind).then(setShown, (error: unknown) => {

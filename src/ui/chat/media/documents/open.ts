@@ -16,6 +16,7 @@ export interface DocumentFile {
   fileName: string;
   /** The file's ending, with the dot. */
   fileType: string;
+  fromChat?: string | undefined;
 }
 
 export interface DocumentChoice {
@@ -32,8 +33,6 @@ declare module "@/core/modals" {
     DocumentModal: DocumentFile & {
       /** With it, the viewer is the preview before sending. */
       sending?: Sending;
-      /** Where the stored file comes from. */
-      chatId?: string;
       /** Offers to save what it can't show. */
       canSave?: boolean;
       callBack(choice?: DocumentChoice): void;
@@ -54,7 +53,7 @@ export function openDocumentViewer(message: MessageRecord): void {
   // Saving is the only way into a kind that has no preview.
   const canSave = mayPassOn(message) || needsSaving(fileType) || kindOf(fileType).body === "none";
   const fileName = message.imageMetaData.fileName ?? "";
-  const chatId = message.conversationId;
-  void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave, chatId });
+  const fromChat = message.conversationId;
+  void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave, fromChat });
   if (isHere) inBackground("Starting a document's clock", startClock(message));
 }

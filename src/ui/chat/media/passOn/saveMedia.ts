@@ -9,6 +9,7 @@ declare module "@/core/modals" {
   interface ModalProps {
     SaveMediaOptionsModal: {
       messageType: string;
+      fromChat: string;
       optionSelectionCallback?(option: SaveDestination): void;
       callBack(): void;
     };
@@ -28,6 +29,7 @@ export async function saveMedia(
 ): Promise<boolean> {
   const destination = await askModal("SaveMediaOptionsModal", "optionSelectionCallback", {
     messageType: message.type,
+    fromChat: message.conversationId,
     callBack: () => emitModalData("SaveMediaOptionsModal", false),
   });
   return destination ? saveMediaToGallery(message, pathFinder(path), destination) : false;

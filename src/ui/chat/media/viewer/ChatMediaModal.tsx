@@ -14,7 +14,6 @@ import { deadlineOf } from "../../bubbles/disappearing/expiry";
 import { TimerComponent } from "../../bubbles/disappearing/TimerComponent";
 import { nameOf } from "../../bubbles/people/names";
 import { usePerson } from "../../bubbles/people/usePerson";
-import { useIsChatClosed } from "../../session/useIsChatClosed";
 import { mayPassOn, saveMedia } from "../passOn/saveMedia";
 import { ChatMediaPage } from "./ChatMediaPage";
 import { PageStrip } from "./PageStrip";
@@ -75,9 +74,7 @@ function Viewer(props: PropsOfModal<"ChatMediaModal">) {
   const [openingKey, setOpeningKey] = useState(current?.key);
   const [isBare, setBare] = useState(false);
   const close = () => props.onPress();
-  const isClosed = useIsChatClosed(current?.message.conversationId ?? "");
-  // A view-once file stays open, since it would be lost with the line.
-  const isOver = !current || (isClosed && !current.message.metaData.viewOnce);
+  const isOver = !current;
   const onOver = useEffectEvent(close);
 
   useEffect(() => {

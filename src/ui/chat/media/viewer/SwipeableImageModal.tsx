@@ -7,7 +7,6 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { Zoomable } from "../../bubbles/pictures/Zoomable";
-import { useCloseWithChat } from "../../session/useIsChatClosed";
 import { Absence } from "../pictures/Absence";
 import { Stage } from "./Stage";
 import styles from "./viewer.module.css";
@@ -15,17 +14,12 @@ import styles from "./viewer.module.css";
 const close = () => emitModalData("SwipeableImageModal", false);
 
 /** One picture: somebody's portrait, or a disappearing message's. */
-export function SwipeableImageModal({
-  url,
-  created,
-  chatId = "",
-}: PropsOfModal<"SwipeableImageModal">) {
+export function SwipeableImageModal({ url, created }: PropsOfModal<"SwipeableImageModal">) {
   const portrait = useImageSource(created ? "" : url);
   const file = useMediaUrl(created ? url : undefined);
   const source = portrait.source ?? file.url;
   const hasDisappeared = created !== undefined && file.status === "missing";
 
-  useCloseWithChat(chatId, close);
   useEffect(() => {
     if (hasDisappeared) close();
   }, [hasDisappeared]);

@@ -11,6 +11,9 @@ async function load() {
   return {
     ...(await loadChats()),
     ...(await import("./unblocking")),
+    ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/core/state/socket")),
+    ...(await import("@/services/chat/closedChat")),
     ...(await import("@/services/contacts/offlineLock")),
   };
 }
@@ -187,6 +190,23 @@ test("an offline lock that waits behind a text on a slow line outlasts the retur
   await eventually(atServer).toMatchObject({ offlineLockedBy: ada.userNumber });
   await allTold(ada);
   expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ offlineLocked: true });
+});
+
+test("an offline lock opens its chat only once the phone has heard what was erased meanwhile", async () => {
+  const { ada, ben } = await chatting({ adaBlocks: false });
+  const chatId = chatOf(ada, ben);
+  await ada.setOfflineLock(ben.userNumber, true);
+  await allTold(ada);
+  expect(ada.isClosedNow(chatId)).toBe(false);
+  await ada.goOffline();
+  await ben.eraseChatForEveryone(chatId);
+  await allTold(ben);
+
+  const rowsAtOpening: unknown[] = [];
+  const look = async () => rowsAtOpening.push(await ada.dbService.getConversationsbyId(chatId));
+  ada.chatsHeard.subscribe(look);
+  await ada.goOnline();
+  await eventually(() => rowsAtOpening).toEqual([null]);
 });
 
 test("without the partner's wish there is a notice that stays, and no lock", async () => {

@@ -35,7 +35,7 @@ function Chip({ target, onRemove }: { target: Target; onRemove(): void }) {
   );
 }
 
-function Picker({ data, callBack }: Props) {
+function Picker({ data, fromChat, callBack }: Props) {
   const [selected, setSelected] = useState<readonly Target[]>([]);
   const [isSending, setSending] = useState(false);
 
@@ -53,7 +53,7 @@ function Picker({ data, callBack }: Props) {
   async function run(close: () => void): Promise<boolean> {
     setSending(true);
     try {
-      return await onSendCallBack(data, selected, close);
+      return await onSendCallBack(data, selected, close, fromChat);
     } catch (error) {
       logFailure("Sending to the chosen chats", error);
       return false;
@@ -105,7 +105,7 @@ export function ShareMediaModal(props: Props) {
   return (
     <Screen>
       <SettingHeaderComponent
-        title={translateText(props.forwarding ? "FORWARD_TO" : "SELECT_CONTACTS")}
+        title={translateText(props.fromChat ? "FORWARD_TO" : "SELECT_CONTACTS")}
         showText
         onBack={() => props.callBack()}
       />

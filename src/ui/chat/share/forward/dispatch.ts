@@ -23,13 +23,14 @@ export async function onSendCallBack(
   items: readonly SharedItem[],
   targets: readonly Target[],
   close: () => void,
+  fromChat?: string,
 ): Promise<boolean> {
   const files = items.filter((item) => "filePath" in item);
   const texts = items.flatMap((item) => ("value" in item && fitting(trim(item.value))) || []);
   if (files.length > 0) {
     const canHaveCaption = files.some(({ fileType }) => fileType !== "document");
     const caption = canHaveCaption ? texts.join("\n") : "";
-    const isSent = await previewFiles(files, targets, { caption, closePicker: close });
+    const isSent = await previewFiles(files, targets, { caption, closePicker: close, fromChat });
     if (!isSent || canHaveCaption) return isSent;
   }
   if (texts.length === 0) return files.length > 0;

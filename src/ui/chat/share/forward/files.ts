@@ -87,15 +87,21 @@ async function openingFor(targets: readonly Target[]) {
 const contentOf = async ({ filePath }: SharedFile) =>
   typeof filePath === "string" ? device.files.read(filePath) : filePath;
 
+/** What a preview is handed with the files. */
+interface Words {
+  caption: string;
+  fromChat: string | undefined;
+}
+
 /** As `chooseVideo`: nothing when the preview is left, or the person was told why there is none. */
 async function chooseImages(
   files: readonly SharedFile[],
   targets: readonly Target[],
-  caption: string,
+  words: Words,
 ) {
   const pictures = await processing("photos", () => Promise.all(files.map(contentOf)));
   const photos = pictures && (await readPhotos(pictures));
-  const opening = photos && { ...(await openingFor(targets)), image: photos, caption };
+  const opening = photos && { ...(await openingFor(targets)), image: photos, ...words };
   const result = opening && (await previewImages(opening));
   if (!result) return undefined;
   const { image, allowDownload, viewOnce, bubbleDuration } = result;
@@ -103,11 +109,11 @@ async function chooseImages(
   return { type: EMsgTypes.image, files: sent, allowDownload, viewOnce, bubbleDuration };
 }
 
-async function chooseVideo(shared: SharedFile, targets: readonly Target[], caption: string) {
+async function chooseVideo(shared: SharedFile, targets: readonly Target[], words: Words) {
   if (isInCall()) return refuse("CANT_SEND_VIDEO_DURING_CALL");
   const file = await processing("video", () => contentOf(shared));
   const video = file && (await readVideo(file));
-  const opening = video && { ...(await openingFor(targets)), image: video, caption };
+  const opening = video && { ...(await openingFor(targets)), image: video, ...words };
   const result = opening && (await previewVideo(opening));
   if (!result) return undefined;
   const { image, compressionQuality, ...choices } = result;
@@ -116,11 +122,15 @@ async function chooseVideo(shared: SharedFile, targets: readonly Target[], capti
 }
 
 /** A sound file goes as a voice note. */
-async function chooseDocument({ filePath, fileName }: SharedFile, targets: readonly Target[]) {
+async function chooseDocument(
+  { filePath, fileName }: SharedFile,
+  targets: readonly Target[],
+  { fromChat }: Words,
+) {
   const isStored = typeof filePath === "string";
   const file = isStored ? withoutScheme(filePath) : filePath;
   const fileType = getFileExtension(isStored ? filePath : fileName).toLowerCase();
-  const document = { file, fileName, fileType };
+  const document = { file, fileName, fileType, fromChat };
   const isVoiceNote = AUDIO_EXTENSIONS.includes(fileType);
   const { to } = await openingFor(targets);
   const choice = await previewDocument(document, { to, isVoiceNote });
@@ -144,7 +154,7 @@ function inPreviews(files: readonly SharedFile[]): SharedFile[][] {
 export async function previewFiles(
   files: readonly SharedFile[],
   targets: readonly Target[],
-  { caption, closePicker }: { caption: string; closePicker(): void },
+  { caption, fromChat, closePicker }: { closePicker(): void } & Words,
 ): Promise<boolean> {
   const recipients = await takersAmong(targets, refusalOf);
   if (recipients.length === 0) return false;
@@ -154,11 +164,11 @@ export async function previewFiles(
     // A lock closes the preview that is open, and no other may follow.
     if (!first || !mayShowChats()) break;
     if (first.fileType === "document") closePicker();
-    const words = place === 0 ? caption : "";
+    const words = { caption: place === 0 ? caption : "", fromChat };
     const media = await {
       image: () => chooseImages(group, recipients, words),
       video: () => chooseVideo(first, recipients, words),
-      document: () => chooseDocument(first, recipients),
+      document: () => chooseDocument(first, recipients, words),
     }[first.fileType]();
     if (!media) continue;
     closePicker();

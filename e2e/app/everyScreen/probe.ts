@@ -38,8 +38,6 @@ const keysOf = <Name extends string>(table: { [Key in Name]?: unknown }) =>
 /** All that the app's tables hold, in their order. */
 export function screens(): Screen[] {
   const names = keysOf(routes).filter((name) => name !== SEEN_AT_START);
-  const missing = names.filter((name) => !(routeData[name] ?? openers[name]));
-  if (missing.length > 0) throw new Error(`routes.ts has no data for ${missing.join(", ")}`);
   return [
     ...keysOf(tabs).map((name) => ({ kind: "tab", name }) as const),
     ...names.map((name) => ({ kind: "route", name }) as const),

@@ -1,9 +1,12 @@
 import type { ParamsOfRoute, RouteName } from "@/core/navigation";
+import type { NameWithoutScreen } from "@/core/screens";
 import { openChat } from "@/services/chat/opening";
 import { openGroupChat } from "@/services/uncalled";
 import type { Scene } from "./scene";
 
 type RouteData = { [Name in RouteName]?: (scene: Scene) => ParamsOfRoute<Name> };
+type OpenedOtherwise = "intializing" | "chat" | "groupChat";
+type WholeRouteData = Required<Omit<RouteData, OpenedOtherwise | NameWithoutScreen>>;
 
 const none = () => undefined;
 const ignore = () => {};
@@ -139,4 +142,4 @@ export const routeData: RouteData = {
   ScanForLinkDevice: none,
   ScanDevice: none,
   ScanDevicesList: none,
-};
+} satisfies WholeRouteData;

@@ -60,6 +60,16 @@ test("an older file gains its columns before the first read, and keeps its rows"
   expect(gained).toEqual([{ upTo: 0, isWallpaperFor: "" }]);
 });
 
+/** By table, all that every release has given a row. Backups and linked devices bring such rows. */
+test.each([
+  ["messages", "isMessageFor"],
+  ["conversations", "chatId, isChatFor"],
+  ["friends", "userNumber, friendOf, secretKey"],
+  ["user", "userNumber, userName, udid, password, publicKey"],
+])("%s takes the rows of earlier releases", async (table, columns) => {
+  await write(`INSERT INTO ${table} (${columns}) VALUES (${columns.replace(/\w+/g, "''")})`);
+});
+
 test("writers that miss columns at the same time all get them by their exact names", async () => {
   await write("ALTER TABLE user DROP COLUMN pinLength");
   await write("ALTER TABLE user DROP COLUMN hideQuon");

@@ -1,5 +1,7 @@
-import { adaSignedIn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { say } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { adaSignedIn, openAccountPhone } from "@testing/phones/signIn";
+import { expect, test, vi } from "vitest";
 import { END } from "./slices";
 
 test("a record that somebody else has made up takes no account over", async () => {
@@ -24,4 +26,19 @@ test("a record that somebody else has made up takes no account over", async () =
   expect(await ada.dbService.getUserByYarvoNumber(userNumber)).toEqual(before);
   expect(await ada.dbService.getConversations(userNumber)).toEqual([]);
   expect(ada.globalState.currentUser).toBeFalsy();
+});
+
+test("nor does it take the account off, though its record can't be read just then", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "hello");
+  const { userNumber, dbService } = ada;
+  await ada.signOut(true);
+  const reading = vi.spyOn(dbService, "getUserByYarvoNumber").mockResolvedValue(null);
+  const intake = ada.createIntake(userNumber);
+  await expect.poll(() => reading.mock.calls.length).toBe(1);
+  intake.discard();
+  await ada.erasuresEnded(userNumber);
+  expect(await dbService.getAllChatIdsForUser(userNumber)).toHaveLength(1);
 });

@@ -57,9 +57,9 @@ export type Reception = "ignored" | "more" | "waiting" | "completed" | "cancelle
  * Whoever holds a device that has the account already could send it a record of his own making, with a PIN that
  * he knows. Only the account's phone has its private key.
  */
-function refuseOtherKeys(stored: Corvel, sent: Corvel | undefined): void {
-  const isSame = stored.publicKey === sent?.publicKey && stored.privateKey === sent?.privateKey;
-  if (!isSame || !stored.privateKey) throw new LinkError("other_keys");
+function refuseOtherKeys(stored: Corvel | null, sent: Corvel | undefined): void {
+  const isSame = stored?.publicKey === sent?.publicKey && stored?.privateKey === sent?.privateKey;
+  if (!isSame || !stored?.privateKey) throw new LinkError("other_keys");
 }
 
 /**
@@ -83,10 +83,10 @@ export function createIntake(account: string) {
     takeUser = resolve;
   });
   let storing = erasuresEnded(account).then(async () => {
-    const stored = await dbService.getUserByYarvoNumber(account);
-    isNew = !stored;
-    if (stored) refuseOtherKeys(stored, await userSent);
-    else await removalOwed.save(true);
+    // A read that fails rejects: an account that only seemed to be new would be taken off the phone.
+    isNew = !(await dbService.getStoredAccounts()).includes(account);
+    if (isNew) return removalOwed.save(true);
+    refuseOtherKeys(await dbService.getUserByYarvoNumber(account), await userSent);
   });
   storing.catch(() => {});
 

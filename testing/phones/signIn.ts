@@ -16,7 +16,7 @@ async function load() {
   const { signoutProcess } = await import("@/services/session/signOut");
   const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
   const { removeAccount } = await import("@/services/session/removeAccount");
-  const { eraseBeforeShowing, executeSelfDestructProcedure } = await import(
+  const { eraseBeforeShowing, erasuresEnded, executeSelfDestructProcedure } = await import(
     "@/services/retention/selfDestruct"
   );
   const { handlePinCallback } = await import("@/services/lock/entries");
@@ -42,6 +42,7 @@ async function load() {
     switchBackToPreviousAccount,
     removeAccount,
     eraseBeforeShowing,
+    erasuresEnded,
     executeSelfDestructProcedure,
     handlePinCallback,
     syncLoadingState,

@@ -18,9 +18,9 @@ import { endAccountSwitch } from "../switch/endAccountSwitch";
 /** One ahead of the PIN's, so that the third wrong password starts a lockout. */
 const FIRST_COUNT = 2;
 
-async function signOutLockedOut(notice: string): Promise<void> {
+async function signOutLockedOut(account: string, notice: string): Promise<void> {
   endAccountSwitch();
-  plainAlerts.show(await signOutForLockout(notice));
+  plainAlerts.show(await signOutForLockout(account, notice));
 }
 
 /** During a lockout any entry signs out, and a linked device then keeps nothing: it says so before. */
@@ -34,7 +34,7 @@ async function refusalText(account: string, wrongCount: number): Promise<string>
 
 async function takeGuess(account: string, password: Typed): Promise<void> {
   const notice = await lockoutOf(account);
-  if (notice) return signOutLockedOut(notice);
+  if (notice) return signOutLockedOut(account, notice);
 
   const { wrongCount } = await countGuess(account, "password", FIRST_COUNT);
   const isRight = await checkPassword(password);

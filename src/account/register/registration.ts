@@ -15,6 +15,7 @@ import { removeReversePinApplied } from "@/services/security/concealment";
 import { initAppMetaData } from "@/services/server/settings";
 import { setCurrentAppVersion } from "@/services/server/versions";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+import { inSignInTurn } from "@/services/session/signInTurn";
 import { signoutProcess } from "@/services/session/signOut";
 import { cryptoService } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
@@ -112,7 +113,7 @@ export function createRegistration(): (choices: Choices) => Promise<void> {
     // Nothing is stored before the last answer: a kill between the two would leave an account that this
     // phone doesn't remember once another has signed in.
     const token = granted(await apiService.nodeAuth(account));
-    await makeCurrent(account, token);
+    await inSignInTurn(() => makeCurrent(account, token));
     await proceedNext();
   };
 }

@@ -48,7 +48,7 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
   endAccountSwitch();
-  const text = await signOutForLockout(translateText("SIGNED_OUT_FOR_WRONG_PINS"));
+  const text = await signOutForLockout(account, translateText("SIGNED_OUT_FOR_WRONG_PINS"));
   // Forgotten only now: the sign-out saves the record, and its password with it.
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   return { kind: "refused", text };

@@ -161,7 +161,8 @@ const ERASURES: Record<string, (ada: Phone) => Promise<unknown>> = {
     ada.handleDeviceChange({ clearData: true, to: ada.userNumber, udid: "another" }),
   "the same order in a push": (ada) =>
     ada.processDeviceChanged({ isDeleteData: true, to: ada.userNumber, udid: "another" }),
-  "a sign-out that erases": (ada) => ada.signoutProcess({ isDeleteData: true }),
+  "a sign-out that erases": (ada) =>
+    ada.signoutProcess({ account: ada.userNumber, isDeleteData: true }),
   "its removal from the list": async (ada) => {
     await ada.signoutProcess();
     await ada.removeAccount(ada.userNumber);

@@ -30,7 +30,7 @@ test("a phone that is killed as it signs in again is offered the backup of what 
   await switchOn(ada);
   await backUp(ada);
   await signInOn(ada, ada);
-  await ada.signoutProcess({ isDeleteData: true });
+  await ada.signoutProcess({ account: ada.userNumber, isDeleteData: true });
 
   const asking = vi.spyOn(ada.apiService, "ybGetSettings").mockReturnValue(new Promise(() => {}));
   void signInOn(ada, ada);

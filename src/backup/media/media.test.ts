@@ -234,7 +234,7 @@ test("whoever erases the chats while their files wait for Wi-Fi is offered them 
   });
   expect(await phone.restoreFromActiveSource()).toBe(true);
   expect(phone.isMediaRestorePending()).toBe(true);
-  await phone.signoutProcess({ isDeleteData: true });
+  await phone.signoutProcess({ account: phone.userNumber, isDeleteData: true });
   letLook();
   await eventually(phone.isMediaRestoreRunning).toBe(false);
   await signInOn(phone, ada);

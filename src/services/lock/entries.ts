@@ -46,7 +46,7 @@ export const inLockTurn = <Result>(task: () => Promise<Result>) => queue("lock",
 async function signOutLockedOut(account: string, notice = ""): Promise<void> {
   const { dbService, signOutForLockout } = await whatFollows();
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
-  const words = await signOutForLockout(notice);
+  const words = await signOutForLockout(account, notice);
   if (words) plainAlerts.show(words);
 }
 
@@ -142,7 +142,7 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
 export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
   const hasLeft = watchLeaving();
-  const entry = { pin, dontAsk, isLeft: () => globalState.showedPinModal && hasLeft() };
+  const entry = { pin, dontAsk, isLeft: hasLeft };
   return inLockTurn(() => takeEntry(entry)).catch((error: unknown) => {
     alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
     return REFUSED;

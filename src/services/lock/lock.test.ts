@@ -368,14 +368,20 @@ test("a linked device that is locked out says that it must be linked again", asy
   expect(ada.getRememberedAccountList()).toEqual([]);
 });
 
-test("an app that is left while its PIN is checked stays locked", async () => {
-  const ada = await openGuarded(await openServer());
-  const entry = enter(ada, PIN);
-  ada.device.setAppState("background");
-  // Somebody else may be back before the answer.
-  ada.device.setAppState("active");
-  expect([await entry, ada.isAppLocked()]).toEqual([false, true]);
-});
+test.each(["", "decoy"])(
+  "an app that is left while its PIN is checked keeps its chats shut (%s before it)",
+  async (before) => {
+    const ada = await openGuardedWith(await openServer(), loadWithStart);
+    await switchOnDecoyPin(ada, DECOY_PIN);
+    const decoy = before && enter(ada, DECOY_PIN);
+    const entry = enter(ada, PIN);
+    await decoy;
+    ada.device.setAppState("background");
+    // Somebody else may be back before the answer.
+    ada.device.setAppState("active");
+    expect([await entry, ada.mayShowChats()]).toEqual([false, false]);
+  },
+);
 
 describe("the reverse PIN", () => {
   test.each(["online", "offline", "offline for days"])(

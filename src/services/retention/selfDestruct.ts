@@ -94,8 +94,9 @@ export const eraseInTurn = (what: string, erase: () => Promise<unknown>): Promis
 export function eraseBeforeShowing(): Promise<void> {
   return inTurn("erasures", async () => {
     // The account has moved, and a kill has cut short the sign-out that was to take its secrets along.
-    if (prefs.SECRETS_OWED.of(currentUserNumber()).get()) {
-      await signoutProcess({ isDeleteData: true, isDeviceChange: true });
+    const account = currentUserNumber();
+    if (prefs.SECRETS_OWED.of(account).get()) {
+      await signoutProcess({ account, isDeleteData: true, isDeviceChange: true });
     }
     await finishOwedErasures();
     await eraseOverdue([currentUserNumber()]);

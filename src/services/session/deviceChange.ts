@@ -23,7 +23,7 @@ export async function handleDeviceChange({ clearData, to, udid }: DeviceChange):
   await Promise.all([
     tolerate("Deleting the device change", acknowledged),
     isLinked
-      ? leaveUnlinkedDevice()
-      : signoutProcess({ isDeleteData: clearData, isDeviceChange: true }),
+      ? leaveUnlinkedDevice(userNumber)
+      : signoutProcess({ account: userNumber, isDeleteData: clearData, isDeviceChange: true }),
   ]);
 }

@@ -9,7 +9,7 @@ import { signoutProcess } from "./signOut";
 /** Last of all the entry on the list of accounts goes, and with it the note that this is owed. */
 export async function removeForGood(account: string): Promise<void> {
   if (currentUserNumber() === account) {
-    await signoutProcess({ isDeleteData: true, skipServerLogout: true });
+    await signoutProcess({ account, isDeleteData: true, skipServerLogout: true });
   }
   await tolerate("Removing the account", removeAccount(account));
 }

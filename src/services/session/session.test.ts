@@ -74,7 +74,10 @@ describe("signing out", () => {
     await say(ada, ben, "see you");
     await ada.goOffline();
 
-    await Promise.all([ada.signoutProcess(), ada.signoutProcess({ isDeleteData: true })]);
+    await Promise.all([
+      ada.signoutProcess(),
+      ada.signoutProcess({ account: ada.userNumber, isDeleteData: true }),
+    ]);
 
     expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
     expect(await ada.dbService.getAllChatIdsForUser(ada.userNumber)).toEqual([]);
@@ -86,7 +89,7 @@ describe("signing out", () => {
     await say(ada, ben, "see you");
     ada.device.setDiskFull(true);
 
-    await ada.signoutProcess({ isDeleteData: true });
+    await ada.signoutProcess({ account: ada.userNumber, isDeleteData: true });
 
     await eventually(ada.alerts).toEqual([expect.stringContaining("couldn’t be erased")]);
   });

@@ -25,9 +25,7 @@ import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
 import { beginSignOut, isSigningOut } from "./signingOut";
 
-export interface SignOutOptions {
-  /** Erases the account's chats from this device, and whatever names people. */
-  isDeleteData?: boolean;
+interface Manner {
   /** Leaves screens, modals and lock as they are: the caller goes on from here. */
   isSilent?: boolean;
   /** The account has moved to another device, so the server knows already. */
@@ -42,6 +40,15 @@ export interface SignOutOptions {
   takesOthers?: boolean;
 }
 
+/**
+ * What erases the account's chats from this device, and whatever names people, says whose: by then another may have
+ * signed in, perhaps the one of whoever holds the phone.
+ */
+type Extent =
+  { isDeleteData?: false; account?: string } | { isDeleteData: boolean; account: string };
+
+export type SignOutOptions = Manner & Extent;
+
 /** Somebody waits for the start page. */
 const ORDER_WAIT_MS = 3000;
 
@@ -55,7 +62,7 @@ function closeWhatIsOpen(): void {
   for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
 }
 
-async function showSignedOutScreens(account: string, options: SignOutOptions): Promise<void> {
+async function showSignedOutScreens(account: string, options: Manner): Promise<void> {
   closeWhatIsOpen();
   if (options.isDeviceChange && (await dbService.getRememberdAccounts()).length > 0) {
     await apiService.setAPIInstance();
@@ -77,7 +84,8 @@ function erase(account: string): Promise<boolean> {
 }
 
 /** What a sign-out means for this device. */
-interface Parting extends SignOutOptions {
+interface Parting extends Manner {
+  isDeleteData: boolean;
   /** Whether a session is left to end. If an earlier sign-out has ended it, the order to erase still holds. */
   isSignedIn: boolean;
   /** A device that is no longer linked keeps nothing of the account. */
@@ -109,11 +117,13 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
   // A silent sign-out only makes way for another account.
   const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
   const keepsNothing = isUnlinked || isOrdered;
-  const options = keepsNothing ? { ...given, isDeleteData: true, showLastUser: false } : given;
-  const { isDeviceChange = false, isDeleteData = false } = options;
+  const options = keepsNothing ? { ...given, showLastUser: false } : given;
+  const { isDeviceChange = false } = options;
+  const isDeleteData = keepsNothing || given.isDeleteData === true;
   const takesOthers = !isLinked && (given.takesOthers ?? takesLinkedAlong());
   return {
     ...options,
+    isDeleteData,
     isSignedIn,
     isUnlinked,
     losesSecrets: isOrdered || (isDeviceChange && isDeleteData),
@@ -169,11 +179,11 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
 }
 
 /**
- * Ends the signed-in state of the current account. Nothing of it is still running when the promise
- * resolves, so the next account may be set up at once. Never rejects.
+ * Ends the signed-in state of the current account; one that is named has to be it still. Nothing of it is still
+ * running when the promise resolves, so the next account may be set up at once. Never rejects.
  */
 export async function signoutProcess(options: SignOutOptions = {}): Promise<void> {
-  const account = currentUserNumber();
+  const { account = currentUserNumber() } = options;
   const end = beginSignOut();
   await tolerate(
     "Signing out",
@@ -185,20 +195,19 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
 }
 
 /** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */
-export async function signOutForLockout(notice: string): Promise<string> {
-  const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
-  await signoutProcess({ takesOthers: false });
+export async function signOutForLockout(account: string, notice: string): Promise<string> {
+  const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
+  await signoutProcess({ account, takesOthers: false });
   return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
 }
 
 /** This device was unlinked, or another one has closed the account. A linked one keeps nothing of it. */
-export async function leaveUnlinkedDevice(): Promise<void> {
-  const account = currentUserNumber();
+export async function leaveUnlinkedDevice(account = currentUserNumber()): Promise<void> {
   const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
   const isOwnWish = isSigningOut();
   // This device has no say over the others any more.
   await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
-  await signoutProcess({ isDeleteData: true, skipServerLogout: true });
+  await signoutProcess({ account, isDeleteData: true, skipServerLogout: true });
   if (isOwnWish) return;
   plainAlerts.show(translateText(wasLinked ? "DEVICE_UNLINKED_ALERT" : "ACCOUNT_CLOSED_ELSEWHERE"));
 }

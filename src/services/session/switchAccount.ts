@@ -18,6 +18,7 @@ import { registerForPushes } from "../push/registration";
 import { removeReversePinApplied } from "../security/concealment";
 import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
+import { inSignInTurn } from "./signInTurn";
 import { signoutProcess } from "./signOut";
 
 async function leaveForSwitch(): Promise<void> {
@@ -55,8 +56,10 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   const text = translateText("INITIALIZING");
   emitLocalEvent(EListners.spinnerListner, { show: true, text, color: "white" });
   try {
-    await leaveForSwitch();
-    await signInWithStoredRow(user.userNumber ?? "");
+    await inSignInTurn(async () => {
+      await leaveForSwitch();
+      await signInWithStoredRow(user.userNumber ?? "");
+    });
   } catch (error) {
     navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
     alertFailure("Switching the account", error, translateText("SWITCH_NOT_AUTHORISED"), {

@@ -17,6 +17,7 @@ import { removeReversePinApplied } from "@/services/security/concealment";
 import { forgetFormerErasures, forgetUntoldReversePin } from "@/services/security/untoldReversePin";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
+import { inSignInTurn } from "@/services/session/signInTurn";
 import { signoutProcess } from "@/services/session/signOut";
 import { numberFrom } from "@/wire/fields";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
@@ -111,11 +112,7 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   });
 }
 
-/**
- * Signs out whoever is signed in, and makes this account the current one. What fails after that leaves
- * nobody signed in: half a session might hold a key that the server has never heard of.
- */
-export async function openSession(admission: Admission): Promise<void> {
+async function open(admission: Admission): Promise<void> {
   const { userNumber, ssPolicy } = admission.record;
   refuseDuringCall();
   const obtainToken = () => obtainUserToken(userNumber, admission.password);
@@ -150,3 +147,10 @@ export async function openSession(admission: Admission): Promise<void> {
   const official = checkFriendAndSave(OFFICIAL_NUMBERS.marketing);
   inBackground("Naming the official account", official);
 }
+
+/**
+ * Signs out whoever is signed in, and makes this account the current one. What fails after that leaves
+ * nobody signed in: half a session might hold a key that the server has never heard of.
+ */
+export const openSession = (admission: Admission): Promise<void> =>
+  inSignInTurn(() => open(admission));

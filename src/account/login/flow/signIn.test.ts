@@ -364,6 +364,35 @@ describe("a device change", () => {
     expect(await textsOf(later, ben)).toEqual([]);
   });
 
+  test.each(["phone", "linked device"])(
+    "spares the account that is signed in there by the time that the old %s comes to it",
+    async (old) => {
+      const { server, ada } = await adaSignedIn();
+      const ben = await openAccountPhone(server, "Ben");
+      await befriend(ada, ben);
+      await say(ada, ben, "hello");
+      const eve = await openAccountPhone(server, "Eve");
+      await signInOn(ada, eve);
+      if (old === "linked device") await ada.prefs.IS_LINKED_DEVICE.of(eve.userNumber).save(true);
+
+      const { settings } = ada.device;
+      const save = settings.setSettingAsync;
+      let goOn = () => {};
+      const isDiskBusy = new Promise<void>((resolve) => {
+        goOn = resolve;
+      });
+      const saving = vi.spyOn(settings, "setSettingAsync");
+      saving.mockImplementationOnce((...entry) => isDiskBusy.then(() => save(...entry)));
+      const pushed = { to: eve.userNumber, udid: "another", isDeleteData: true };
+      const erased = ada.messagesService.processDeviceChanged(pushed);
+      expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+      goOn();
+      await erased;
+      expect(ada.globalState.currentUser).toBe(ada.userNumber);
+      expect(await textsOf(ada, ben)).toEqual(["hello"]);
+    },
+  );
+
   test("leaves no key either if the app is killed once it has signed out", async () => {
     const { ada } = await adaSignedIn();
     const { userNumber, privateKey } = ada;
@@ -540,9 +569,9 @@ test("a sign-in waits until a link that was given up is off this device, and los
   const { server, ada } = await adaSignedIn();
   const { userNumber } = ada;
   const tablet = await openOtherPhone(server);
-  const looking = vi.spyOn(tablet.dbService, "getUserByYarvoNumber");
+  const looking = vi.spyOn(tablet.dbService, "getStoredAccounts");
   // Slow enough for a sign-in that didn't wait to be through first.
-  looking.mockImplementationOnce(() => delay(2000).then(() => null));
+  looking.mockImplementationOnce(() => delay(2000).then(() => []));
   tablet.createIntake(userNumber).discard();
   await eventually(() => looking.mock.calls.length).toBe(1);
   let isOff = false;
@@ -584,4 +613,31 @@ test("a sign-in that ends after its typist has left asks whoever is there for th
   for (const state of ["background", "active"] as const) ada.device.setAppState(state);
   expect(await signingIn).toEqual({ kind: "signedIn" });
   expect(ada.isPinOwed()).toBe(true);
+});
+
+test("of two sign-ins at once none opens for the PIN of the other", async () => {
+  const { server, ada } = await adaSignedIn();
+  const eve = await openAccountPhone(server, "Eve", "7931");
+  await signInOn(ada, eve);
+  await signInOn(ada, ada);
+  await ada.signoutProcess();
+  await ada.apiService.setAPIInstance();
+  const enter = async ({ userNumber }: { userNumber: string }) =>
+    ada.authenticateUser({ ...(await ada.dbService.getRememberAccount(userNumber)), userNumber });
+
+  vi.spyOn(ada.apiService, "checkNodeDeviceChange").mockResolvedValue(false);
+  const remember = ada.dbService.addRemeberAccount;
+  const remembering = vi.spyOn(ada.dbService, "addRemeberAccount");
+  remembering.mockImplementationOnce(async (account) => {
+    // Long enough for a sign-in that didn't wait its turn to be through first.
+    await delay(3000);
+    return remember(account);
+  });
+  const first = enter(eve);
+  await eventually(() => remembering.mock.calls.length).toBe(1);
+  await Promise.all([first, enter(ada)]);
+  expect(ada.globalState.currentUser).toBe(ada.userNumber);
+  await ada.checkPin(eve.pin, "signIn");
+  expect(ada.mayShowChats()).toBe(false);
+  expect(ada.corvelService.get().userNumber).toBe(ada.userNumber);
 });

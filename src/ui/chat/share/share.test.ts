@@ -33,6 +33,7 @@ async function load() {
     ...(await import("@/core/appLock")),
     ...(await import("@/messaging/engines")),
     ...(await import("@/services/chat/opening")),
+    ...(await import("@/services/session/signOut")),
     ...(await import("../session/card")),
     ...(await import("./cards/shareContact")),
     ...(await import("./forward/dispatch")),
@@ -213,6 +214,20 @@ describe("forwarding", () => {
     const song = { filePath: new File(["x"], fileName), fileName, fileType: "document" } as const;
     expect(await ada.onSendCallBack([song], [await targetOn(ada, ben)], () => {})).toBe(false);
     await alertsOn(ada).toEqual(["Ben isn’t taking voice notes right now."]);
+  });
+
+  test("whoever signs out a phone that still copies a file for several chats isn't told whose they are", async () => {
+    const { ada, ben, cleo } = await threePhones();
+    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: () => ada.signoutProcess() });
+    ada.subscribeTo(ada.EListners.modalUpdates, ({ showHide, props }) => {
+      const { callBack } = { ...props } as Record<string, unknown>;
+      if (showHide && typeof callBack === "function") queueMicrotask(() => callBack({}));
+    });
+    const fileName = "menu.pdf";
+    const menu = { filePath: new File(["x"], fileName), fileName, fileType: "document" } as const;
+    const targets = [await targetOn(ada, ben), await targetOn(ada, cleo)];
+    expect(await ada.onSendCallBack([menu], targets, () => {})).toBe(true);
+    expect(ada.toastRequest.get()?.title).toBeUndefined();
   });
 
   test("behind the reverse PIN nobody is offered", async () => {

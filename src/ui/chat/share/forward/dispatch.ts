@@ -1,4 +1,5 @@
 import { showMessage } from "@/core/alerts";
+import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { trim } from "@/core/helpers/text";
 import { countText, translateText } from "@/core/texts";
@@ -34,12 +35,13 @@ export async function onSendCallBack(
     if (!isSent || canHaveCaption) return isSent;
   }
   if (texts.length === 0) return files.length > 0;
+  const isSameAccount = watchAccount();
   const refusals = await sendTextToMultipleUsers(targets, texts);
   close();
 
   const next = targetToOpen(targets);
   if (refusals.length > 0) tellOfRefusals(refusals);
   else if (next) inBackground("Opening the chat forwarded to", openTarget(next));
-  else tellOfForwarding(targets);
+  else tellOfForwarding(targets, isSameAccount);
   return true;
 }

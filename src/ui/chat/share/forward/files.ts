@@ -3,6 +3,7 @@
 import { toastFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
@@ -58,6 +59,7 @@ async function recipientsAmong(targets: readonly Target[], { type, viewOnce }: M
 
 /** Never rejects: the picker has closed by now, so a failure is told here. */
 async function handOver(targets: readonly Target[], media: MediaToShare): Promise<boolean> {
+  const isSameAccount = watchAccount();
   try {
     const recipients = await recipientsAmong(targets, media);
     if (recipients.length === 0) return false;
@@ -65,7 +67,7 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
     const next = targetToOpen(recipients);
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
     recipients.forEach(acceptRequestOf);
-    if (!next) tellOfForwarding(recipients);
+    if (!next) tellOfForwarding(recipients, isSameAccount);
     return true;
   } catch (error) {
     const text = isDiskFull(error) ? "NOTHING_SENT_DISK_FULL" : "SHARE_FILE_FAILED";

@@ -18,11 +18,11 @@ export function targetToOpen([only, ...others]: readonly Target[]): Target | und
 }
 
 /**
- * Where no chat opens, nothing else would say that it went, and where to. A video takes long to copy, and
- * a decoy PIN may have been entered by then.
+ * Where no chat opens, nothing else would say that it went, and where to. A video takes long to copy. By then somebody
+ * may have entered a decoy PIN, or signed the account out, and with nobody signed in there is no lock to hide names.
  */
-export function tellOfForwarding(targets: readonly Target[]): void {
-  if (isConcealing()) return;
+export function tellOfForwarding(targets: readonly Target[], isSameAccount: () => boolean): void {
+  if (isConcealing() || !isSameAccount()) return;
   const names = listText(targets.map(nameOfTarget));
   showMessage(translateText("FORWARDED_TO", names), "success");
 }

@@ -66,7 +66,7 @@ test.each<[string, (ada: Awaited<ReturnType<typeof adaSignedIn>>["ada"]) => Prom
   const ben = await openAccountPhone(server, "Ben");
   await befriend(ada, ben);
   await say(ben, ada, "hello");
-  await ada.signoutProcess({ account: userNumber, isDeleteData: true });
+  await ada.signoutProcess({ account: ada.userNumber, isDeleteData: true });
   await remove(ada);
   expect(await ada.dbService.getAllFriendsNumbers(ada.userNumber)).toEqual([]);
 

@@ -41,18 +41,28 @@ async function holdDatabase(phone: Phone): Promise<() => Promise<void>> {
   return () => holder.close();
 }
 
-test("a start takes the PIN before the lock is there, on a pad that looks the same and names nobody", async () => {
+/** A phone that shows the pad at its next start, and the number of its account. */
+async function openLocked(): Promise<{ phone: Phone; number: string }> {
   const world = await openWorld();
   const phone = await world.phone("phone-a", { size: "small", theme: "light" });
   const number = await register(phone, "Marguerite");
   await phone.restart();
   await unlock(phone);
   await expect.poll(() => isKept(phone)).toBe(true);
+  return { phone, number };
+}
 
+async function startHeld(phone: Phone): Promise<() => Promise<void>> {
   await phone.stop();
   await phone.switchOn();
   const release = await holdDatabase(phone);
   await phone.open();
+  return release;
+}
+
+test("a start takes the PIN before the lock is there, on a pad that looks the same and names nobody", async () => {
+  const { phone, number } = await openLocked();
+  const release = await startHeld(phone);
   await early(phone).getByRole("button", { name: "9", exact: true }).click();
   await phone.page.keyboard.press("Backspace");
   const layout = await layoutOf(phone);
@@ -68,4 +78,24 @@ test("a start takes the PIN before the lock is there, on a pad that looks the sa
   expect(await layoutOf(phone)).toEqual(layout);
   await phone.page.keyboard.type(PIN);
   await frontScreen(phone, "messages").waitFor();
+});
+
+test("a PIN that was typed whole on that pad opens the chats, or counts as wrong", async () => {
+  const { phone } = await openLocked();
+  let release = await startHeld(phone);
+  await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
+  await phone.page.keyboard.type("9999");
+  await release();
+  await phone.sees("Wrong PIN. Try again.");
+  expect(await early(phone).count()).toBe(0);
+  await phone.tap("OK");
+  await phone.page.getByTestId("pinComponent_View_1").getByText("Marguerite").waitFor();
+
+  release = await startHeld(phone);
+  await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
+  await phone.page.keyboard.type(PIN);
+  await release();
+  await frontScreen(phone, "messages").waitFor();
+  await phone.page.locator('[role="dialog"]').waitFor({ state: "detached" });
+  expect(await early(phone).count()).toBe(0);
 });

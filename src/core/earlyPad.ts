@@ -1,8 +1,9 @@
 /**
  * The number pad that a start shows until the lock itself is there. It looks as the lock did last, without the
- * account's name and picture. It judges nothing: the lock's own pad gets the digits. `app/boot/earlyPad.ts` draws it.
+ * account's name and picture. It judges nothing: the lock gets the digits. `app/boot/earlyPad.ts` draws it.
  */
 import { latinDigits } from "@/wire/numbers";
+import type { Typed } from "./typed";
 
 export type PadKey = number | "delete";
 
@@ -33,8 +34,12 @@ export function padKeyOf(event: KeyboardEvent): PadKey | undefined {
   return /^\d$/.test(key) ? Number(key) : undefined;
 }
 
-interface EarlyPad {
-  /** Takes it away, and passes on what was typed for so many digits, with whatever a finger is still on. */
+export interface EarlyPad {
+  element: HTMLElement;
+  isFull(length: number): boolean;
+  /** Gives a whole PIN away, and goes on showing its dots. */
+  take(): Typed;
+  /** Goes, and passes on what was typed for so many digits, with whatever a finger is still on. */
   giveWay(length: number, press: (key: PadKey) => void): void;
   remove(): void;
 }
@@ -48,17 +53,18 @@ export function setEarlyPad(pad: EarlyPad): void {
   else earlyPad = pad;
 }
 
-/** For the lock, as it appears. */
-export function takeOverEarlyPad(length: number, press: (key: PadKey) => void): void {
-  earlyPad?.giveWay(length, press);
+export const currentEarlyPad = (): EarlyPad | undefined => earlyPad;
+
+/** For the lock, as it appears: the pad is its own from here on. */
+export function takeOverEarlyPad(): void {
   earlyPad = undefined;
 }
 
-/** The start shows something. If that is the lock, it is drawn before the next task, and still gets the digits. */
+/** The start shows something. If that is the lock, it is drawn before the next task, and takes the pad over. */
 export function endEarlyPad(): void {
   isTooLate = true;
-  earlyPad?.remove();
   setTimeout(() => {
+    earlyPad?.remove();
     earlyPad = undefined;
   });
 }

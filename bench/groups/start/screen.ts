@@ -33,11 +33,25 @@ function watchPage(key: typeof KEY): void {
     return x > 0 && x < innerWidth && y > 0 && y < innerHeight && element.checkVisibility();
   }
 
+  const nextChange = () =>
+    new Promise((resolve) => {
+      new MutationObserver((_, observer) => {
+        observer.disconnect();
+        resolve(undefined);
+      }).observe(document, { childList: true, subtree: true });
+      setTimeout(resolve, 1000);
+    });
+
   async function whenShown(selector: string, { text = "", isSeenOnly = false } = {}) {
     const isThere = isSeenOnly ? canBeSeen : canBeTouched;
     const isMeant = (element: Element) => element.textContent.includes(text) && isThere(element);
     const asked = performance.now();
     while (performance.now() - asked < 60_000) {
+      // To be asked at each frame, a page has to draw them all, and a start would be slower by a tenth.
+      if (!document.querySelector(selector)) {
+        await nextChange();
+        continue;
+      }
       await new Promise(requestAnimationFrame);
       // A task that is posted from a frame's callback runs once that frame has been painted.
       await scheduler.postTask(() => {}, { priority: "user-blocking" });

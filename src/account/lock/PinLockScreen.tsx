@@ -1,14 +1,15 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { takeOverEarlyPad } from "@/core/earlyPad";
+import { currentEarlyPad, type EarlyPad, takeOverEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { handlePinCallback } from "@/services/lock/entries";
 import { leaveDecoy } from "@/services/lock/lock";
+import { getDontAskChoice } from "@/services/security/dontAsk";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { AccountPill } from "./AccountPill";
@@ -18,6 +19,9 @@ import { PinPanel, type PinPanelHandle } from "./PinPanel";
 import { PinScreen } from "./PinScreen";
 import { recoverPin } from "./recoverPin";
 import { catchSurplusDigits } from "./surplusDigits";
+
+/** What opens the chats may be slow to load, and the lock says that it is at work. */
+const LONGEST_ON_EARLY_PAD_MS = 3000;
 
 /** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
 function expectedPin() {
@@ -29,6 +33,9 @@ function expectedPin() {
     mayBeOfOtherLength: Boolean(corvelService.get().isPinUnconfirmed),
   };
 }
+
+const looksAsEver = ({ changedIn, mayBeOfOtherLength }: ReturnType<typeof expectedPin>) =>
+  !changedIn && !mayBeOfOtherLength;
 
 function endAnimations(screen: HTMLElement | null): void {
   for (const animation of screen?.getAnimations({ subtree: true }) ?? []) {
@@ -44,23 +51,41 @@ export function PinLockScreen() {
   });
   const [expected, setExpected] = useState(expectedPin);
   const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo>();
-  const [isSigningOut, setSigningOut] = useState(false);
+  const [isBusy, setBusy] = useState(false);
   const panel = useRef<PinPanelHandle>(null);
   const screen = useRef<HTMLDivElement>(null);
-  const isTakingOver = useRef(false);
+  const [earlyPad] = useState(currentEarlyPad);
+  /** A PIN that was typed whole on the early pad is judged while that still shows. Mostly it is right. */
+  const [isDrawn, setDrawn] = useState(
+    () => !looksAsEver(expected) || !earlyPad?.isFull(expected.length),
+  );
 
   const refreshExpected = () => setExpected(expectedPin());
   useLocalEvent(EListners.pinUpdatedFromVemmo, refreshExpected);
 
-  const takeOver = useEffectEvent(() => {
-    isTakingOver.current = true;
-    takeOverEarlyPad(expected.length, (key) => panel.current?.press(key));
-    isTakingOver.current = false;
+  const judgeEarly = useEffectEvent((pad: EarlyPad) => {
+    void submit(pad.take(), getDontAskChoice());
+    const stop = catchSurplusDigits(pad.element, pad.remove);
+    const limit = setTimeout(() => {
+      setBusy(true);
+      setDrawn(true);
+    }, LONGEST_ON_EARLY_PAD_MS);
+    return () => {
+      clearTimeout(limit);
+      stop();
+      pad.remove();
+    };
+  });
+  const appear = useEffectEvent(() => {
+    earlyPad?.giveWay(expected.length, (key) => panel.current?.press(key));
     // The early pad has shown these dots already, so their animations end at once.
     queueMicrotask(() => endAnimations(screen.current));
+    return catchSurplusDigits(screen.current);
   });
-  useLayoutEffect(() => takeOver(), []);
-  useEffect(() => catchSurplusDigits(screen.current), []);
+  useLayoutEffect(() => {
+    takeOverEarlyPad();
+    return isDrawn || !earlyPad ? appear() : judgeEarly(earlyPad);
+  }, [isDrawn, earlyPad]);
 
   function goOnAfterRecovery(newPin?: string): void {
     refreshExpected();
@@ -73,20 +98,22 @@ export function PinLockScreen() {
   }
 
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
-    const looksAsEver = !expected.changedIn && !expected.mayBeOfOtherLength;
-    // Whoever has typed all of it on the early pad has just seen that look, and waits for the chats.
-    if (looksAsEver && !isTakingOver.current) keepLookOf(screen.current, expected.length);
+    if (looksAsEver(expected)) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
-    if (!outcome.isAccepted) panel.current?._clearPin();
+    if (outcome.isAccepted) return;
+    panel.current?._clearPin();
+    setBusy(false);
+    setDrawn(true);
   }
 
   async function signOut(): Promise<void> {
     await whenStartedUp();
     const { signOutOfLock } = await import("./waysOut");
-    await signOutOfLock(() => setSigningOut(true));
+    await signOutOfLock(() => setBusy(true));
   }
 
+  if (!isDrawn) return null;
   return (
     <PinScreen ref={screen} data-testid="pinComponent_View_1">
       <LockedCall />
@@ -95,7 +122,7 @@ export function PinLockScreen() {
         pinLength={expected.length}
         showPinOptions={expected.mayBeOfOtherLength}
         pinCallback={submit}
-        disabled={isSigningOut}
+        disabled={isBusy}
         wrongAttempt={wrongAttempt}
         signOut={() => inBackground("Signing out", signOut())}
         hideForgotPin

@@ -14,13 +14,17 @@ function shield(pad: Element): void {
   requestAnimationFrame(() => setTimeout(() => element.remove(), REACTION_MS));
 }
 
-/** One digit too many comes when the lock has just gone, and isn't meant for the chat that lies in its place. */
-export function catchSurplusDigits(screen: HTMLElement | null): () => void {
+/**
+ * One digit too many comes when the lock has just gone, and isn't meant for the chat that lies in its place. `onGone`
+ * follows at once.
+ */
+export function catchSurplusDigits(screen: HTMLElement | null, onGone?: () => void): () => void {
   const stop = subscribeToLock(() => {
     if (isCoverShown("showedPinModal")) return;
     stop();
     const pad = screen?.querySelector("fieldset");
     if (pad) shield(pad);
+    onGone?.();
   });
   return stop;
 }

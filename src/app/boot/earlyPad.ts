@@ -1,5 +1,6 @@
 // Works without React, the device and the texts: none of them is there yet.
 import { type KeptLock, type PadKey, padKeyOf, runningRelease, setEarlyPad } from "@/core/earlyPad";
+import { typed } from "@/core/typed";
 import { readOpening } from "@/device/browser/storage/opening";
 import { parseJson } from "@/wire/json";
 
@@ -85,7 +86,15 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
   document.body.prepend(page);
   page.querySelector<HTMLElement>('[role="dialog"]')?.focus();
   setEarlyPad({
+    element: page,
     remove,
+    isFull: (length) => length === dots.length && length === digits.length,
+    take() {
+      const pin = typed(digits.join(""));
+      digits = [];
+      pressLock = () => {};
+      return pin;
+    },
     giveWay(length, pressOwn) {
       remove();
       pressLock = pressOwn;

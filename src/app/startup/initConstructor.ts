@@ -11,6 +11,7 @@ import { prefs } from "@/core/prefs";
 import { beginStart, endStart } from "@/core/state/startedUp";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbStorage } from "@/db/settings/dbStorage";
+import { tables } from "@/ui/shell/tables";
 import { firstScreenShown, revealApp } from "../firstScreen";
 import { loadEngines, loadLock } from "../loadEngines";
 import { databaseOpened } from "../openDatabase";
@@ -46,7 +47,10 @@ async function startBehindLock(record: Corvel): Promise<void> {
   const isLocked = (await loadLock()).lockAhead();
   if (isLocked) revealApp();
   try {
-    await (await loadRest()).startSignedIn(record);
+    const rest = await loadRest();
+    // So that it is drawn at one go. Whoever opens it hears of a failure.
+    tables.routes.messages?.view.load().catch(() => {});
+    await rest.startSignedIn(record);
   } catch (error) {
     // The start offers another try.
     if (isLocked) setPinLockShown(false);

@@ -12,6 +12,7 @@ import { endStart } from "@/core/state/startedUp";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
+import { entriesJudged } from "@/services/lock/entries";
 import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
 import { tellFriendsWhatIsOwed } from "@/services/session/announce";
 import { rootStack } from "@/ui/shell/navigation/navigator";
@@ -67,6 +68,8 @@ async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promi
 async function openBehindLock(): Promise<void> {
   const isSameAccount = watchAccount();
   await firstScreenShown();
+  // A PIN that was typed at once leads on by itself, with all chats at hand.
+  await entriesJudged();
   // A tapped notification may have opened its chat there already.
   const isFirst = !globalState.isMovedForward && rootStack.get().at(-1)?.name === "intializing";
   if (!isFirst || !isSameAccount() || !isAppLocked() || isConcealing()) return;

@@ -1,5 +1,12 @@
 import type { RouteTable, WholeRouteTable } from "@/ui/shell/navigation/routeRow";
 import { lazyView, startView } from "@/ui/shell/views/lazyView";
+import { tabs } from "./tabs";
+
+/** With the chat list in it, so that both are drawn at once. */
+async function loadHome() {
+  const [home] = await Promise.all([import("./Home"), tabs.messages.view.load()]);
+  return home;
+}
 
 /** The screen of each route. */
 export const routes: RouteTable = {
@@ -14,7 +21,7 @@ export const routes: RouteTable = {
     ),
     fromLeft: true,
   },
-  messages: { concealing: "emptied", view: lazyView(() => import("./Home"), "Home") },
+  messages: { concealing: "emptied", view: lazyView(loadHome, "Home") },
   UpdateScreen: {
     concealing: "shown",
     view: lazyView(() => import("../notices/UpdateScreen"), "UpdateScreen"),

@@ -20,6 +20,7 @@ import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { getConversations } from "@/db/conversations/chatList";
 import { device } from "@/device";
 import { countGuess } from "../security/guesses";
 import { ownPin } from "../security/ownPin";
@@ -36,8 +37,7 @@ function showLock(): void {
   const enforcing = inLockTurn(() => enforceLockout(account));
   inBackground("Looking for a lockout", enforcing);
   // Read while the PIN is typed, so that the chat list is there when the lock lifts.
-  const reading = whatFollows().then(({ dbService }) => dbService.getConversations(account));
-  inBackground("Getting local conversations", reading);
+  inBackground("Getting local conversations", getConversations(account));
 }
 
 /** Asks for the PIN whatever the skip window says, as for whoever can't pass another lock. */

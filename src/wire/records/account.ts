@@ -44,15 +44,17 @@ export const textOrEmpty = z.pipe(
 const permission = z.union([z.enum(ECALLSTATES), z.literal("")]);
 export type Permission = z.infer<typeof permission>;
 
+const [flag, count, pinLength] = [z.boolean(), z.number(), z.enum(PINLENGTH)];
+
 export const accountRecordSchema = z.object({
   ...eachOf(
     { ...SETTINGS, ...FINDINGS },
     {
-      flag: () => z.boolean(),
+      flag: () => flag,
       text: () => textOrEmpty,
-      count: () => z.number(),
+      count: () => count,
       permission: () => permission,
-      pinLength: () => z.enum(PINLENGTH),
+      pinLength: () => pinLength,
     },
   ),
   userNumber: z.string(),

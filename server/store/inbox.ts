@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { EMsgTypes } from "@/wire/enums";
 import { createCache } from "../cache";
 import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
@@ -25,6 +26,8 @@ const IS_OF = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid
 const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
 const PARTS = {
   erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
+  /** These are among the messages too. */
+  takenBack: `kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`,
   messages: IS_MESSAGE,
   notices: `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
 };

@@ -6,6 +6,7 @@ import { onChatChange } from "@/core/chats/chatChanges";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
+import { chatsHeard } from "@/core/state/socket";
 import { playIncomingSound } from "@/services/device/sounds";
 import { hasTrait } from "@/wire/messageTypes";
 import type { ChatSession } from "./types";
@@ -27,6 +28,15 @@ function soundOnArrival(session: ChatSession): () => void {
   });
 }
 
+function followLine(session: ChatSession): () => void {
+  async function follow(): Promise<void> {
+    if (chatsHeard.get()) await session.reload();
+    session.set({ isHeard: chatsHeard.get() });
+  }
+  if (session.get().isHeard !== chatsHeard.get()) void follow();
+  return chatsHeard.subscribe(() => void follow());
+}
+
 /** Returns the function that ends it. */
 export function followChat(session: ChatSession): () => void {
   const { chatId } = session.get();
@@ -36,5 +46,6 @@ export function followChat(session: ChatSession): () => void {
     subscribeTo(bubbleTimerChannel(chatId), (seconds) => session.set({ bubbleDuration: seconds })),
     session.kind.whileOpen(session),
     soundOnArrival(session),
+    followLine(session),
   );
 }

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { chatsHeard } from "@/core/state/socket";
 import type { TextMatch } from "@/db/messages/search";
 import type { Wallpaper } from "@/services/chat/looks";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
@@ -58,6 +59,8 @@ export interface ChatState extends MessageWindow {
   isInFront: boolean;
   /** How many views hide the messages at the moment. */
   covers: number;
+  /** `chatsHeard`, once the messages were read again: what was erased meanwhile is gone. */
+  isHeard: boolean;
 }
 
 export const NO_SEARCH: ChatSearchState = { isOpen: false, text: "", hits: [], position: 0 };
@@ -96,6 +99,7 @@ export function initialState<With extends Peer>(
     scrollRequest: hits[0] ? { created: hits[0].created } : null,
     isInFront: false,
     covers: 0,
+    isHeard: chatsHeard.get(),
   };
 }
 

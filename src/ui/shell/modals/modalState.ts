@@ -28,14 +28,14 @@ export type Slots = readonly Slot[];
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
 /**
- * Whether the modal shows or holds words or files of a chat that nobody may read now. A view-once file stays open without
- * a line, since it would be lost.
+ * Whether the modal shows or holds words or files of a chat that nobody may read now. A view-once file stays open to its
+ * reader without a line, since it would be lost.
  */
 export function isOfClosedChat({ props }: { props?: unknown }): boolean {
   const { fromChat, ...rest } = propsOf({ props });
   const records = Object.values(rest).flat().filter(isRecord);
   const shown = records.find(({ conversationId }) => conversationId);
-  if (recordFrom(shown?.metaData).viewOnce) return false;
+  if (!shown?.isMine && recordFrom(shown?.metaData).viewOnce) return false;
   return isClosedNow(textFrom(shown?.conversationId ?? fromChat));
 }
 

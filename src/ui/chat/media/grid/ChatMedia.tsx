@@ -59,10 +59,11 @@ function rowsOf(tiles: readonly Tile[]): Tile[][] {
   );
 }
 
-/** Newest first, kept current. */
-function useMedia(chatId: string): readonly MessageRecord[] | null {
+/** Newest first, kept current. Read anew once the chat opens: something may have been erased meanwhile. */
+function useMedia(chatId: string, isClosed: boolean): readonly MessageRecord[] | null {
   const [media, setMedia] = useState<readonly MessageRecord[] | null>(null);
   const read = useCallback(async () => {
+    if (isClosed) return setMedia(null);
     try {
       const stored = await dbService.getMediaMsgs(chatId);
       setMedia(stored.toSorted((one, other) => Number(other.time) - Number(one.time)));
@@ -70,7 +71,7 @@ function useMedia(chatId: string): readonly MessageRecord[] | null {
       logFailure("Reading a chat's media", error);
       setMedia((held) => held ?? []);
     }
-  }, [chatId]);
+  }, [chatId, isClosed]);
   useEffect(() => void read(), [read]);
   useChatChange(chatId, read);
   return media;
@@ -109,8 +110,8 @@ function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
 
 /** The pictures and videos of a chat, of two people or a group. */
 export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
-  const media = useMedia(chatId);
   const isClosed = useIsChatClosed(chatId);
+  const media = useMedia(chatId, isClosed);
   // A chat may hold tens of thousands of pictures.
   const [selection, setSelection] = useState<ReadonlySet<number> | null>(null);
   const messages = useMemo(() => (isClosed ? [] : (media ?? [])), [isClosed, media]);
@@ -147,7 +148,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
         areAllSelected={areAllSelected}
         {...(messages.length > 0 && { onSelectPress: () => setSelection(new Set()) })}
       />
-      {media && (
+      {(media || isClosed) && (
         <VirtualList
           items={rows}
           keyOf={(row) => row[0]?.key ?? ""}

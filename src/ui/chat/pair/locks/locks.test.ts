@@ -5,6 +5,7 @@ import { expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
+import { messageFrom } from "@/wire/records/message";
 import type { PairState } from "../state";
 
 async function load() {
@@ -12,9 +13,11 @@ async function load() {
     ...(await loadChats()),
     ...(await import("./unblocking")),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/send/erase")),
     ...(await import("@/core/state/socket")),
     ...(await import("@/services/chat/closedChat")),
     ...(await import("@/services/contacts/offlineLock")),
+    ...(await import("@/ui/shell/modals/modalState")),
   };
 }
 
@@ -192,21 +195,44 @@ test("an offline lock that waits behind a text on a slow line outlasts the retur
   expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ offlineLocked: true });
 });
 
-test("an offline lock opens its chat only once the phone has heard what was erased meanwhile", async () => {
-  const { ada, ben } = await chatting({ adaBlocks: false });
-  const chatId = chatOf(ada, ben);
-  await ada.setOfflineLock(ben.userNumber, true);
-  await allTold(ada);
-  expect(ada.isClosedNow(chatId)).toBe(false);
-  await ada.goOffline();
-  await ben.eraseChatForEveryone(chatId);
-  await allTold(ben);
+test.each(["chat", "message"])(
+  "an offline lock opens only once the %s that was erased meanwhile is gone",
+  async (erased) => {
+    const { ada, ben, adas, bens } = await chatting({ adaBlocks: false });
+    const chatId = chatOf(ada, ben);
+    const route = { account: ben.userNumber, chatId };
+    const ids = bens.get().messages.map(({ created }) => created);
+    await ada.setOfflineLock(ben.userNumber, true);
+    await allTold(ada);
+    expect(ada.isClosedNow(chatId)).toBe(false);
+    await ada.goOffline();
+    if (erased === "chat") await ben.eraseChatForEveryone(chatId);
+    else await ben.eraseForEveryone(route, ids);
+    await allTold(ben);
 
-  const rowsAtOpening: unknown[] = [];
-  const look = async () => rowsAtOpening.push(await ada.dbService.getConversationsbyId(chatId));
-  ada.chatsHeard.subscribe(look);
-  await ada.goOnline();
-  await eventually(() => rowsAtOpening).toEqual([null]);
+    expect(adas.get().isHeard).toBe(false);
+    expect(adas.texts()).toContain("Between us");
+    const shownOpen: string[] = [];
+    adas.subscribe(() => adas.get().isHeard && shownOpen.push(...adas.texts()));
+    await ada.goOnline();
+    await eventually(() => adas.get().isHeard).toBe(true);
+    expect(shownOpen).not.toContain("Between us");
+  },
+);
+
+test("once an offline lock has closed a chat, a view-once file stays open to its reader alone", async () => {
+  const { ada, ben } = await chatting({ adaBlocks: false });
+  await ada.setOfflineLock(ben.userNumber, true);
+  await ada.goOffline();
+  const isTaken = (isMine: boolean, viewOnce: boolean) => {
+    const fields = { conversationId: chatOf(ada, ben), isMine, metaData: { viewOnce } };
+    return ada.isOfClosedChat({ props: { allMessasges: [messageFrom(fields)] } });
+  };
+  expect([isTaken(false, false), isTaken(true, true), isTaken(false, true)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
 });
 
 test("without the partner's wish there is a notice that stays, and no lock", async () => {

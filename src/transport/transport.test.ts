@@ -185,6 +185,14 @@ describe("events", () => {
     await expect.poll(() => pendingOf(ada)).toEqual([]);
   });
 
+  it("keep nobody waiting once their account has left, who would go on in the name of the next", async () => {
+    const { ada, note } = await twoFriends();
+    await ada.goOffline();
+    const answer = ada.socketService.emitAndWait(NOTE, note("late"));
+    ada.corvelService.clear();
+    await expect(answer).rejects.toThrow("The account has left");
+  });
+
   it("outlast a restart for two days, or for good with a change, and only for their own account", async () => {
     const { ada, ben, note, allHeardFrom } = await twoFriends();
     await ada.goOffline();

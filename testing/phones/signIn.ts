@@ -21,6 +21,7 @@ async function load() {
   );
   const { handlePinCallback } = await import("@/services/lock/entries");
   const { syncLoadingState } = await import("@/core/store");
+  const { dbStorage } = await import("@/db");
   const accountCheck = await import("@/account/login/flow/accountCheck");
   const outputs = await watchOutputs();
   return {
@@ -46,6 +47,7 @@ async function load() {
     executeSelfDestructProcedure,
     handlePinCallback,
     syncLoadingState,
+    dbStorage,
     lastMove: () => outputs.moves.at(-1),
   };
 }

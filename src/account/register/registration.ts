@@ -9,13 +9,13 @@ import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService, prefs } from "@/core/prefs";
-import { dbService, dbStorage } from "@/db";
+import { dbService } from "@/db";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { initAppMetaData } from "@/services/server/settings";
 import { setCurrentAppVersion } from "@/services/server/versions";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
-import { inSignInTurn } from "@/services/session/signInTurn";
+import { inSignInTurn, makeCurrent } from "@/services/session/signInTurn";
 import { signoutProcess } from "@/services/session/signOut";
 import { cryptoService } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
@@ -38,7 +38,7 @@ async function prepareAccount(choices: Choices): Promise<NewAccount> {
   return { ...choices, password, keys: await cryptoService.getUserKeys() };
 }
 
-async function makeCurrent(account: NewAccount, token: string): Promise<void> {
+async function open(account: NewAccount, token: string): Promise<void> {
   const { userNumber } = account;
   refuseDuringCall();
   await setUserKeys({ userNumber, ...account.keys });
@@ -46,9 +46,8 @@ async function makeCurrent(account: NewAccount, token: string): Promise<void> {
   // The account before this one may have been left under its decoy PIN.
   await removeReversePinApplied();
   prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);
-  await dbStorage.setCurrentUserNumber(userNumber);
   const refreshDate = tokenRefreshDate();
-  await corvelService.set({
+  await makeCurrent(userNumber, {
     ...(await firstUserRecord(account, token)),
     x_access_token: token,
     authTokenRefreshDate: refreshDate,
@@ -113,7 +112,9 @@ export function createRegistration(): (choices: Choices) => Promise<void> {
     // Nothing is stored before the last answer: a kill between the two would leave an account that this
     // phone doesn't remember once another has signed in.
     const token = granted(await apiService.nodeAuth(account));
-    await inSignInTurn(() => makeCurrent(account, token));
-    await proceedNext();
+    await inSignInTurn(async () => {
+      await open(account, token);
+      await proceedNext();
+    });
   };
 }

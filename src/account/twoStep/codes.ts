@@ -93,7 +93,7 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   openChatsUsed();
   if (await stopsForRestore("login")) return;
   inBackground("Catching up on the sign-in", connectLoginSocket({ userNumber }));
-  await finishLogin(resolveSyncRoute(true));
+  await finishLogin(userNumber, resolveSyncRoute(true));
 }
 
 /** Whoever still owes the code is told of no contacts, not even of one. */

@@ -76,7 +76,7 @@ async function enterAccount(account: string, entry: Typed, verdict: Verdict): Pr
   realPinEntered(account);
   if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
     inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
-    await finishLogin(target);
+    await finishLogin(account, target);
   }
   releaseHeldCall();
 }

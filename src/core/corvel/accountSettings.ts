@@ -27,16 +27,20 @@ export function setSelfDestructionTime(seconds: number, userNumber = currentUser
   prefs.SELF_DESTRUCTION_TIME.of(userNumber).set(now + seconds * 1000);
 }
 
-export function turnOnSelfDestruction(durationId: string, seconds: number): void {
+export function turnOnSelfDestruction(
+  durationId: string,
+  seconds: number,
+  account = currentUserNumber(),
+): void {
   ownSettings.noteChange("selfDestruct");
-  prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).set(durationId);
-  setSelfDestructionTime(seconds);
+  prefs.SELF_DESTRUCTION_ID.of(account).set(durationId);
+  setSelfDestructionTime(seconds, account);
 }
 
-export function turnOffSelfDestruction(): void {
+export function turnOffSelfDestruction(account = currentUserNumber()): void {
   ownSettings.noteChange("selfDestruct");
-  prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).remove();
-  prefs.SELF_DESTRUCTION_TIME.of(currentUserNumber()).remove();
+  prefs.SELF_DESTRUCTION_ID.of(account).remove();
+  prefs.SELF_DESTRUCTION_TIME.of(account).remove();
 }
 
 /** Seconds; empty for never. */
@@ -47,11 +51,11 @@ async function takeOverPurge(age: string, account: string): Promise<void> {
 }
 
 /** An empty id for never. */
-function takeOverSelfDestruct(durationId: string, durationSeconds: number): void {
+function takeOverSelfDestruct(durationId: string, durationSeconds: number, account: string): void {
   // A period that can't be read must not become a deadline that has already passed.
   if (durationId && !(durationSeconds > 0)) return;
-  if (durationId) turnOnSelfDestruction(durationId, durationSeconds);
-  else turnOffSelfDestruction();
+  if (durationId) turnOnSelfDestruction(durationId, durationSeconds, account);
+  else turnOffSelfDestruction(account);
   emitLocalEvent(EListners.emitSelfDestruct, durationId ? { durationId, durationSeconds } : "");
 }
 
@@ -71,7 +75,8 @@ export async function adoptRetentionRules(
   const isPurgeOutrun = isNewPurge && ownSettings.isOutrun("purge", asked);
   const isPeriodOutrun = isNewPeriod && ownSettings.isOutrun("selfDestruct", asked);
   if (isNewPeriod && !isPeriodOutrun) {
-    takeOverSelfDestruct(id, globalState.selfDestructDurations[id]?.durationSeconds ?? 0);
+    const { durationSeconds = 0 } = globalState.selfDestructDurations[id] ?? {};
+    takeOverSelfDestruct(id, durationSeconds, account);
   }
   if (isNewPurge && !isPurgeOutrun) await takeOverPurge(purge, account);
   return isPurgeOutrun || isPeriodOutrun;

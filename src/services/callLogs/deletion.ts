@@ -6,6 +6,7 @@ import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
 import { createChatID } from "@/messaging/friends/lookup";
+import { assertSignedIn } from "@/messaging/friends/store";
 import { commitAndSync, MOST_CALLS, tellerOfDeletedCalls } from "@/messaging/telling/ownDevices";
 import { commitAndTell, socketService } from "@/transport";
 import type { CallLogRecord } from "@/wire/records/callLog";
@@ -56,6 +57,7 @@ export async function deleteAllLogs({
   const isMissedOnly = selectedTab === "missed_calls";
   const { calls, remove } = await dbService.deletionOfAllCalls(selectedTab, account);
   const tellOthers = await tellerOfDeletedCalls(isAccountClosed ? [] : calls);
+  assertSignedIn(account);
   try {
     if (isMissedOnly) await socketService.askServer("deleteMissedCalls", {});
     else await apiService.deleteMyCallLogs();

@@ -43,7 +43,7 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
     await tolerate("Waiting for the backups to go", done);
     // The rule is the owner's own, whoever has started the phone.
-    await signoutProcess({ takesOthers: true });
+    await signoutProcess({ account, takesOthers: true });
   } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
   // Set only now, so that a self-destruct that was cut short is still overdue at the next start. A

@@ -148,6 +148,8 @@ export async function applyRversePin({
     noteErasureOwed(account),
     tolerate("Noting the reverse PIN", enteredAt.save(upTo)),
   ]);
+  // What is noted is erased all the same, by the next start at the latest.
+  if (currentUserNumber() !== account) return { code: "undecided" };
   await setReversePinApplied();
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());

@@ -170,11 +170,11 @@ export async function changeSecret(
       throw error;
     }
     if (currentUserNumber() !== account) return { isStored: false };
+    const isStored = await store(change);
     // Not where a change settles by itself: a finder could have it do so after every few guesses.
     if (change.pin !== undefined) {
       await tolerate("Forgiving the wrong attempts", forgetGuesses(account, "pin"));
     }
-    const isStored = await store(change);
     // The change has ended every token from before it.
     await tolerate("Renewing the token", apiService.getAuthToken(true));
     if (currentUserNumber() === account) await finish(account, change, isStored);

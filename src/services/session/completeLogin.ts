@@ -3,13 +3,13 @@ import { isRefused } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
 import { askingNow } from "@/core/async/newestWord";
 import { pinChangeOf, pinLengthOf } from "@/core/changedPin";
-import { begunWith, type Corvel, corvelService } from "@/core/corvel";
+import { begunWith, type Corvel } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { prefService } from "@/core/prefs";
-import { dbService, dbStorage } from "@/db";
+import { dbService } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
 import type { SignedInRecord } from "@/wire/records/account";
@@ -21,6 +21,7 @@ import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
 import { settingsIn } from "./serverCopy";
+import { makeCurrent } from "./signInTurn";
 
 export interface AcceptedSignIn {
   /** The server's record of the account. */
@@ -103,17 +104,16 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   const { record, localUser } = signIn;
   await tolerate("Forgetting outdated choices", forgetOutdatedProtections(record));
   const user = await buildUser(signIn);
-  await dbStorage.setCurrentUserNumber(record.userNumber);
-  // The sign-in screens lead on from here, so the next unlock returns to where the person was.
-  globalState.isMovedForward = true;
-
   // No rule was chosen here since the sign-in was sent.
   await adoptRetentionRules(record, record.userNumber, askingNow());
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));
   await addUpdateAccountsInSharedPreferences(user);
-  await corvelService.set(user);
+  const isCurrent = makeCurrent(record.userNumber, user);
+  // The sign-in screens lead on from here, so the next unlock returns to where the person was.
+  globalState.isMovedForward = true;
+  await isCurrent;
   if (signIn.digitPin) realPinEntered(record.userNumber);
   await apiService.setAPIInstance();
   if (hasNewPicture(signIn)) {

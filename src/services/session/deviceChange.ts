@@ -23,7 +23,7 @@ export async function handleDeviceChange({ clearData, to, udid }: DeviceChange):
   await Promise.all([
     tolerate("Deleting the device change", acknowledged),
     isLinked
-      ? leaveUnlinkedDevice(userNumber)
+      ? leaveUnlinkedDevice(userNumber, isLinked)
       : signoutProcess({ account: userNumber, isDeleteData: clearData, isDeviceChange: true }),
   ]);
 }

@@ -1,4 +1,6 @@
 import { createKeyedQueue } from "@/core/async/serial";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { dbStorage } from "@/db";
 
 const inTurn = createKeyedQueue();
 
@@ -8,3 +10,11 @@ const inTurn = createKeyedQueue();
  */
 export const inSignInTurn = <Result>(open: () => Promise<Result>): Promise<Result> =>
   inTurn("sign-in", open);
+
+/**
+ * The one way in which an account becomes the current one: with its record, at once. An order to erase may come at any
+ * time, and what the sign-in wrote after it would bring the account's secrets back.
+ */
+export async function makeCurrent(account: string, record: Corvel): Promise<void> {
+  await Promise.all([dbStorage.setCurrentUserNumber(account), corvelService.set(record)]);
+}

@@ -36,6 +36,8 @@ interface Manner {
   showLastUser?: boolean;
   /** Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing. */
   staysLinked?: boolean;
+  /** This linked device was given up elsewhere. That holds as well if another account has signed in here since. */
+  isUnlinked?: boolean;
   /** Whether the linked devices go too. Unless it is given, that is for an owner who has entered the PIN. */
   takesOthers?: boolean;
 }
@@ -115,7 +117,7 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
   const isSignedIn = currentUserNumber() === account;
   const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
   // A silent sign-out only makes way for another account.
-  const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
+  const isUnlinked = given.isUnlinked || (isLinked && !given.staysLinked && !given.isSilent);
   const keepsNothing = isUnlinked || isOrdered;
   const options = keepsNothing ? { ...given, showLastUser: false } : given;
   const { isDeviceChange = false } = options;
@@ -202,12 +204,19 @@ export async function signOutForLockout(account: string, notice: string): Promis
 }
 
 /** This device was unlinked, or another one has closed the account. A linked one keeps nothing of it. */
-export async function leaveUnlinkedDevice(account = currentUserNumber()): Promise<void> {
-  const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
+export async function leaveUnlinkedDevice(
+  account = currentUserNumber(),
+  wasLinked = prefs.IS_LINKED_DEVICE.of(account).get(),
+): Promise<void> {
   const isOwnWish = isSigningOut();
   // This device has no say over the others any more.
   await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
-  await signoutProcess({ account, isDeleteData: true, skipServerLogout: true });
+  await signoutProcess({
+    account,
+    isDeleteData: true,
+    skipServerLogout: true,
+    isUnlinked: wasLinked,
+  });
   if (isOwnWish) return;
   plainAlerts.show(translateText(wasLinked ? "DEVICE_UNLINKED_ALERT" : "ACCOUNT_CLOSED_ELSEWHERE"));
 }

@@ -12,13 +12,13 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
-import { dbService, dbStorage } from "@/db";
+import { dbService } from "@/db";
 import { showMainSpinner } from "../device/spinner";
 import { registerForPushes } from "../push/registration";
 import { removeReversePinApplied } from "../security/concealment";
 import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
-import { inSignInTurn } from "./signInTurn";
+import { inSignInTurn, makeCurrent } from "./signInTurn";
 import { signoutProcess } from "./signOut";
 
 async function leaveForSwitch(): Promise<void> {
@@ -40,10 +40,8 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
   prefs.newUpdateFetchDetailsV4.of(userNumber).set(true);
   globalState.userLoggedIn = true;
   corvelService.clear();
-  const saved = Promise.all([
-    dbStorage.setCurrentUserNumber(userNumber),
-    corvelService.set({ ...row, ...change, x_access_token: reply.data, authToken: reply.data }),
-  ]);
+  const tokens = { x_access_token: reply.data, authToken: reply.data };
+  const saved = makeCurrent(userNumber, { ...row, ...change, ...tokens });
   await tolerate("Saving the switched account", saved);
   recallChangedPin();
   followPin(reply.newPin);

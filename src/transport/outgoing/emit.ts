@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { socketEmitter } from "@/core/commands";
+import { onAccountLeft } from "@/core/corvel";
 import { isSocketConnected } from "@/core/state/socket";
 import { ExpectedError } from "@/wire/expected";
 import { SocketDownError } from "../link/link";
@@ -24,6 +25,7 @@ function prepare(eventName: string, data: unknown, account = currentUserNumber()
   return { account, eventName, eventData: JSON.stringify(data) ?? "" };
 }
 
+/** The wait ends with the account: what comes after it would else be done in the name of whoever signs in next. */
 function waitForReply(
   eventName: string,
   { deadlineMs = REPLY_DEADLINE_MS }: WaitOptions,
@@ -32,8 +34,12 @@ function waitForReply(
   if (!currentUserNumber()) return Promise.reject(new SocketDownError("Nobody is signed in"));
   const deadline = performance.now() + deadlineMs;
   const isOver = () => performance.now() > deadline;
-  const reply = new Promise((onReply, onLost) => send({ onReply, onLost, isOver }));
-  return withDeadline(reply, deadlineMs, `The reply to ${eventName}`);
+  let stop = () => {};
+  const reply = new Promise((onReply, onLost) => {
+    stop = onAccountLeft(() => onLost(new SocketDownError("The account has left")));
+    send({ onReply, onLost, isOver });
+  });
+  return withDeadline(reply, deadlineMs, `The reply to ${eventName}`).finally(stop);
 }
 
 /** `emitSocketEvent` for work that began under `account` and may have outlived its session. */

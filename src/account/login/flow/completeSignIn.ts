@@ -40,9 +40,9 @@ export async function completeSignIn(admission: ProvenAdmission): Promise<void> 
   if (isCodeOwed()) {
     // The server holds the chats back until the mailed code is given.
     inBackground("Connecting", connectLoginSocket({ userNumber }));
-    return finishLogin(Screens.twoFactorVerification);
+    return finishLogin(userNumber, Screens.twoFactorVerification);
   }
   if (await stopsForRestore("login")) return;
   const { hasConversations } = await connectLoginSocket({ userNumber });
-  return finishLogin(resolveSyncRoute(hasConversations));
+  return finishLogin(userNumber, resolveSyncRoute(hasConversations));
 }

@@ -47,9 +47,9 @@ async function tellOfNewKey(account: string, isCodeOwed: boolean): Promise<void>
   if (!isCodeOwed) await secrets.pendingKeypair.of(account).remove();
 }
 
-/** Leaves the sign-in screens for good. */
-export async function finishLogin(routeName: FirstScreen): Promise<void> {
-  const account = currentUserNumber();
+/** Leaves the sign-in screens for good, unless another account has signed in since. */
+export async function finishLogin(account: string, routeName: FirstScreen): Promise<void> {
+  if (currentUserNumber() !== account) return;
   // Told at once: what friends write before they know the new key can't be read here.
   if (globalState.emitGroupKeyChange) {
     const isCodeOwed = routeName === Screens.twoFactorVerification;

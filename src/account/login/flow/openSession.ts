@@ -2,6 +2,7 @@
 
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
+import { assertStillCurrent } from "@/api/requests/clients";
 import { currentUserNumber } from "@/core/account";
 import { followPin, pinChangeOf } from "@/core/changedPin";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -104,7 +105,9 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
     localUser: { ...row, ...keys },
     deferSocket: true,
   });
+  assertStillCurrent(userNumber);
   if (keys.isNew) await spreadNewKey(userNumber, keys.publicKey);
+  assertStillCurrent(userNumber);
   await corvelService.set({
     ...(!pin && keptByQuickLogin(row)),
     pinDisabled: false,
@@ -129,9 +132,10 @@ async function open(admission: Admission): Promise<void> {
   await finishMove(userNumber, token, admission.move);
   try {
     await storeAccount(admission, token);
+    await removeReversePinApplied();
+    assertStillCurrent(userNumber);
     // A removal that keeps failing no longer means the account as it is now.
     prefs.REMOVAL_OWED.of(userNumber).remove();
-    await removeReversePinApplied();
     // The PIN may have been changed on another device since it was typed here.
     followPin(newPin);
   } catch (error) {

@@ -390,8 +390,28 @@ describe("a device change", () => {
       await erased;
       expect(ada.globalState.currentUser).toBe(ada.userNumber);
       expect(await textsOf(ada, ben)).toEqual(["hello"]);
+      // What was ordered holds all the same, and an unlinked device keeps nothing at all.
+      const record = await ada.dbService.getUserByYarvoNumber(eve.userNumber);
+      expect(record?.privateKey ?? null).toBeNull();
+      expect(record !== null).toBe(old === "phone");
     },
   );
+
+  test("leaves no key either if the order comes while the old device is signing in", async () => {
+    const { ada } = await adaSignedIn();
+    const { dbService, dbStorage, userNumber } = ada;
+    await ada.signOut(true);
+    const { setCurrentUserNumber } = dbStorage;
+    vi.spyOn(dbStorage, "setCurrentUserNumber").mockImplementationOnce(async (account) => {
+      await setCurrentUserNumber(account);
+      const order = { to: userNumber, udid: "another", isDeleteData: true };
+      await ada.messagesService.processDeviceChanged(order);
+    });
+    await signInOn(ada, ada);
+    expect(ada.lastMove()).not.toMatchObject({ routeName: "messages" });
+    expect(ada.corvelService.get().userNumber).toBeFalsy();
+    expect((await dbService.getUserByYarvoNumber(userNumber))?.privateKey).toBeNull();
+  });
 
   test("leaves no key either if the app is killed once it has signed out", async () => {
     const { ada } = await adaSignedIn();

@@ -5,7 +5,6 @@ import { armBackupScheduler } from "@/backup/settings";
 import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { currentUserNumber } from "@/core/account";
 import { delay } from "@/core/async/deadline";
-import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
@@ -35,7 +34,6 @@ function contactsArrive(): Promise<void> {
 
 async function finish({ resume }: Onward): Promise<void> {
   const user = { userNumber: currentUserNumber() };
-  const isSameAccount = watchAccount();
   if (resume === "login") {
     const contacts = contactsArrive();
     const { hasConversations } = await connectLoginSocket(user);
@@ -44,10 +42,10 @@ async function finish({ resume }: Onward): Promise<void> {
     if (routeName === Screens.messages && isSocketConnected()) {
       await Promise.race([contacts, delay(CONTACTS_ARRIVE_WITHIN_MS)]);
     }
-    if (isSameAccount()) await finishLogin(routeName);
+    await finishLogin(user.userNumber, routeName);
   } else if (resume === "switch") {
     inBackground("Connecting", connectSwitchSocket(user));
-    await finishLogin(Screens.messages);
+    await finishLogin(user.userNumber, Screens.messages);
   }
 }
 

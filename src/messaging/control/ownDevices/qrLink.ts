@@ -1,5 +1,6 @@
 /** The link behind the account's own QR code, which any of its devices may replace. */
 import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { askForNewest, OutrunError } from "@/core/async/newestWord";
 import { EListners } from "@/core/channels";
@@ -23,8 +24,9 @@ export function followQrLink(): Promise<string | undefined> {
 }
 
 /** Two devices may replace the link at once, and the event may have waited for days, so the server is asked. */
-export const takeOverQrLink: OwnChange = async ({ qrLink, created }) => {
+export const takeOverQrLink: OwnChange = async ({ qrLink, created }, account) => {
   await followQrLink();
+  if (account !== currentUserNumber()) return;
   if (qrLink !== corvelService.get().qrLink || typeof qrLink !== "string") return;
   const time = Number.parseInt(textFrom(created), 10);
   const link = { qrLink, ...(Number.isFinite(time) && { qrLinkCreationTime: String(time) }) };

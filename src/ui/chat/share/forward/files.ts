@@ -158,6 +158,7 @@ export async function previewFiles(
   targets: readonly Target[],
   { caption, fromChat, closePicker }: { closePicker(): void } & Words,
 ): Promise<boolean> {
+  const isSameAccount = watchAccount();
   const recipients = await takersAmong(targets, refusalOf);
   if (recipients.length === 0) return false;
   let isSent = false;
@@ -172,7 +173,8 @@ export async function previewFiles(
       video: () => chooseVideo(first, recipients, words),
       document: () => chooseDocument(first, recipients, words),
     }[first.fileType]();
-    if (!media) continue;
+    // A sound may take a while to encode, and would turn up in the account of whoever has the phone by then.
+    if (!media || !isSameAccount()) continue;
     closePicker();
     isSent = (await handOver(recipients, media)) || isSent;
   }

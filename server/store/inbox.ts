@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { EMsgTypes } from "@/wire/enums";
 import { createCache } from "../cache";
 import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
@@ -26,8 +25,6 @@ const IS_OF = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid
 const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
 const PARTS = {
   erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
-  /** These are among the messages too. */
-  takenBack: `kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`,
   messages: IS_MESSAGE,
   notices: `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
 };

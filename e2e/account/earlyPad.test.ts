@@ -80,6 +80,43 @@ test("a start takes the PIN before the lock is there, on a pad that looks the sa
   await frontScreen(phone, "messages").waitFor();
 });
 
+/** What is typed isn't judged until the returned function is called. */
+async function holdJudging({ page }: Phone): Promise<() => Promise<void>> {
+  const held = await page.evaluateHandle((lock) => {
+    let resolve = () => {};
+    const released = new Promise<void>((done) => {
+      resolve = done;
+    });
+    const digest = crypto.subtle.digest.bind(crypto.subtle);
+    crypto.subtle.digest = async (...given) => {
+      if (document.querySelector(lock)) await released;
+      return digest(...given);
+    };
+    return { resolve };
+  }, '[data-testid="pinComponent_AnimatedView_1"]');
+  return () => held.evaluate(({ resolve }) => resolve());
+}
+
+test("a PIN that takes long to judge shows on the lock itself, and opens nothing for whoever comes back", async () => {
+  const { phone } = await openLocked();
+  const release = await startHeld(phone);
+  await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
+  await phone.page.keyboard.type(PIN);
+  const judge = await holdJudging(phone);
+  await release();
+
+  const lock = phone.page.getByTestId("pinComponent_AnimatedView_1");
+  await lock.getByText("Digits entered: 4 of 4").waitFor({ state: "attached" });
+  expect(await lock.evaluate((it) => it.contains(document.activeElement))).toBe(true);
+  await phone.hide();
+  await phone.bringBack();
+  await lock.getByText("Digits entered: 0 of 4").waitFor({ state: "attached" });
+  await judge();
+  await lock.locator("fieldset:not([data-resting])").waitFor();
+  await phone.page.keyboard.type(PIN);
+  await frontScreen(phone, "messages").waitFor();
+});
+
 test("a PIN that was typed whole on that pad opens the chats, or counts as wrong", async () => {
   const { phone } = await openLocked();
   let release = await startHeld(phone);

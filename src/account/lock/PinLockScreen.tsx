@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { isCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -11,6 +12,8 @@ import { handlePinCallback } from "@/services/lock/entries";
 import { leaveDecoy } from "@/services/lock/lock";
 import { getDontAskChoice } from "@/services/security/dontAsk";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
+import { takeLostFocus } from "@/ui/kit/layers/focus";
+import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { AccountPill } from "./AccountPill";
 import { keepLookOf } from "./keepLook";
@@ -19,6 +22,7 @@ import { PinPanel, type PinPanelHandle } from "./PinPanel";
 import { PinScreen } from "./PinScreen";
 import { recoverPin } from "./recoverPin";
 import { catchSurplusDigits } from "./surplusDigits";
+import { useWhenLeft } from "./useWhenLeft";
 
 /** What opens the chats may be slow to load, and the lock says that it is at work. */
 const LONGEST_ON_EARLY_PAD_MS = 3000;
@@ -51,7 +55,8 @@ export function PinLockScreen() {
   });
   const [expected, setExpected] = useState(expectedPin);
   const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo>();
-  const [isBusy, setBusy] = useState(false);
+  /** How many digits show while the lock is at work and takes none. */
+  const [heldDigits, setHeldDigits] = useState<number>();
   const panel = useRef<PinPanelHandle>(null);
   const screen = useRef<HTMLDivElement>(null);
   const [earlyPad] = useState(currentEarlyPad);
@@ -63,13 +68,19 @@ export function PinLockScreen() {
   const refreshExpected = () => setExpected(expectedPin());
   useLocalEvent(EListners.pinUpdatedFromVemmo, refreshExpected);
 
+  function showAtWork(digits: number): void {
+    setHeldDigits(digits);
+    setDrawn(true);
+  }
+  // Whoever comes back has typed nothing yet, and the early pad can't say that it has to wait.
+  useWhenLeft(() => {
+    if (!isDrawn || heldDigits) showAtWork(0);
+  });
+
   const judgeEarly = useEffectEvent((pad: EarlyPad) => {
     void submit(pad.take(), getDontAskChoice());
     const stop = catchSurplusDigits(pad.element, pad.remove);
-    const limit = setTimeout(() => {
-      setBusy(true);
-      setDrawn(true);
-    }, LONGEST_ON_EARLY_PAD_MS);
+    const limit = setTimeout(() => showAtWork(expected.length), LONGEST_ON_EARLY_PAD_MS);
     return () => {
       clearTimeout(limit);
       stop();
@@ -78,6 +89,8 @@ export function PinLockScreen() {
   });
   const appear = useEffectEvent(() => {
     earlyPad?.giveWay(expected.length, (key) => panel.current?.press(key));
+    // Nothing under the early pad could take the focus.
+    takeLostFocus(topLayerElement() ?? null);
     // The early pad has shown these dots already, so their animations end at once.
     queueMicrotask(() => endAnimations(screen.current));
     return catchSurplusDigits(screen.current);
@@ -101,16 +114,17 @@ export function PinLockScreen() {
     if (looksAsEver(expected)) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
-    if (outcome.isAccepted) return;
+    // A sign-out or a failed start may have taken the lock away.
+    if (outcome.isAccepted || !isCoverShown("showedPinModal")) return;
     panel.current?._clearPin();
-    setBusy(false);
+    setHeldDigits(undefined);
     setDrawn(true);
   }
 
   async function signOut(): Promise<void> {
     await whenStartedUp();
     const { signOutOfLock } = await import("./waysOut");
-    await signOutOfLock(() => setBusy(true));
+    await signOutOfLock(() => setHeldDigits(0));
   }
 
   if (!isDrawn) return null;
@@ -122,7 +136,7 @@ export function PinLockScreen() {
         pinLength={expected.length}
         showPinOptions={expected.mayBeOfOtherLength}
         pinCallback={submit}
-        disabled={isBusy}
+        heldDigits={heldDigits}
         wrongAttempt={wrongAttempt}
         signOut={() => inBackground("Signing out", signOut())}
         hideForgotPin

@@ -32,7 +32,8 @@ export interface PinPanelProps extends PinPanelBarProps {
   pinLength?: PinLength;
   /** Called with the last digit. The keys rest until its promise settles; the digits stay. */
   pinCallback: (pin: Typed, dontAsk: boolean) => unknown;
-  disabled?: boolean;
+  /** The keys rest, and so many digits show meanwhile. */
+  heldDigits?: number | undefined;
   wrongAttempt?: WrongAttemptInfo;
   hideDontAsk?: boolean;
   /**
@@ -83,7 +84,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
     _clearPin: entry.clear,
     press: (key) => (key === "delete" ? entry.removeLast() : entry.add(key)),
   }));
-  const isBusy = props.disabled || entry.isChecking;
+  const isBusy = props.heldDigits !== undefined || entry.isChecking;
 
   function switchLength(): void {
     setChosen({ given: pinLength, length: otherLength });
@@ -115,7 +116,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
         <div className={styles.header} data-testid="defaultPinInnerComponent_View_3">
           {props.children}
         </div>
-        <PinBoxesComponent filled={entry.filled} length={length} />
+        <PinBoxesComponent filled={props.heldDigits ?? entry.filled} length={length} />
         <div className={styles.status}>
           <PinWrongAttemptText attempt={isBusy ? undefined : props.wrongAttempt} />
           {isBusy && (

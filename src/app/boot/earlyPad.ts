@@ -97,7 +97,8 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     },
     giveWay(length, pressOwn) {
       remove();
-      pressLock = pressOwn;
+      // A finger that was still on the pad of a PIN that was taken has typed one digit too many.
+      pressLock ??= pressOwn;
       if (length === dots.length) for (const digit of digits) pressOwn(digit);
       digits = [];
     },

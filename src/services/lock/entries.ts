@@ -142,9 +142,12 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
 export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
   const hasLeft = watchLeaving();
+  const wasLocked = globalState.showedPinModal;
   const entry = { pin, dontAsk, isLeft: hasLeft };
   return inLockTurn(() => takeEntry(entry)).catch((error: unknown) => {
-    alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
+    // A start that fails takes the lock away, and says so itself.
+    if (wasLocked && !globalState.showedPinModal) logFailure("Taking the PIN", error);
+    else alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
     return REFUSED;
   });
 }

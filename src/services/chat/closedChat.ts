@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { chatsHeard } from "@/core/state/socket";
-import { dbService } from "@/db";
+// Not from `@/db`: the host of the modals asks this, and loads before the start page.
+import { getCachedConversationById } from "@/db/conversations/read";
 import type { ChatDetails } from "@/wire/records/conversation";
 
 /**
@@ -15,6 +16,6 @@ export function isChatClosed(chat: Pick<ChatDetails, "chatLockedFor" | "offlineL
 
 /** The same for a chat that only its id is known of. */
 export function isClosedNow(chatId: string): boolean {
-  const chat = dbService.getCachedConversationById(chatId);
+  const chat = getCachedConversationById(chatId);
   return chat !== null && isChatClosed(chat);
 }

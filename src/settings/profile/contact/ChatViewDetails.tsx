@@ -1,11 +1,10 @@
 import { openRenameDialog } from "@/contacts/rename/openRenameDialog";
 import { currentUserNumber } from "@/core/account";
-import { useStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
-import { chatsHeard } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { isFriend } from "@/messaging/friends/lookup";
 import { isConversationBlockedOnSS } from "@/services/chat/callCheck";
+import { useIsChatClosed } from "@/ui/chat/session/useIsChatClosed";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -26,10 +25,9 @@ import { RecentCall } from "./RecentCall";
 import { Shortcuts } from "./Shortcuts";
 import { type ProfileProps, useContact } from "./useContact";
 
-function useOffers({ person, chat, params }: ProfileProps) {
-  const isHeard = useStore(chatsHeard);
+function useOffers({ person, chatId, chat, params }: ProfileProps) {
   const isLocked = isConversationBlockedOnSS(person);
-  const isClosed = isLocked || (!isHeard && Boolean(chat?.offlineLocked));
+  const isClosed = useIsChatClosed(chatId) || isLocked;
   const offers = offersOf({
     kind: contactKindOf(person.userNumber, currentUserNumber()),
     isInMyContacts: person.isInMyContacts,

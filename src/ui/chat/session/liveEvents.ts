@@ -29,9 +29,12 @@ function soundOnArrival(session: ChatSession): () => void {
 }
 
 function followLine(session: ChatSession): () => void {
+  let changes = 0;
   async function follow(): Promise<void> {
+    const change = ++changes;
     if (chatsHeard.get()) await session.reload();
-    session.set({ isHeard: chatsHeard.get() });
+    // If the line has dropped and returned meanwhile, only the later reading has all that was erased.
+    if (change === changes) session.set({ isHeard: chatsHeard.get() });
   }
   if (session.get().isHeard !== chatsHeard.get()) void follow();
   return chatsHeard.subscribe(() => void follow());

@@ -1,7 +1,7 @@
 import { allTold, caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { loadChats, openChatWith } from "@testing/phones/openChats";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
@@ -12,6 +12,7 @@ async function load() {
   return {
     ...(await loadChats()),
     ...(await import("./unblocking")),
+    ...(await import("../../session/liveEvents")),
     ...(await import("@/messaging/control/chats/erasing")),
     ...(await import("@/core/state/socket")),
     ...(await import("@/services/chat/closedChat")),
@@ -211,6 +212,22 @@ test("an offline lock opens only once the chat that was erased meanwhile is gone
   await ada.goOnline();
   await eventually(() => adas.get().isHeard).toBe(true);
   expect(shownOpen).not.toContain("Between us");
+});
+
+test("a reading that began before the line dropped again opens no offline lock", async () => {
+  const { ada, adas } = await chatting({ adaBlocks: false });
+  adas.close();
+  ada.chatsHeard.set(false);
+  const readings: (() => void)[] = [];
+  const reload = () => new Promise<void>((resolve) => readings.push(resolve));
+  onTestFinished(ada.followChat({ ...adas, reload }));
+  for (const isHeard of [true, false, true]) ada.chatsHeard.set(isHeard);
+
+  readings[0]?.();
+  await delay(0);
+  expect(adas.get().isHeard).toBe(false);
+  readings[1]?.();
+  await eventually(() => adas.get().isHeard).toBe(true);
 });
 
 test("once an offline lock has closed a chat, a view-once file stays open to its reader alone", async () => {

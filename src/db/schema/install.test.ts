@@ -6,6 +6,7 @@ import { getDB } from "../engine/connection";
 import { readCount, readRows, write } from "../engine/execute";
 import { initDb } from "../engine/lifecycle";
 import { readSetting, writeSetting } from "../settings/settings";
+import { type TableName, tableNames } from "./catalogue";
 import { installSchema } from "./install";
 import { checkUpgradedVersion, type Migrations, migrations } from "./migrations";
 
@@ -43,31 +44,39 @@ test("a start with nothing to install asks once, and looks again after any chang
 
 test("an older file gains its columns before the first read, and keeps its rows", async () => {
   await writeSetting(ME, "note", "kept");
-  await write(
-    "INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES ('me', '', 1, 2)",
-  );
-  await write("INSERT INTO wallpapers (isWallpaperFor) VALUES ('me')");
   await write("ALTER TABLE settings DROP COLUMN dateAdded");
   await write("ALTER TABLE stickers DROP COLUMN sentCount");
-  // Every row has to have a value for these two.
-  await write("ALTER TABLE erasures DROP COLUMN upTo");
-  await write("ALTER TABLE wallpapers DROP COLUMN isWallpaperFor");
   await restartDatabase();
   const connection = await getDB();
   await connection.execute({ sql: "SELECT dateAdded, sentCount FROM settings, stickers" });
   expect(await readSetting(ME, "note")).toBe("kept");
-  const gained = await readRows("SELECT upTo, isWallpaperFor FROM erasures, wallpapers");
-  expect(gained).toEqual([{ upTo: 0, isWallpaperFor: "" }]);
 });
 
-/** By table, all that every release has given a row. Backups and linked devices bring such rows. */
-test.each([
-  ["messages", "isMessageFor"],
-  ["conversations", "chatId, isChatFor"],
-  ["friends", "userNumber, friendOf, secretKey"],
-  ["user", "userNumber, userName, udid, password, publicKey"],
-])("%s takes the rows of earlier releases", async (table, columns) => {
-  await write(`INSERT INTO ${table} (${columns}) VALUES (${columns.replace(/\w+/g, "''")})`);
+/**
+ * By table, what every release has given a row. Older files have rows with no more than that, and so do backups and
+ * linked devices, so a later column that is `NOT NULL` needs a `DEFAULT`.
+ */
+const ALWAYS_GIVEN: Partial<Record<TableName, string>> = {
+  erasedMessages: "erasedFor, chatId, messageId, author, erasedAt",
+  erasures: "erasedFor, chatId, upTo, keptOutUpTo",
+  reactions: "conversationId, messageId, sender, reactionFor",
+  groupKeys: "groupId, chatId, privateKey, publicKey, secretKey, created, dateAdded",
+  conversations: "chatId, isChatFor",
+  wallpapers: "isWallpaperFor",
+  groupCategoryInterest: "categoryId",
+  sentStickers: "sentBy, sentCode",
+  user: "userNumber, userName, udid, password, publicKey",
+  rememberAccounts: "userNumber, userName, password",
+  lockedAccounts: "userNumber",
+  lockedPasswords: "userNumber",
+  dailyLimits: "userNumber",
+  friends: "userNumber, friendOf, secretKey",
+};
+
+test.each(tableNames)("%s takes the rows of earlier releases", async (table) => {
+  const given = ALWAYS_GIVEN[table];
+  const row = given ? `(${given}) VALUES (${given.replace(/\w+/g, "''")})` : "DEFAULT VALUES";
+  await write(`INSERT INTO ${table} ${row}`);
 });
 
 test("writers that miss columns at the same time all get them by their exact names", async () => {

@@ -17,12 +17,6 @@ export function isRepairable(error: unknown): boolean {
   return column !== undefined && tableNames.some((table) => hasColumn(table, column));
 }
 
-/** Rows that are there have no value for a new column, so one that must have a value gets an empty one. */
-function forStoredRows(definition: string): string {
-  if (!definition.includes("NOT NULL") || definition.includes("DEFAULT")) return definition;
-  return `${definition} DEFAULT ${definition.startsWith("TEXT") ? "''" : 0}`;
-}
-
 /** Gives every table the catalogue's columns that it lacks. */
 export async function addMissingColumns(connection: DatabaseConnection): Promise<void> {
   const { rows } = await connection.execute<{ name: string }>({ sql: STORED_COLUMNS });
@@ -32,7 +26,7 @@ export async function addMissingColumns(connection: DatabaseConnection): Promise
       if (stored.has(`${table}.${column}`)) continue;
       try {
         await connection.execute({
-          sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${forStoredRows(definition)}`,
+          sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`,
         });
       } catch (error) {
         // Two statements can miss the same column; the other's repair serves both.

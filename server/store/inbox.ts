@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { EMsgTypes } from "@/wire/enums";
 import { createCache } from "../cache";
 import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
@@ -99,6 +100,30 @@ export function inboxStore(db: Database) {
          AND NOT EXISTS (SELECT 1 FROM takenBack WHERE account = ?1 AND chatId = ?4 AND created = ?3)`,
         ...[account, udid, created, conversationId],
       ),
+
+    /** What tells the device of messages that were taken back. It still has to be handed over in its turn. */
+    takenBackFor: ({ account, udid }: DeviceRef, upTo: number) =>
+      db.all(
+        itemRow,
+        `SELECT * FROM inbox INDEXED BY inboxInOrder WHERE ${IS_OF} AND position <= ? AND kind = ?
+         ORDER BY position LIMIT ${READ_FOR_PAGE}`,
+        ...[account, udid, upTo, MESSAGE_KIND + EMsgTypes.deleteMessages],
+      ),
+
+    /** Which of a chat's messages don't wait for the device: it has them, or never will. */
+    notWaiting(
+      { account, udid }: DeviceRef,
+      chatId: string,
+      createds: readonly string[],
+    ): string[] {
+      const found = db.all(
+        z.object({ created: z.string() }),
+        `SELECT value AS created FROM json_each(?) WHERE NOT EXISTS (
+           SELECT 1 FROM inbox WHERE ${IS_OF} AND created = value AND conversationId = ?)`,
+        ...[JSON.stringify(createds), account, udid, chatId],
+      );
+      return found.map(({ created }) => created);
+    },
 
     waitingFor: ({ account, udid }: DeviceRef) =>
       db.all(itemRow, `SELECT * FROM inbox WHERE ${IS_OF} ORDER BY position`, account, udid),

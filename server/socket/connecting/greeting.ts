@@ -2,6 +2,7 @@
 import { hash } from "node:crypto";
 import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
+import { listFrom, recordFrom } from "@/wire/json";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { ListedChat } from "../../store/conversations";
 import { newPinFor } from "../../views/account";
@@ -11,6 +12,7 @@ import { groupFor, sendGroupPosts } from "../groups/greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
+import { createdsIn } from "../messages/messages";
 import { sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
@@ -21,6 +23,8 @@ import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
  */
 const DIGEST_LENGTH = 8;
 const ENTRIES_AT_ONCE = 100;
+/** On a slow line, `INIT` would come too late behind more. */
+const MOST_AHEAD = 1000;
 
 /** The form of `INIT` and of the conversation check, in which maps and lists are JSON text. */
 export function flatConversation(conversation: ListedChat, viewer: string) {
@@ -92,6 +96,38 @@ export function sendEmptyState(hub: Hub, connection: Connection): void {
   sendInit(hub, connection, { conversations: [], groups: [] }).next();
 }
 
+interface TakenBack {
+  chatId: string;
+  takenBackBy: string;
+  ids: readonly string[];
+}
+
+function sendTakenBack(
+  { post }: Hub,
+  connection: Connection,
+  { chatId, takenBackBy, ids }: TakenBack,
+): void {
+  const type = ESocketChatConfigEvents.DELETE_MESSAGE_ARRAY;
+  const event = { type, from: takenBackBy, to: connection.account, conversationId: chatId, ids };
+  post.send(connection, EScoketEvents.chatConfig, event);
+}
+
+/**
+ * With `INIT`, the phone opens the chats that it shows only online. What it has of those that were taken back
+ * meanwhile has to be gone by then, though the word of that waits among the messages.
+ */
+function sendTakenBackMeanwhile(hub: Hub, connection: Connection, upTo: number): void {
+  const { inbox } = hub.store;
+  let left = MOST_AHEAD;
+  for (const item of inbox.takenBackFor(connection, upTo)) {
+    const { conversationId: chatId, sender: takenBackBy, body } = item;
+    const named = createdsIn(listFrom(recordFrom(body).content).slice(0, left));
+    left -= named.length;
+    const ids = inbox.notWaiting(connection, chatId, named);
+    if (ids.length > 0) sendTakenBack(hub, connection, { chatId, takenBackBy, ids });
+  }
+}
+
 /** An earlier phone that the account comes back to still has what has been erased since. */
 function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
@@ -110,11 +146,9 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
     if (upTo > 0) post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
   });
-  yield* inStretches(store.conversations.takenBackFor(account), ({ chatId, takenBackBy, ids }) => {
-    const type = ESocketChatConfigEvents.DELETE_MESSAGE_ARRAY;
-    const event = { type, from: takenBackBy, to: account, conversationId: chatId, ids };
-    post.send(connection, EScoketEvents.chatConfig, event);
-  });
+  yield* inStretches(store.conversations.takenBackFor(account), (takenBack) =>
+    sendTakenBack(hub, connection, takenBack),
+  );
 }
 
 function* sendChats(hub: Hub, connection: Connection): Steps {
@@ -145,6 +179,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const upTo = store.inbox.lastPositionFor(connection);
   const lastGroupPost = store.groupPosts.lastId();
   yield* sendWaiting(hub, connection, "erasures", upTo);
+  sendTakenBackMeanwhile(hub, connection, upTo);
 
   yield* sendChats(hub, connection);
   const sendRinging = () =>

@@ -21,7 +21,7 @@ import {
   partnerIn,
 } from "../messages/chats";
 import { wasErased } from "../messages/erasure";
-import { createdField, envelopeOf, messageOf, plainProfile, vouched } from "../messages/messages";
+import { createdsIn, envelopeOf, messageOf, plainProfile, vouched } from "../messages/messages";
 import { inForce, writtenOf } from "../messages/moments";
 import {
   type Audience,
@@ -148,7 +148,7 @@ function noteTakenBack(
   { content }: Sending["message"],
 ): void {
   if (!chat || !limiter.hasLeft("takenBack", from.account)) return;
-  const ids = listIn(content).flatMap((id) => createdField.safeParse(id).data ?? []);
+  const ids = createdsIn(listIn(content));
   limiter.count("takenBack", from.account, ids.length);
   for (const account of partner ? [from.account, partner.account] : [from.account]) {
     store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids });

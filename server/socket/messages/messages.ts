@@ -16,6 +16,10 @@ import { type Dated, erasedUpTo, timeOf } from "./moments";
 
 export const createdField = field.textOrNumber(30).pipe(z.string().regex(/^\d+(\.\d+)?$/));
 
+/** The messages in a list that a phone has sent. */
+export const createdsIn = (list: readonly unknown[]): string[] =>
+  list.flatMap((id) => createdField.safeParse(id).data ?? []);
+
 /**
  * A field that passes unread. A record becomes its JSON text: nested deeply enough, it could be
  * stored and yet break the list in which its receiver gets everything that waits.

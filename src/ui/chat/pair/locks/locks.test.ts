@@ -14,6 +14,7 @@ async function load() {
     ...(await import("./unblocking")),
     ...(await import("../../session/liveEvents")),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/send/erase")),
     ...(await import("@/core/state/socket")),
     ...(await import("@/services/chat/closedChat")),
     ...(await import("@/services/contacts/offlineLock")),
@@ -195,24 +196,29 @@ test("an offline lock that waits behind a text on a slow line outlasts the retur
   expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ offlineLocked: true });
 });
 
-test("an offline lock opens only once the chat that was erased meanwhile is gone", async () => {
-  const { ada, ben, adas } = await chatting({ adaBlocks: false });
-  const chatId = chatOf(ada, ben);
-  await ada.setOfflineLock(ben.userNumber, true);
-  await allTold(ada);
-  expect(ada.isClosedNow(chatId)).toBe(false);
-  await ada.goOffline();
-  await ben.eraseChatForEveryone(chatId);
-  await allTold(ben);
+test.each(["chat", "message"])(
+  "an offline lock opens only once the %s that was erased meanwhile is gone",
+  async (erased) => {
+    const { ada, ben, adas, bens } = await chatting({ adaBlocks: false });
+    const chatId = chatOf(ada, ben);
+    const ids = bens.get().messages.map(({ created }) => created);
+    await ada.setOfflineLock(ben.userNumber, true);
+    await allTold(ada);
+    expect(ada.isClosedNow(chatId)).toBe(false);
+    await ada.goOffline();
+    if (erased === "chat") await ben.eraseChatForEveryone(chatId);
+    else await ben.eraseForEveryone({ account: ben.userNumber, chatId }, ids);
+    await allTold(ben);
 
-  expect(adas.get().isHeard).toBe(false);
-  expect(adas.texts()).toContain("Between us");
-  const shownOpen: string[] = [];
-  adas.subscribe(() => adas.get().isHeard && shownOpen.push(...adas.texts()));
-  await ada.goOnline();
-  await eventually(() => adas.get().isHeard).toBe(true);
-  expect(shownOpen).not.toContain("Between us");
-});
+    expect(adas.get().isHeard).toBe(false);
+    expect(adas.texts()).toContain("Between us");
+    const shownOpen: string[] = [];
+    adas.subscribe(() => adas.get().isHeard && shownOpen.push(...adas.texts()));
+    await ada.goOnline();
+    await eventually(() => adas.get().isHeard).toBe(true);
+    expect(shownOpen).not.toContain("Between us");
+  },
+);
 
 test("a reading that began before the line dropped again opens no offline lock", async () => {
   const { ada, adas } = await chatting({ adaBlocks: false });

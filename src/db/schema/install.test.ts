@@ -1,6 +1,8 @@
 import { killApp, ME, restartDatabase, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
 import { expect, test, vi } from "vitest";
+import { toChatDetails } from "@/wire/records/conversation";
+import { friendFrom } from "@/wire/records/friend";
 import { addUser } from "../accounts/users";
 import { getDB } from "../engine/connection";
 import { readCount, readRows, write } from "../engine/execute";
@@ -77,6 +79,17 @@ test.each(tableNames)("%s takes the rows of earlier releases", async (table) => 
   const given = ALWAYS_GIVEN[table];
   const row = given ? `(${given}) VALUES (${given.replace(/\w+/g, "''")})` : "DEFAULT VALUES";
   await write(`INSERT INTO ${table} ${row}`);
+});
+
+/** Screens read chats and friends from copies in the preferences, which lack a new field until the next change. */
+test("a later column says of an earlier release's row what a copy without it says", async () => {
+  await write(`INSERT INTO conversations (${ALWAYS_GIVEN.conversations}) VALUES ('', '')`);
+  await write(`INSERT INTO friends (${ALWAYS_GIVEN.friends}) VALUES ('', '', '')`);
+  const [chat] = await readRows("SELECT * FROM conversations");
+  const [friend] = await readRows("SELECT * FROM friends");
+  expect(toChatDetails({ ...chat, id: 0 })).toEqual(toChatDetails({}));
+  const alwaysCopied = { hideDS: true, hideQuon: true, callingMedium: "old" };
+  expect(friendFrom({ ...friend })).toEqual({ ...friendFrom({}), ...alwaysCopied });
 });
 
 test("writers that miss columns at the same time all get them by their exact names", async () => {

@@ -125,8 +125,11 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await phone.page.keyboard.press("Escape");
   await phone.page.getByTestId("modal_SlideUpPanel").waitFor({ state: "detached" });
 
+  // What Cleo has begun can't go on as Ada: each has a page of her own.
+  await phone.page.evaluate(() => Object.assign(globalThis, { isCleos: true }));
   await switchAccount(phone, "Ada");
   await enterPin(phone, PIN);
+  expect(await phone.page.evaluate(() => "isCleos" in globalThis)).toBe(false);
   await phone.sees("Benedict");
   await expect.poll(() => phone.page.content()).not.toContain("Cleo");
 

@@ -80,7 +80,7 @@ export interface Screen {
   /** The colour of the system's bars around the app. */
   setThemeColor(color: string): void;
   onColorSchemeChange(listener: (scheme: "dark" | "light") => void): Unsubscribe;
-  /** Stores what is unsaved, then loads the app anew. */
+  /** Stores what is unsaved, then loads the app anew: in a browser, nothing that awaits this goes on. */
   restart(): Promise<void>;
   /** Resolves once the newest release is here. The next restart starts it. */
   fetchRelease(): Promise<void>;

@@ -14,8 +14,8 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { shellPorts } from "@/ui/shell/ports";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
+import { begin } from "../login/begin";
 import type { AccountToOpen } from "../switch/openAccount";
-import { begin } from "./begin";
 import styles from "./landing.module.css";
 
 interface LandingParams {

@@ -12,7 +12,7 @@ import { Logo } from "@/ui/kit/marks/Brand";
 import { Scene } from "@/ui/kit/marks/Scene";
 import type { SceneName } from "@/ui/kit/marks/scenes";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { begin } from "./begin";
+import { begin } from "../login/begin";
 import styles from "./slider.module.css";
 
 declare module "@/core/navigation" {

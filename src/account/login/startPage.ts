@@ -1,11 +1,28 @@
 import { tolerate } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
+import { getLastLoggedOutAccount, getRememberAccount } from "@/db/accounts/remembered";
+import { takeBeginning } from "@/services/session/freshPage";
 
-/** The start page as the only screen, offering the account that signed out last. Never rejects. */
+/**
+ * The start page as the only screen, offering the account that signed out last. A page that was loaded anew goes on from
+ * there with what was chosen on the one before. Never rejects.
+ */
 export async function returnToStartPage(): Promise<void> {
+  const { routeName, account, isPinAsked, rememberAccount, from = "" } = takeBeginning();
+  const user =
+    account && (await tolerate("Reading the chosen account", getRememberAccount(account)));
+  if (user) {
+    globalState.isSwitchingFrom = from;
+    const { userNumber, userName } = user;
+    const opened = isPinAsked ? { userNumber, userName, userInfo: user } : user;
+    const params = { isFromSettings: true, user: opened, rememberAccount };
+    return navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
+  }
+
   const looking = getLastLoggedOutAccount();
   const lastLoggedInUser = await tolerate("Looking for the last account", looking);
   const params = lastLoggedInUser ? { lastLoggedInUser } : {};
   navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
+  if (routeName) navigationEmit({ type: "navigate", routeName });
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
-import { navigationEmit, Screens } from "@/core/navigation";
+import { Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
@@ -18,6 +18,7 @@ import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber, maskedNumber } from "@/wire/numbers";
+import { begin } from "../login/begin";
 import { openAccount } from "../switch/openAccount";
 import { AccountBar } from "./AccountBar";
 import styles from "./quickLogin.module.css";
@@ -94,11 +95,7 @@ export function AccountSelection({ params }: ScreenProps<"AccountSelection">) {
         ))}
       </ScrollArea>
       <div className={styles.choices} data-testid="accounts_View_6">
-        <AppButton
-          onClick={() =>
-            navigationEmit({ type: "navigate", routeName: Screens.registerNumberScreen })
-          }
-        >
+        <AppButton onClick={() => begin(Screens.registerNumberScreen)}>
           {translateText("CREATE_NEW_ACCOUNT")}
         </AppButton>
         <p data-testid="accounts_Text_5">
@@ -107,7 +104,7 @@ export function AccountSelection({ params }: ScreenProps<"AccountSelection">) {
         <AppButton
           variant="soft"
           data-testid="accounts_Text_6"
-          onClick={() => navigationEmit({ type: "navigate", routeName: Screens.loginNumberScreen })}
+          onClick={() => begin(Screens.loginNumberScreen)}
         >
           {translateText("LOGIN")}
         </AppButton>

@@ -9,8 +9,11 @@ import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { onFreshPage } from "@/services/session/freshPage";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
+import { signoutProcess } from "@/services/session/signOut";
 import type { Refusal } from "@/wire/records/account";
+import { refuseDuringCall } from "../dialogs/heldByCall";
 import { openSession } from "../login/flow/openSession";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "../login/flow/refusals";
 import { checkLoginLock } from "../login/flow/SignIn";
@@ -61,6 +64,8 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
       rememberAccount,
     });
 
+  const from = currentUserNumber();
+  if (!from) await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
   inBackground("Marking the account as seen", dbService.updateRememberAccountCount(userNumber));
   const lockedOut = await checkLoginLock(userNumber);
   if (lockedOut) return giveUp(lockedOut.text);
@@ -72,6 +77,11 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   if (reply.status === "error") return handleRefusal(reply.data, userNumber, askForPin);
   if (reply.data.loginStatus === "device_change") return askForPin();
 
+  if (from) {
+    refuseDuringCall();
+    await signoutProcess({ isSilent: true });
+    await onFreshPage({ account: userNumber, from });
+  }
   await openSession({ record: reply.data.data, password });
   prefs.isPinVerificationNeeded.set(true);
   askForPinOfQuickLogin();

@@ -22,6 +22,8 @@ export const devicePrefs = {
 
   // Signing in
   currentUser: ofDevice("currentUser", plain(text())),
+  /** Where a page that was loaded anew for another account goes on: see `services/session/freshPage.ts`. */
+  BEGINNING: ofDevice("BEGINNING", plain(record)),
   UNAUTH_TOKEN: ofDevice("UNAUTH_TOKEN", plain(text())),
   UNAUTH_TOKEN_REFRESH_DATE: ofDevice("UNAUTH_TOKEN_REFRESH_DATE", plain(text())),
   /** Where the tokens lay before they moved to the credential store. */

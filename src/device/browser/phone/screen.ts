@@ -71,6 +71,8 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
       await Promise.allSettled([saveWhatCanBe(), wakeServiceWorker()]);
       if (isUpdating) location.replace(UPDATE);
       else location.reload();
+      // The page runs on for a moment.
+      await new Promise(() => {});
     },
     async fetchRelease() {
       isUpdating = await fetchRelease();

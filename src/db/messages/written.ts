@@ -1,4 +1,4 @@
-/** Which fields of a message's record are written into its row, and when. */
+/** What becomes of each field of a message: whether it travels, and when it is written into the row. */
 import type { MessageRecord } from "@/wire/records/message";
 
 type Occasion =
@@ -17,19 +17,32 @@ const AFTERWARDS: readonly Occasion[] = ["changed", "repeated"];
 /** No list decides: each statement names such a field itself, or a function of its own writes it. */
 const APART: readonly Occasion[] = [];
 
-const OCCASIONS: Readonly<Record<keyof MessageRecord, readonly Occasion[]>> = {
-  id: APART,
+type Occasions = Readonly<Record<keyof MessageRecord, readonly Occasion[]>>;
+
+/**
+ * What is sent with the message. `wireMessageOf` writes it, and `draftOf` reads it. The server can read all but
+ * `content`, which is sealed.
+ */
+const TRAVELLING = {
   conversationId: ONCE,
   created: ONCE,
   user: APART,
-  isMessageFor: ONCE,
-  isMine: USUAL,
   time: USUAL,
   type: ALWAYS,
   messageType: ALWAYS,
   content: USUAL,
   metaData: APART,
   imageMetaData: APART,
+  duration: ALWAYS,
+  bubbleMessageAddedTime: USUAL,
+} satisfies Partial<Occasions>;
+export type Travelling = { [Name in keyof typeof TRAVELLING]: unknown };
+
+/** What each phone notes for itself, also of what `metaData` says. */
+const STAYING = {
+  id: APART,
+  isMessageFor: ONCE,
+  isMine: USUAL,
   reactions: APART,
 
   isMsgSent: ONCE,
@@ -53,8 +66,6 @@ const OCCASIONS: Readonly<Record<keyof MessageRecord, readonly Occasion[]>> = {
   messageFont: APART,
   forceCalculateMessageHeightFlag: IN_CHANGES,
 
-  duration: ALWAYS,
-  bubbleMessageAddedTime: USUAL,
   isBubbleMsgSeen: IN_CHANGES,
   isBubbleTimerFinished: ONCE,
   isViewOnce: ONCE,
@@ -71,6 +82,7 @@ const OCCASIONS: Readonly<Record<keyof MessageRecord, readonly Occasion[]>> = {
 
   isDecryptionFailed: ALWAYS,
   mediaHash: APART,
+  /** A group's sealer sends it by itself. */
   nmk: APART,
   vemmoMeta: USUAL,
   allowDownload: ALWAYS,
@@ -84,7 +96,9 @@ const OCCASIONS: Readonly<Record<keyof MessageRecord, readonly Occasion[]>> = {
   isMediaDownloadFailed: AFTERWARDS,
   isMediaDecrypted: AFTERWARDS,
   isMediaDeliveryFailed: ALWAYS,
-};
+} satisfies Partial<Occasions>;
+
+const OCCASIONS: Occasions = { ...TRAVELLING, ...STAYING };
 
 export function fieldsWritten(occasion: Occasion): (keyof MessageRecord)[] {
   const isWritten = (name: string): name is keyof MessageRecord =>

@@ -1,3 +1,4 @@
+import type { Travelling } from "@/db/messages/written";
 import { EMsgSendTypes } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import type { MessageDraft } from "@/wire/records/message";
@@ -12,7 +13,10 @@ export const sideOf = (isOwnCopy: boolean) => ({
 });
 
 /** The row for a message. Only the fields named here are the sender's to decide. */
-export function draftOf({ message, isOwnCopy }: Incoming, content: string): MessageDraft {
+export function draftOf(
+  { message, isOwnCopy }: Incoming,
+  content: string,
+): MessageDraft & Travelling {
   const disappears = message.messageType === EMsgSendTypes.bubble;
   return {
     conversationId: message.conversationId,

@@ -1,29 +1,11 @@
 import { partnerInChat } from "@/wire/chatId";
-import { numberFrom, textFrom } from "@/wire/fields";
+import { numberFrom, readGivenFields, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import {
   type ConversationRecord,
-  conversationChanges,
   memberFlagsFrom,
+  TOLD_OF_PAIRS,
 } from "@/wire/records/conversation";
-
-/** What the two members share. Keys, pins, favourites and the like are each phone's own affair. */
-const SHARED_FIELDS = [
-  "users",
-  "creator",
-  "created",
-  "updated",
-  "pushId",
-  "isDeleted",
-  "isFriends",
-  "bubbleMessageTimer",
-  "mutedAt",
-  "mutedDuration",
-  "offlineLockedBy",
-  "enableChatLock",
-  "chatLockedFor",
-  "blockUponSsFor",
-] as const;
 
 export interface ServerChat {
   chatId: string;
@@ -43,9 +25,8 @@ export function readServerChat(entry: unknown, account: string): ServerChat | nu
   const partner = partnerInChat(chatId, account);
   if (!partner) return null;
 
-  const shared = conversationChanges(
-    Object.fromEntries(SHARED_FIELDS.map((name) => [name, given[name]])),
-  );
+  // Keys, pins, favourites and the like are each phone's own affair.
+  const shared = readGivenFields(TOLD_OF_PAIRS, given);
   const { leftUntilAnswer: left } = given;
   const requests = memberFlagsFrom(given.isSpam);
   const fields = {

@@ -17,20 +17,18 @@ type Fields = Partial<ConversationRecord>;
 type FieldName = keyof ConversationRecord;
 type LockMap = "enableChatLock" | "chatLockedFor" | "blockUponSsFor";
 
-const CHAT_FIELDS: readonly FieldName[] = [
-  "created",
-  "updated",
-  // A request that was accepted on another device: if it stayed a request here, it would be deleted as unlisted.
-  "isSpam",
-  "isInFriendsSpam",
-  "leftUntilAnswer",
-  "bubbleMessageTimer",
-  "pushId",
-  "isMuted",
-  "mutedAt",
-  "mutedDuration",
-  "offlineLockedBy",
-  "offlineLocked",
+/** A stored chat keeps these as they are. All else that the server tells is taken over. */
+const KEPT: readonly FieldName[] = [
+  "chatId",
+  "chatContainIDs",
+  "users",
+  "creator",
+  "isDeleted",
+  "isFriends",
+  // `newLocks` takes what is new in these maps.
+  "enableChatLock",
+  "chatLockedFor",
+  "blockUponSsFor",
 ];
 
 export function differences(
@@ -115,8 +113,9 @@ export async function updateChat(
   if (keepsMute) repeatMute(stored);
 
   const wanted = wantedFrom(fields, stored, keepsMute ? stored : fields);
-  const unchanged = CHAT_FIELDS.filter((name) => stored[name] === asked[name]);
-  const changes = withMuteSettled(stored, differences(stored, wanted, unchanged));
+  const names = Object.keys(wanted) as FieldName[];
+  const taken = names.filter((name) => !KEPT.includes(name) && stored[name] === asked[name]);
+  const changes = withMuteSettled(stored, differences(stored, wanted, taken));
   const locks = newLocks(fields, stored, asked);
   if (keepsLock) delete locks.chatLockedForObj[account];
   const hasNewLocks = Object.values(locks).some((map) => Object.keys(map).length > 0);

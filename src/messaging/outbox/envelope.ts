@@ -1,5 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/time/clock";
+import type { Travelling } from "@/db/messages/written";
 import { cryptoService } from "@/transport";
 import { ECALLSTATES, EMsgSendTypes, ESocketChatConfigEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
@@ -45,7 +46,7 @@ function jsonOrEmpty(record: object | undefined): string {
 }
 
 /** Names each field, so that nothing else of a row (paths, keys, translations) can leave. */
-export function wireMessageOf(message: OutgoingMessage, user: string): WireMessage {
+export function wireMessageOf(message: OutgoingMessage, user: string): WireMessage & Travelling {
   return {
     conversationId: message.conversationId,
     content: message.content,

@@ -51,24 +51,67 @@ export const OWN_CHOICES = {
   chatColors: textFrom,
 };
 
-/** What the server tells of a chat, or this phone works out by itself. */
-const FOUND_ANEW = {
-  id: numberFrom,
-  chatId: textFrom,
-  /** The account whose copy of the chat this is. */
-  isChatFor: userNumberFrom,
-  /** The present members. */
-  chatContainIDs: userNumbersFrom,
+/** What the server tells of every chat. */
+const TOLD_OF_ALL = {
   users: usersFrom,
+  pushId: textFrom,
+  mutedAt: timeFrom,
+  /** Minutes. */
+  mutedDuration: numberFrom,
+};
+
+/** All that is taken from the server's word of two people's chat. */
+export const TOLD_OF_PAIRS = {
+  ...TOLD_OF_ALL,
   creator: userNumberFrom,
   created: timeFrom,
   /** Orders the chat list. */
   updated: timeFrom,
-  updatedCount: numberFrom,
-  count: numberFrom,
-  pushId: textFrom,
   isDeleted: memberFlagsFrom,
   isFriends: memberFlagsFrom,
+  bubbleMessageTimer: OWN_CHOICES.bubbleMessageTimer,
+  offlineLockedBy: userNumberFrom,
+  /** Who has screenshot protection on. */
+  enableChatLock: memberFlagsFrom,
+  /** Who is locked out for having taken a screenshot. */
+  chatLockedFor: memberFlagsFrom,
+  /** Who locks the other out upon a screenshot. */
+  blockUponSsFor: memberFlagsFrom,
+};
+
+/** What the server may tell anew of a group that is stored. */
+export const TOLD_OF_GROUPS = {
+  ...TOLD_OF_ALL,
+  /** The present members. */
+  chatContainIDs: userNumbersFrom,
+  groupName: textFrom,
+  groupDescription: textFrom,
+  imageUrl: textFrom,
+  inviteLink: textFrom,
+  whoCanPost: (value: unknown): WHOCANPOSTINGROUP =>
+    value === WHOCANPOSTINGROUP.ADMIN_ONLY ? value : WHOCANPOSTINGROUP.EVERYONE,
+  admin: userNumbersFrom,
+  invitedAdmins: userNumbersFrom,
+  leftUsers: userNumbersFrom,
+  rejectedUsers: userNumbersFrom,
+  pendingRequests: userNumbersFrom,
+  rejectedRequests: userNumbersFrom,
+  removedRequests: userNumbersFrom,
+  /** Anybody may join by its link, and every message has a key of its own. */
+  isPublicGroup: isOn,
+  categoryId: textFrom,
+  /** All that a group's visitor is told of who is in it. */
+  memberCount: numberFrom,
+};
+
+/** What this phone keeps or works out by itself, be it from what the server says in other words. */
+const WORKED_OUT = {
+  id: numberFrom,
+  chatId: textFrom,
+  /** The account whose copy of the chat this is. */
+  isChatFor: userNumberFrom,
+  updatedCount: numberFrom,
+  count: numberFrom,
   /** The owner holds the chat as a message request. */
   isSpam: isOn,
   /** The other member holds the chat as a message request. */
@@ -82,49 +125,19 @@ const FOUND_ANEW = {
 
   isPinned: isOn,
   isMuted: isOn,
-  mutedAt: timeFrom,
-  /** Minutes. */
-  mutedDuration: numberFrom,
   offlineLocked: isOn,
-  offlineLockedBy: userNumberFrom,
   font: numberFrom,
   draft: textFrom,
   chatColorsDark: textFrom,
   chatColorsLight: textFrom,
-
-  /** Who has screenshot protection on. */
-  enableChatLock: memberFlagsFrom,
-  /** Who is locked out for having taken a screenshot. */
-  chatLockedFor: memberFlagsFrom,
-  /** Who locks the other out upon a screenshot. */
-  blockUponSsFor: memberFlagsFrom,
   /** How often each member has asked to be let back in. */
   ssUnblockRequestFor: (value: unknown) => memberMap(value, numberFrom),
-
   isGroup: isOn,
-  groupName: textFrom,
-  groupDescription: textFrom,
-  imageUrl: textFrom,
   thumbLocalUrl: textFrom,
-  inviteLink: textFrom,
-  whoCanPost: (value: unknown): WHOCANPOSTINGROUP =>
-    value === WHOCANPOSTINGROUP.ADMIN_ONLY ? value : WHOCANPOSTINGROUP.EVERYONE,
-  admin: userNumbersFrom,
-  invitedAdmins: userNumbersFrom,
-  leftUsers: userNumbersFrom,
-  rejectedUsers: userNumbersFrom,
   deletedUsers: userNumbersFrom,
-  pendingRequests: userNumbersFrom,
-  rejectedRequests: userNumbersFrom,
-  removedRequests: userNumbersFrom,
-  /** Anybody may join by its link, and every message has a key of its own. */
-  isPublicGroup: isOn,
-  categoryId: textFrom,
-  /** All that a group's visitor is told of who is in it. */
-  memberCount: numberFrom,
 };
 
-const DETAIL_FIELDS = { ...FOUND_ANEW, ...OWN_CHOICES };
+const DETAIL_FIELDS = { ...WORKED_OUT, ...TOLD_OF_PAIRS, ...TOLD_OF_GROUPS, ...OWN_CHOICES };
 
 const FIELDS = {
   ...DETAIL_FIELDS,

@@ -11,6 +11,7 @@ import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
   type ConversationRecord,
   conversationChanges,
+  TOLD_OF_GROUPS,
   toConversation,
 } from "@/wire/records/conversation";
 import { groupKeyDataShape } from "@/wire/socket/groups";
@@ -25,30 +26,8 @@ import { sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { isGoneSince } from "./erased";
 
 type Fields = Partial<ConversationRecord>;
-type FieldName = keyof ConversationRecord;
 
-const GROUP_FIELDS: readonly FieldName[] = [
-  "admin",
-  "users",
-  "chatContainIDs",
-  "groupName",
-  "groupDescription",
-  "imageUrl",
-  "mutedAt",
-  "mutedDuration",
-  "inviteLink",
-  "pushId",
-  "whoCanPost",
-  "rejectedUsers",
-  "pendingRequests",
-  "rejectedRequests",
-  "removedRequests",
-  "leftUsers",
-  "invitedAdmins",
-  "isPublicGroup",
-  "categoryId",
-  "memberCount",
-];
+const GROUP_FIELDS = Object.keys(TOLD_OF_GROUPS) as (keyof typeof TOLD_OF_GROUPS)[];
 
 /** A friend opened this chat while none of the account's devices was there to say that it is protected. */
 async function protectMissedChat(
@@ -107,6 +86,7 @@ export async function processChatInit(entry: unknown, moment: number): Promise<v
   const account = currentUserNumber();
   const listed = readServerChat(entry, account);
   if (!listed) return;
+  // A request that was accepted on another device: if it stayed a request here, it would be deleted as unlisted.
   const chat = { ...listed, fields: { ...listed.fields, isSpam: false } };
   await tolerate("Merging a chat", mergeChat(chat, account, moment));
 }

@@ -2,6 +2,7 @@ import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
 import { openRenameDialog } from "@/contacts/rename/openRenameDialog";
 import { askModal, type ModalName, type ModalUpdateEvent } from "@/core/modals";
+import { chatsHeard } from "@/core/state/socket";
 import {
   closeAllModals,
   dismissModal,
@@ -15,6 +16,9 @@ import { wireViews } from ".";
 import { modals } from "./modals";
 
 vi.mock("@/ui/shell/keyboard");
+vi.mock("@/services/chat/closedChat", () => ({
+  isClosedNow: (chatId: string) => chatId === "locked" && !chatsHeard.get(),
+}));
 
 function send(modalName: ModalName, showHide: boolean, props?: Record<string, unknown>): void {
   handleModalEvent({ modalName, showHide, props } as ModalUpdateEvent);
@@ -82,6 +86,15 @@ test("closing all lets the viewer clean up, and closes the rest even if that fai
   closeAllModals();
   expect(onPress).toHaveBeenCalledOnce();
   expect(open()).toEqual([]);
+});
+
+test("with what shows a chat that has closed goes all that was opened over it", () => {
+  chatsHeard.set(true);
+  send("MenuModal", true);
+  send("ChatImageModal", true, { fromChat: "locked" });
+  send("ImageCropModal", true);
+  chatsHeard.set(false);
+  expect(open().map(({ name }) => name)).toEqual(["MenuModal"]);
 });
 
 const askAboutNews = () => askModal("WhatsNewModal", "callBack", {});

@@ -276,12 +276,15 @@ test("whoever has taken the wrong row reads whose chat would go", async () => {
   ]);
 });
 
+const NOTICE_COMES_WITHIN_MS = 200;
+
 test("what is erased in a group is asked about, and offline said to be gone only where it is", async () => {
   const ada = await openMessenger(await openServer(), "Ada", {
     load: async () => ({
       ...(await loadGroups()),
       ...(await watchOutputs()),
       ...(await import("./eraseInGroup")),
+      ...(await import("@/core/appLock")),
     }),
   });
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
@@ -308,4 +311,16 @@ test("what is erased in a group is asked about, and offline said to be gone only
 
   await choose("Erase all messages for everyone", "OK");
   await eventually(ada.alerts).toEqual(["Waiting for a connection"]);
+  ada.alertService.dismissAll();
+
+  // A decoy opens before the erasure has ended: whoever knows its PIN isn't told of a group.
+  choice = "Erase all messages from my devices";
+  const erasing = ada.askToEraseInGroup(group);
+  await eventually(() => {
+    ada.press("OK");
+    ada.setConcealing(true, "decoy");
+  }).toBeUndefined();
+  expect(await erasing).toBe(true);
+  await delay(NOTICE_COMES_WITHIN_MS);
+  expect(ada.alerts()).toEqual([]);
 });

@@ -1,4 +1,6 @@
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { isSocketConnected } from "@/core/state/socket";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
@@ -54,7 +56,10 @@ export async function askToEraseInGroup(
   const { question, erase } = ERASURES[choice];
   const message = translateText(question);
   if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return false;
+  const isSameAccount = watchAccount();
   await erase(group.chatId);
+  // A long history takes a while. By then somebody else may have the phone, and read the group's name.
+  if (isConcealing() || !isSameAccount()) return true;
   // The members still have the messages.
   const isWaiting = !isSocketConnected() && !FOR_ME.some((key) => key === choice);
   if (isWaiting) {

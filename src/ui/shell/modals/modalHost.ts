@@ -78,8 +78,15 @@ function dropModals(isDropped: (slot: Slot) => boolean): void {
 const dropTellingModals = () =>
   dropModals(({ name }) => tables.modals[name].concealing !== "shown");
 
-/** Whoever opened them first could otherwise go offline and read on. */
-const dropClosedChats = () => dropModals(isOfClosedChat);
+/**
+ * Whoever opened them first could otherwise go offline and read on. What was opened over one of them may show the same,
+ * as the cropper does.
+ */
+function dropClosedChats(): void {
+  const slots = modalSlots.get();
+  const first = slots.find(isOfClosedChat);
+  if (first) dropModals((slot) => slots.indexOf(slot) >= slots.indexOf(first));
+}
 
 const endProofs = () => dropModals(({ name }) => Boolean(tables.modals[name].endsWhenLeft));
 

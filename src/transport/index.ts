@@ -32,6 +32,7 @@ export { storeMediaSession } from "./incoming/serverSettings";
 export { SocketDownError } from "./link/link";
 export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
+export { endWithAccount } from "./outgoing/emit";
 export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 export { momentOfArrival, wasErasedUntold } from "./outgoing/untold";

@@ -1,7 +1,7 @@
 import { expectFaults } from "@testing/faults";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
-import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/phones/signIn";
+import { adaSignedIn, dropRequests, openAccountPhone, signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 
@@ -105,6 +105,46 @@ test.each(["another try", "the next start"])(
     );
   },
 );
+
+test("a deletion is finished whose answer finds the account signed out", async () => {
+  const { ada } = await adaWithAChat();
+  const { deactivate } = ada.apiService;
+  vi.spyOn(ada.apiService, "deactivate").mockImplementationOnce(async () => {
+    const leaving = ada.signoutProcess({ skipServerLogout: true });
+    const [answer] = await Promise.all([deactivate(), leaving]);
+    return answer;
+  });
+  expect(await ada.checkPin(ada.pin, "deleteAccount")).toEqual({ kind: "accepted" });
+  expect(await ada.dbService.getUserByYarvoNumber(ada.userNumber)).toBeNull();
+});
+
+test("a deletion whose last word finds no answer spares whoever has signed in meanwhile", async () => {
+  const { server, ada, ben } = await adaWithAChat();
+  const parties = { caller: ben.userNumber, receiver: ada.userNumber };
+  const names = { callerName: "Ben", receiverName: "Ada" };
+  const { calls } = server.store;
+  const id = calls.add({ ...parties, ...names, pushId: "", isAudioCall: true, status: "missed" });
+  const eve = await openAccountPhone(server, "Eve");
+  await befriend(eve, ben);
+  await say(eve, ben, "hello");
+  await signInOn(ada, eve);
+  await eventually(() => ada.dbService.getAllChatIdsForUser(eve.userNumber)).toHaveLength(1);
+
+  const { emitSocketEvent } = ada.socketService;
+  const emitted = vi.spyOn(ada.socketService, "emitSocketEvent");
+  const lastWord = new Promise<void>((resolve) => {
+    emitted.mockImplementation((event, data, onReply) => {
+      if (event === "chatConfig") resolve();
+      emitSocketEvent(event, data, event === "chatConfig" ? undefined : onReply);
+    });
+  });
+  const deleted = ada.checkPin(eve.pin, "deleteAccount");
+  await lastWord;
+  await signInOn(ada, ada);
+  expect(await deleted).toEqual({ kind: "accepted" });
+  expect(server.store.accounts.get(eve.userNumber).state).toBe("closed");
+  expect(calls.find(ada.userNumber, id)).not.toBeNull();
+});
 
 test("an account whose deletion was cut short is off the phone after the next start", async () => {
   const { ada, ben } = await adaWithAChat();

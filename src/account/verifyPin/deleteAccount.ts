@@ -7,6 +7,7 @@ import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
+import { assertSignedIn } from "@/messaging/friends/store";
 import { emitUserActionChanged } from "@/messaging/friends/userActions";
 import { deleteAllLogs } from "@/services/callLogs/deletion";
 import { purgeBackupsOf } from "@/services/erasing/erase";
@@ -21,11 +22,8 @@ import { InitSocket } from "@/transport";
 
 const CONNECTION_WAIT_MS = 5000;
 
-async function takeLeave(account: string): Promise<void> {
-  await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
-  if (currentUserNumber() !== account) return removeForGood(account);
-
-  void purgeBackupsOf(account, "account terminated", { keepSettings: false });
+/** All of it is said and done in the name of whoever is signed in. */
+async function sayFarewell(account: string): Promise<void> {
   // A start that goes on with a deletion is still held offline, and no event would bring a
   // connection.
   const connected = withDeadline(
@@ -34,14 +32,26 @@ async function takeLeave(account: string): Promise<void> {
     "The connection",
   );
   await tolerate("Connecting for the last time", connected);
+  assertSignedIn(account);
   emitGroupReversePinTrigger();
   await Promise.all([
     tolerate("Telling the friends", accountDeletedEmitter()),
     tolerate("Announcing the deletion", emitUserActionChanged({ isAccountDeleted: true })),
   ]);
+  assertSignedIn(account);
   await Promise.all([
     tolerate("Deleting the calls", deleteAllLogs({ isAccountClosed: true })),
     tolerate("Deleting the server's chats", deleteAllChatsFromServer()),
+  ]);
+}
+
+async function takeLeave(account: string): Promise<void> {
+  await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
+  if (currentUserNumber() === account) {
+    void purgeBackupsOf(account, "account terminated", { keepSettings: false });
+    await tolerate("Taking leave", sayFarewell(account));
+  }
+  await Promise.all([
     deleteRememberedAccount(account),
     // The account is gone, so there is nothing left to guess at.
     tolerate("Forgetting the wrong PINs", dbService.deleteLockedAccount(account, "pin")),
@@ -58,8 +68,11 @@ export async function deleteAccount(): Promise<void> {
   try {
     await apiService.deactivate();
   } catch (error) {
+    const hasLeft = currentUserNumber() !== account;
+    // An account that has left hears no answer.
+    if (hasLeft && (await finishAskedDeletion(account))) return;
     // Somebody may have entered a decoy PIN since it was sent.
-    if (!isUnanswered(error)) asked.remove();
+    if (!hasLeft && !isUnanswered(error)) asked.remove();
     throw error;
   }
   await takeLeave(account);

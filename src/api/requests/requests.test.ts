@@ -216,6 +216,17 @@ describe("after a switch of accounts", () => {
     expect(request(0).headers.get("utoken")).toBe(`token of ${ADA}`);
   });
 
+  test("nobody goes on with an answer to the old account, or with its failure", async () => {
+    const { api, switchTo, request } = await scriptedPhone();
+    const outcomes = [api.clearMissedCount(), api.deleteMyCallLogs()].map(outcomeOf);
+    await switchTo(BEN);
+    await request(0).answer(fine());
+    await request(1).fail(500);
+    for (const outcome of outcomes) {
+      expect(await outcome).toMatchObject({ reason: "account-changed" });
+    }
+  });
+
   test("what the old account queued is never sent", async () => {
     const { api, switchTo, requests, request } = await scriptedPhone();
     void outcomeOf(api.udpateDnd(true));

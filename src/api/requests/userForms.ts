@@ -3,7 +3,13 @@ import { isHeldForPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { mayOpenWayIn } from "@/core/ownerHere";
 import { ApiError, isUnauthorised } from "../errors";
-import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./clients";
+import {
+  accountInRecord,
+  assertStillCurrent,
+  ownClientIn,
+  type UserClient,
+  type UserSlot,
+} from "./clients";
 import { type HttpRequest, send } from "./http";
 import { reauthenticate } from "./userToken";
 
@@ -34,9 +40,22 @@ export async function sendRenewing(
   }
 }
 
+/**
+ * Rejects an answer that comes once its account has left. What follows it would else be done in the name of whoever has
+ * signed in meanwhile.
+ */
+async function unlessLeft<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  const account = accountInRecord();
+  try {
+    return await answer;
+  } finally {
+    if (account) assertStillCurrent(account);
+  }
+}
+
 /** By way of the `nodeClient` the phone also hears that it is to erase itself, whatever is open. */
 function ask(slot: UserSlot, request: HttpRequest, isQuestion?: boolean): Promise<unknown> {
-  const answer = sendRenewing(() => ownClientIn(slot), request, isQuestion);
+  const answer = unlessLeft(sendRenewing(() => ownClientIn(slot), request, isQuestion));
   return slot === "nodeClient" ? answer : endOutsideDecoy(answer);
 }
 

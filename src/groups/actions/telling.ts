@@ -8,7 +8,7 @@ import { dbService } from "@/db";
 import { inChatOrder } from "@/messaging/arrivals/order";
 import { differences } from "@/messaging/chats/updateChat";
 import { sayRefused } from "@/messaging/send/refused";
-import { commitAndTell, socketService } from "@/transport";
+import { commitAndTell, endWithAccount, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { recordFrom } from "@/wire/json";
@@ -80,7 +80,7 @@ export async function awaitAgreement(
     );
   if (!isSocketConnected()) return followLater();
   try {
-    await withDeadline(answer, ANSWER_DEADLINE_MS, "The server's answer");
+    await endWithAccount(withDeadline(answer, ANSWER_DEADLINE_MS, "The server's answer"));
   } catch (error) {
     if (!(error instanceof DeadlineError)) throw error;
     followLater();

@@ -2,6 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents, EUserActionEventType } from "@/wire/enums";
 import { controlMessage } from "../telling/controlMessage";
+import { assertSignedIn } from "./store";
 import { friendNumbersInLots } from "./sync";
 
 export type UserAction =
@@ -15,8 +16,11 @@ export function joinFriendsRoom(friendNumber: string): void {
 export async function emitUserActionChanged(action: UserAction): Promise<void> {
   const content =
     "isAccountDeleted" in action ? { eventType: EUserActionEventType.ACCOUNT_DELETED } : action;
+  const account = currentUserNumber();
   const message = controlMessage({ type: EMsgTypes.userAction, content: JSON.stringify(content) });
-  const told = (await friendNumbersInLots(currentUserNumber())).map((friends) =>
+  const lots = await friendNumbersInLots(account);
+  assertSignedIn(account);
+  const told = lots.map((friends) =>
     socketService.emitAndWait(EScoketEvents.USER_ACTION_CHANGED, { friends, message }),
   );
   await Promise.all(told);

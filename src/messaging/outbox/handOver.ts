@@ -3,7 +3,7 @@
 import { withDeadline } from "@/core/async/deadline";
 import { isHeldForPin } from "@/core/changedPin";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
+import { endWithAccount, socketService } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -81,7 +81,7 @@ export async function sendEventually(
     await onAccepted?.();
     return result;
   });
-  return withDeadline(accepted, ACKNOWLEDGEMENT_DEADLINE_MS, "Sending a message");
+  return endWithAccount(withDeadline(accepted, ACKNOWLEDGEMENT_DEADLINE_MS, "Sending a message"));
 }
 
 export function confirmAcknowledgement({ created }: MessageKey): void {

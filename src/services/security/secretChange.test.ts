@@ -116,6 +116,16 @@ test.each(cases)("%s, cut short %s, agrees with the server's after %s", async (.
   expect(await enter(ada, pin)).toBe(true);
 });
 
+test("a new PIN isn't forgotten where its answer finds the account signed out", async () => {
+  const ada = await openAda(true);
+  void atAnswer("POST users/changepin", async (answer) => {
+    await ada.signoutProcess();
+    return answer;
+  });
+  await ada.savePin(NEW_PIN).catch(() => {});
+  expect(ada.secrets.pendingSecret.of(ada.userNumber).isStored()).toBe(true);
+});
+
 test("a new PIN holds that was sent again after a lost answer, and with a renewed token", async () => {
   const ada = await openAda(true);
   void atAnswer("POST users/changepin", async () => {

@@ -166,7 +166,9 @@ export async function changeSecret(
       await send();
     } catch (error) {
       if (isUnanswered(error)) inBackground("Asking which secret holds", settleOnceReachable());
-      else await tolerate("Forgetting the change", forget(account));
+      // An account that has left hears no answer.
+      else if (currentUserNumber() === account)
+        await tolerate("Forgetting the change", forget(account));
       throw error;
     }
     if (currentUserNumber() !== account) return { isStored: false };

@@ -11,6 +11,7 @@ import { prefs, secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { assertSignedIn } from "@/messaging/friends/store";
 import type { StoredKeyPair } from "@/messaging/keys/keyPairs";
 import { cryptoService, InitSocket, socketService } from "@/transport";
 import { checked, textShape } from "@/wire/socket/shapes";
@@ -33,6 +34,8 @@ export async function generateSharedSecretKey(otherUserPublicKey: string): Promi
 
 async function makeDevicePair(account: string): Promise<string> {
   const { privateKey, publicKey } = await cryptoService.getUserKeys();
+  // The account may have been erased here meanwhile, and the entry would name it.
+  assertSignedIn(account);
   await secrets.deviceKeypair.of(account).save({ privateKey, publicKey });
   return publicKey;
 }

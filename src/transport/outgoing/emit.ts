@@ -25,7 +25,15 @@ function prepare(eventName: string, data: unknown, account = currentUserNumber()
   return { account, eventName, eventData: JSON.stringify(data) ?? "" };
 }
 
-/** The wait ends with the account: what comes after it would else be done in the name of whoever signs in next. */
+/** What comes after the wait would else be done in the name of whoever signs in next. */
+export function endWithAccount<Reply>(reply: Promise<Reply>): Promise<Reply> {
+  let stop = () => {};
+  const left = new Promise<never>((_, reject) => {
+    stop = onAccountLeft(() => reject(new SocketDownError("The account has left")));
+  });
+  return Promise.race([reply, left]).finally(stop);
+}
+
 function waitForReply(
   eventName: string,
   { deadlineMs = REPLY_DEADLINE_MS }: WaitOptions,
@@ -34,12 +42,8 @@ function waitForReply(
   if (!currentUserNumber()) return Promise.reject(new SocketDownError("Nobody is signed in"));
   const deadline = performance.now() + deadlineMs;
   const isOver = () => performance.now() > deadline;
-  let stop = () => {};
-  const reply = new Promise((onReply, onLost) => {
-    stop = onAccountLeft(() => onLost(new SocketDownError("The account has left")));
-    send({ onReply, onLost, isOver });
-  });
-  return withDeadline(reply, deadlineMs, `The reply to ${eventName}`).finally(stop);
+  const reply = new Promise((onReply, onLost) => send({ onReply, onLost, isOver }));
+  return endWithAccount(withDeadline(reply, deadlineMs, `The reply to ${eventName}`));
 }
 
 /** `emitSocketEvent` for work that began under `account` and may have outlived its session. */

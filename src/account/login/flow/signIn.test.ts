@@ -2,7 +2,8 @@ import type { Settings } from "@server/settings";
 import type { TestServer } from "@testing/network/server";
 import { ok } from "@testing/phones/accounts";
 import { caughtUp, eventually, say, textsOf } from "@testing/phones/chatting";
-import { befriend } from "@testing/phones/messenger";
+import { groupOn, joinWhenInvited, loadGroups } from "@testing/phones/grouping";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import {
   adaSignedIn,
   dropRequests,
@@ -413,6 +414,21 @@ describe("a device change", () => {
     expect((await dbService.getUserByYarvoNumber(userNumber))?.privateKey).toBeNull();
   });
 
+  test("leaves none that was being made as the order came", async () => {
+    const { ada } = await adaSignedIn();
+    const { cryptoService, device, userNumber } = ada;
+    const { addPrimaryDeviceIfNotExist } = await import("@/services/session/devices");
+    const { getUserKeys } = cryptoService;
+    vi.spyOn(cryptoService, "getUserKeys").mockImplementationOnce(async () => {
+      const order = { to: userNumber, udid: "another", isDeleteData: true };
+      await ada.messagesService.processDeviceChanged(order);
+      return getUserKeys();
+    });
+    await addPrimaryDeviceIfNotExist();
+    const left = Object.keys(device.credentials.getMultipleInternetCredentials());
+    expect(left.filter((name) => name.includes(userNumber))).toEqual([]);
+  });
+
   test("leaves no key either if the app is killed once it has signed out", async () => {
     const { ada } = await adaSignedIn();
     const { userNumber, privateKey } = ada;
@@ -660,4 +676,34 @@ test("of two sign-ins at once none opens for the PIN of the other", async () => 
   await ada.checkPin(eve.pin, "signIn");
   expect(ada.mayShowChats()).toBe(false);
   expect(ada.corvelService.get().userNumber).toBe(ada.userNumber);
+});
+
+test("whoever deletes a group from his list takes nobody out of it who signs in there meanwhile", async () => {
+  const load = async () => ({
+    ...(await loadGroups()),
+    ...(await import("./SignIn")),
+  });
+  const server = await openServer();
+  const [eve, ada] = [
+    await openMessenger(server, "Eve", { load }),
+    await openMessenger(server, "Ada", { load }),
+  ];
+  await befriend(ada, eve);
+  const { groupId } = await ada.groupActions.create({ name: "Us", members: [eve.userNumber] });
+  await joinWhenInvited(eve, groupId);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(2);
+  await signInOn(ada, eve);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(2);
+
+  const { emitSocketEvent } = ada.socketService;
+  const emitted = vi.spyOn(ada.socketService, "emitSocketEvent");
+  // The answer is late.
+  emitted.mockImplementation((event, data) => emitSocketEvent(event, data));
+  const deleted = ada.groupActions.deleteForMe(groupId).catch(() => {});
+  await eventually(() => emitted.mock.calls.map(([event]) => event)).toContain("GROUP_CONFIG");
+  emitted.mockRestore();
+  await signInOn(ada, ada);
+  await deleted;
+  const members = expect.arrayContaining([ada.userNumber]);
+  expect(await groupOn(ada, groupId)).toMatchObject({ chatContainIDs: members });
 });

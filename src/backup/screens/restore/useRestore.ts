@@ -18,6 +18,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
@@ -80,12 +81,15 @@ export function useRestore(goOn: () => Promise<void>) {
   });
 
   async function restore(): Promise<void> {
+    const isSameAccount = watchAccount();
     setIsOwn(true);
     setStep({ phase: "downloading", current: 0, total: 0 });
     const result = await restoreFromActiveSource(setStep).finally(() => {
       setStep(null);
       setIsOwn(false);
     });
+    // It goes on when its account has been signed out. The next one has an offer of its own.
+    if (!isSameAccount()) return;
     if (result === "busy") setIsFollowing(true);
     else if (result) await goOn();
     else if (backupState.get().awaitingVemmoRestore) setIsFollowing(true);

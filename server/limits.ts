@@ -91,8 +91,8 @@ export const LIMITS = {
   sockets: { most: 16, per: "account" },
   // Half as many again may be on their way in.
   socketsByAddress: { most: 2500, per: "address" },
-  // Each costs the processor a millisecond. The window is short, as whoever uses this up keeps his neighbours waiting.
-  socketOpeningsByAddress: { most: 3000, per: "address", within: 10 * SECOND },
+  // Each costs the processor a millisecond. Past this, they wait.
+  socketOpeningsByAddress: { most: 500, per: "address", within: SECOND },
   // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
   linkingSocketsByAddress: { most: 100, per: "address" },
   linksByAddress: { most: 300, per: "address", within: HOUR },

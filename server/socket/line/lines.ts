@@ -1,7 +1,9 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
+import { setTimeout as delay } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
+import { createCache } from "../../cache";
 import type { Context } from "../../context";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
@@ -27,8 +29,13 @@ const LONGEST_ACKNOWLEDGEMENT = 100;
 const LET_IN_AT_ONCE = 32;
 /** How many times the sockets that an address may have, those included that have yet to show a good token. */
 const WITH_NEWCOMERS = 1.5;
-/** Each server of sockets on the port ends what asks for another one, unless that has answered by then. */
-const ANSWERED_WITHIN = 10 * SECOND;
+/** How often whoever comes too fast looks whether his address may open another socket. */
+const LOOK_AGAIN_AFTER = 50;
+/**
+ * Each server of sockets on the port ends what asks for another one, unless that has answered by then. An app gives up
+ * at the same time.
+ */
+const ANSWERED_WITHIN = 20 * SECOND;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
 const STUCK_FOR_GOOD_SECONDS = 300;
 
@@ -153,11 +160,16 @@ type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
   Partial<Pick<ServerOptions, "pingTimeout" | "connectTimeout">>;
 
 /** `nextTurn` resolves once all that waits by now has had its turn. */
-export function createLines({ limiter, addressOf }: Context, nextTurn: () => Promise<void>) {
+export function createLines(
+  { limiter, addressOf, settings }: Context,
+  nextTurn: () => Promise<void>,
+) {
   const watched = new Map<string, ReturnType<typeof watch>>();
   /** By address and by network, the oldest first. */
   const open = new Map<string, Set<Line>>();
   const arrivals = createFairQueue(LET_IN_AT_ONCE);
+  /** By network. The addresses in it take turns. */
+  const gates = createCache<ReturnType<typeof createFairQueue>>(10_000);
   let isStopped = false;
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
@@ -190,6 +202,16 @@ export function createLines({ limiter, addressOf }: Context, nextTurn: () => Pro
     });
   }
 
+  /** Of an account with more lines than devices the oldest is cut, or it could keep out all who share its address. */
+  function cutOneOfMany(lines: readonly Line[]): boolean {
+    const counts = new Map<string, number>();
+    for (const { account } of lines) counts.set(account, (counts.get(account) ?? 0) + 1);
+    const [[largest, count] = ["", 0]] = [...counts].sort(([, one], [, other]) => other - one);
+    if (count <= settings.linkedDeviceLimit + 1) return false;
+    lines.find(({ account }) => account === largest)?.cut();
+    return true;
+  }
+
   /**
    * Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. He has some
    * seconds for that first, however fast others come, or no slow phone would ever get in.
@@ -198,7 +220,8 @@ export function createLines({ limiter, addressOf }: Context, nextTurn: () => Pro
     const lines = [...(open.get(name) ?? [])];
     const most = limiter.most("socketsByAddress") / part;
     const newcomers = lines.filter(({ account }) => !account);
-    if (lines.length - newcomers.length >= most) return false;
+    const others = lines.filter(({ account }) => account);
+    if (others.length >= most && !cutOneOfMany(others)) return false;
     if (lines.length >= most * WITH_NEWCOMERS) newcomers[0]?.cut();
     return true;
   }
@@ -213,14 +236,26 @@ export function createLines({ limiter, addressOf }: Context, nextTurn: () => Pro
   }
 
   function mayOpen(request: IncomingMessage): boolean {
-    const address = addressOf(request);
-    const isFast = !limiter.hasLeft("socketOpeningsByAddress", address);
-    if (isFast || !countedFor(address).every(([name, part]) => hasPlace(name, part))) {
-      limiter.tell(isFast ? "socketOpeningsByAddress" : "socketsByAddress");
-      return false;
-    }
-    limiter.count("socketOpeningsByAddress", address);
-    return true;
+    const places = countedFor(addressOf(request));
+    if (places.every(([name, part]) => hasPlace(name, part))) return true;
+    limiter.tell("socketsByAddress");
+    return false;
+  }
+
+  /**
+   * Whoever comes too fast waits in line. Turned away, he would be back at once, and nobody else who shares his address
+   * would get in but by chance.
+   */
+  function keepPace(address: string, { socket }: IncomingMessage): Promise<void> {
+    const network = networkOf(address);
+    const gate = gates.get(network) ?? createFairQueue(1);
+    gates.set(network, gate);
+    return gate.run([address], async () => {
+      while (socket.readable && !limiter.hasLeft("socketOpeningsByAddress", address)) {
+        await delay(LOOK_AGAIN_AFTER, undefined, { ref: false });
+      }
+      if (socket.readable) limiter.count("socketOpeningsByAddress", address);
+    });
   }
 
   /** Resolves when whoever comes from there is next. Networks take turns, and the addresses in each. */
@@ -247,7 +282,10 @@ export function createLines({ limiter, addressOf }: Context, nextTurn: () => Pro
         async allowRequest(request, decide) {
           // Without a listener, a line that breaks meanwhile would end the process.
           if (request.headers.upgrade) request.socket.on("error", () => {});
-          await turnToEnter(addressOf(request));
+          const address = addressOf(request);
+          await keepPace(address, request);
+          await turnToEnter(address);
+          if (!request.socket.readable) return void request.socket.destroy();
           if (admits(request) && mayOpen(request)) decide(null, true);
           else decide(NETWORK_FULL, false);
         },

@@ -225,6 +225,23 @@ test("whoever has a whole /48 gets twice as many as one address, and keeps nobod
   expect(server.logged).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
 });
 
+test("an account with more sockets than devices keeps nobody out who shares its address", async () => {
+  const limits = { socketsByAddress: 3 };
+  const server = await startTestServer({ limits, linkedDeviceLimit: 1 });
+  onTestFinished(server.stop);
+  const [eve, phone] = [await signUpRaw(server), await signUpRaw(server)];
+  // A phone that has lost its account has as many as it likes: it is told so on each of them, and no more.
+  server.store.devices.setRole({ account: eve.number, udid: eve.udid }, "replaced");
+  for (let count = 0; count < limits.socketsByAddress; count++) {
+    const socket = await openRawSocket(server, eve);
+    onTestFinished(socket.close);
+    await eventually(() => socket.heard).toHaveLength(1);
+  }
+  const socket = await openRawSocket(server, phone);
+  onTestFinished(socket.close);
+  await socket.settle();
+});
+
 test("a slow phone has its time to show its token, though others come all the while", async () => {
   const server = await startTestServer({ limits: { socketsByAddress: 4 } });
   onTestFinished(server.stop);

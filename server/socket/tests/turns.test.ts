@@ -10,6 +10,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import type { Steps } from "../../steps";
 import { openStore } from "../../store";
+import { SECOND } from "../../time";
 import { createErrands } from "../turns/errands";
 import { createTurns } from "../turns/turns";
 
@@ -139,6 +140,26 @@ test("hundreds who open a socket at once hold up nobody who has one", async () =
   await expect.poll(() => answered).toBe(lines.length);
   for (const line of lines) line.destroy();
   expect(before).toBeLessThan(200);
+});
+
+test("whoever opens sockets without end keeps nobody out who shares his address", async () => {
+  const server = await startTestServer({ limits: { socketOpeningsByAddress: 1 } });
+  onTestFinished(server.stop);
+  onTestFinished(() => void vi.useRealTimers());
+  const phone = await signUpRaw(server);
+  vi.setSystemTime(Date.now());
+  const lines = await openLines(server, 4);
+  for (const line of lines) line.write(upgradeFrom("192.0.2.1"));
+  await Promise.race(lines.map((line) => once(line, "data")));
+  // Whoever has hung up takes nobody's turn.
+  for (const line of lines) line.destroy();
+  const extraHeaders = { "X-Forwarded-For": "192.0.2.1" };
+  const neighbour = openRawSocket(server, phone, {}, { extraHeaders });
+  await (await fetch(server.url)).text();
+  vi.setSystemTime(Date.now() + SECOND);
+  const socket = await neighbour;
+  onTestFinished(socket.close);
+  await socket.settle();
 });
 
 test("of hundreds of phones that come back at once, only as many are let in as can be greeted", async () => {

@@ -62,6 +62,9 @@ function fetchFilesFirst(code: string): string {
     };`;
 }
 
+/** As a script's first line: the browser keeps the compiled code of all its functions. */
+const KEEPS_ALL = "//# allFunctionsCalledOnLoad\n";
+
 /** Cuts the app into its stages, and makes of the result a release that can be stored and served. */
 export function release({ compress }: { compress: boolean }): Plugin {
   let stages = new Map<string, string>();
@@ -95,6 +98,16 @@ export function release({ compress }: { compress: boolean }): Plugin {
         groups: [{ name: stageOf, debugName: "stages", includeDependenciesRecursively: false }],
       },
     }),
+    generateBundle: {
+      // Vite puts a line of its own first.
+      order: "post",
+      handler(_, bundle) {
+        for (const file of Object.values(bundle)) {
+          // It loads while nobody waits. The first tap on a chat would, until what that calls is compiled.
+          if (file.type === "chunk" && file.name === "chat") file.code = KEEPS_ALL + file.code;
+        }
+      },
+    },
     transformIndexHtml: { order: "post", handler: (_, { bundle = {} }) => preloadsOfStart(bundle) },
     async writeBundle({ dir }, bundle) {
       if (!dir) throw new Error("The build has no output folder");

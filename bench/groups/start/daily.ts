@@ -21,6 +21,8 @@ const BARE_PATH = "/bare.html";
 /** From seeing something to the finger on it, and from one digit to the next. */
 const REACH_MS = 300;
 const NEXT_DIGIT_MS = 150;
+/** How long a finger stays down as it taps a chat, which the app makes use of. */
+const TAP_MS = 70;
 /** For somebody who looks up first. By then the app has done what it does ahead. */
 const REST_MS = 4000;
 
@@ -45,6 +47,14 @@ async function middleOf(target: Locator): Promise<Place> {
 }
 
 const touch = (phone: Phone, { x, y }: Place) => phone.page.touchscreen.tap(x, y);
+
+async function tap(phone: Phone, place: Place): Promise<void> {
+  const devtools = await phone.page.context().newCDPSession(phone.page);
+  const send = (type: "touchStart" | "touchEnd", touchPoints: Place[]) =>
+    devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
+  // The page may be too busy to answer by the time that the finger lifts.
+  await Promise.all([send("touchStart", [place]), pause(TAP_MS).then(() => send("touchEnd", []))]);
+}
 
 /** Whoever has it is asked for the PIN at each start. */
 async function makeOld(phone: Phone): Promise<OldPhone> {
@@ -94,7 +104,7 @@ async function useDaily(old: OldPhone) {
   const [chat] = await Promise.all([
     // While a screen slides in, it takes no taps: the second of a hasty hand isn't meant for it.
     sinceInput(phone, `[data-created="${newest}"]`, true),
-    pause(REACH_MS).then(() => touch(phone, row)),
+    pause(REACH_MS).then(() => tap(phone, row)),
   ]);
   const back = await middleOf(chatScreen(phone).getByRole("button", { name: /^Back/ }));
   await pause(REST_MS);

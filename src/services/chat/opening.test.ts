@@ -1,8 +1,8 @@
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
-import { expect, test } from "vitest";
-import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
+import { expect, onTestFinished, test } from "vitest";
+import { ECALLSTATES, EGroupTypes, EMsgTypes } from "@/wire/enums";
 
 const STRANGER = { userNumber: "555000111" };
 
@@ -50,6 +50,24 @@ test("a quick opening hands over the first page, once, and reads the chat on eve
   expect(ada.moves).toHaveLength(3);
   await eventually(() => ada.dbService.getConversationsCountbyId(chatId)).toBe(0);
   await eventually(() => tablet.dbService.getChatCountInPreferences(chatId)).toBe(0);
+});
+
+test("what has come since a finger touched the row is on the first page", async () => {
+  const { ada } = await adaOnServer();
+  const chatId = ada.commonService.createChatID(STRANGER.userNumber);
+  await ada.dbService.addConversation({ chatId });
+  const { onChatChange } = await import("@/core/chats/chatChanges");
+
+  ada.commonService.readTouched(chatId);
+  const heard = new Promise<void>((resolve) => {
+    onTestFinished(onChatChange(chatId, resolve, { parts: ["messages"] }));
+  });
+  const message = { type: EMsgTypes.text, created: "1", time: "1", content: "new" };
+  await ada.dbService.addMessage({ conversationId: chatId, ...message });
+  await heard;
+  await ada.commonService.openQuickChat(chatId, STRANGER);
+
+  expect(ada.moves).toMatchObject([{ params: { chat: { messages: [{ content: "new" }] } } }]);
 });
 
 test("under the decoy PIN no road leads into a chat, and nothing is marked read", async () => {

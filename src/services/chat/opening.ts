@@ -2,6 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -21,6 +22,8 @@ import type { ChatScreenParams, ChatSearch, GroupChatScreenParams } from "./rout
 
 /** A second tap within this time, on any chat, is taken for a slip of the finger. */
 const DOUBLE_TAP_MS = 1000;
+/** A finger that stays down for longer means no tap. */
+const TOUCH_MS = 500;
 
 /** Set until then. `chat` is where the first tap has led. */
 let latch: { chat?: string } | undefined;
@@ -89,14 +92,34 @@ function chatParams(
   };
 }
 
+/** The first page of the chat that a finger has touched, for as long as that may be a tap. */
+let touched: { chatId: string; page: Promise<MessagePage>; isSameAccount(): boolean } | undefined;
+
+/**
+ * For a row of the chat list, as a finger touches it: by the time that it lifts, the database has answered. After a
+ * change of the chat its opening asks anew.
+ */
+export function readTouched(chatId: string): void {
+  const page = dbService.getConversationsFirstChunk(chatId);
+  const read = { chatId, page, isSameAccount: watchAccount() };
+  touched = read;
+  function forget(): void {
+    stop();
+    clearTimeout(timer);
+    if (touched === read) touched = undefined;
+  }
+  const stop = onChatChange(chatId, forget, { parts: ["messages"] });
+  const timer = setTimeout(forget, TOUCH_MS);
+}
+
 function readFirstMessages(
   chatId: string,
   { isSearching, searchedData }: ChatSearch,
 ): Promise<MessagePage> {
   const hit = isSearching && searchedData?.messages[0];
-  return hit
-    ? dbService.getMessagesAround(chatId, hit.time)
-    : dbService.getConversationsFirstChunk(chatId);
+  if (hit) return dbService.getMessagesAround(chatId, hit.time);
+  if (touched?.chatId === chatId && touched.isSameAccount()) return touched.page;
+  return dbService.getConversationsFirstChunk(chatId);
 }
 
 /** Opens a one-to-one chat from what the database holds. */

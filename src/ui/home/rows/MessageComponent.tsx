@@ -9,7 +9,7 @@ import {
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { isMuteOn } from "@/messaging/chats/settings";
-import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
+import { openQuickChat, openQuickGroupChat, readTouched } from "@/services/chat/opening";
 import { chatListTime } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
@@ -123,6 +123,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
         subtitle={<PreviewLine {...row.preview} />}
         marks={<Marks {...row} isMuted={isMuted} />}
         unread={row.unreadCount > 0}
+        onPointerDownCapture={isSelecting ? undefined : () => readTouched(chatId)}
         onClick={isSelecting ? toggleSelected : open}
         onLongPress={isSelectable ? startSelecting : undefined}
       />

@@ -4,7 +4,7 @@ import { precompress } from "./compress.ts";
 import { clearForRelease, keepEarlierAssets } from "./earlier.ts";
 import { keptFiles, needsOfTheRest } from "./kept.ts";
 import { writeServiceWorker } from "./offline.ts";
-import { type ModuleImports, planStages, STAGE_FILE } from "./stages.ts";
+import { type ModuleImports, planStages, RUN_WHOLE, STAGE_FILE } from "./stages.ts";
 
 /** Files that the page itself names, beside its scripts. */
 const OF_THE_PAGE = ["manifest.webmanifest", "icons/app-icon.svg"];
@@ -91,6 +91,7 @@ export function release({ compress }: { compress: boolean }): Plugin {
     },
     outputOptions: (options) => ({
       ...options,
+      postBanner: ({ name }) => (RUN_WHOLE.test(name) ? "//# allFunctionsCalledOnLoad" : ""),
       codeSplitting: {
         groups: [{ name: stageOf, debugName: "stages", includeDependenciesRecursively: false }],
       },

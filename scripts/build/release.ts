@@ -4,7 +4,7 @@ import { precompress } from "./compress.ts";
 import { clearForRelease, keepEarlierAssets } from "./earlier.ts";
 import { keptFiles, needsOfTheRest } from "./kept.ts";
 import { writeServiceWorker } from "./offline.ts";
-import { type ModuleImports, planStages, STAGE_FILE } from "./stages.ts";
+import { type ModuleImports, planStages, RUN_WHOLE, STAGE_FILE } from "./stages.ts";
 
 /** Files that the page itself names, beside its scripts. */
 const OF_THE_PAGE = ["manifest.webmanifest", "icons/app-icon.svg"];
@@ -62,9 +62,6 @@ function fetchFilesFirst(code: string): string {
     };`;
 }
 
-/** As a script's first line: the browser keeps the compiled code of all its functions. */
-const KEEPS_ALL = "//# allFunctionsCalledOnLoad\n";
-
 /** Cuts the app into its stages, and makes of the result a release that can be stored and served. */
 export function release({ compress }: { compress: boolean }): Plugin {
   let stages = new Map<string, string>();
@@ -99,12 +96,12 @@ export function release({ compress }: { compress: boolean }): Plugin {
       },
     }),
     generateBundle: {
-      // Vite puts a line of its own first.
+      // The comment counts only as the first line, and Vite puts one of its own first.
       order: "post",
       handler(_, bundle) {
         for (const file of Object.values(bundle)) {
-          // It loads while nobody waits. The first tap on a chat would, until what that calls is compiled.
-          if (file.type === "chunk" && file.name === "chat") file.code = KEEPS_ALL + file.code;
+          if (file.type !== "chunk" || !RUN_WHOLE.test(file.name)) continue;
+          file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
         }
       },
     },

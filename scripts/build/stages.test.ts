@@ -59,9 +59,14 @@ test("the build fails when a stage has lost its modules", () => {
   expect(() => plan(rest)).toThrow('"chat"');
 });
 
-test("the build fails when the lock would load what only follows a PIN, and says by which way", () => {
-  const app = { ...APP, "src/db/accounts/lockouts.ts": ["src/db/index.ts"] };
-  expect(() => plan(app)).toThrow(
-    /lock\.tsx\n.*services\/lock\/lock\.ts\n.*lockouts\.ts\n.*src\/db\/index\.ts$/,
-  );
-});
+test.each([
+  ["the start page", ["src/app/boot/boot.ts", "src/device/index.ts"]],
+  ["the lock", ["src/app/lock.tsx", "src/services/lock/lock.ts", "src/db/accounts/lockouts.ts"]],
+])(
+  "the build fails when %s would load what only follows a PIN, and says by which way",
+  (_, way) => {
+    const last = way.at(-1) ?? "";
+    const app = { ...APP, [last]: ["src/db/index.ts"] };
+    expect(() => plan(app)).toThrow([...way, "src/db/index.ts"].join("\n  → "));
+  },
+);

@@ -16,7 +16,7 @@ const PAGE = /^(index\.html|src\/app\/boot\/main\.ts)$/;
 
 /**
  * In the order in which a new person needs them: these modules, and all that they import. The service worker knows
- * the files of `pad`, `start` and `lock` by these names (`forLaterStarts`).
+ * the files of all that a daily start needs by these names (`forLaterStarts`).
  */
 const STAGES = {
   pad: /^src\/app\/boot\/main\.ts$|vite\/preload-helper/,
@@ -37,11 +37,17 @@ const STAGES = {
 export const STAGE_FILE = new RegExp(`/(more-\\w+|${Object.keys(STAGES).join("|")})-[^/]+$`);
 
 /**
- * A PIN that is typed at once waits for the lock's stage, so that holds what counts and judges a guess, and nothing of
- * what follows. These bring in hundreds of modules each.
+ * Nearly all of these is run, by each start or by the first tap on a chat. So the browser is told to compile them whole,
+ * and keeps that, in place of compiling each function anew as it is first called.
  */
-const NOT_IN_LOCK =
-  /^src\/(db\/(index|messages\/.*)|api\/(index|endpoints\/.*)|(messaging|transport|groups|calls|backup)\/.*)\.tsx?$/;
+export const RUN_WHOLE = /^(boot|lock|home|chat)$/;
+
+/**
+ * A first visit waits for the start page, and a PIN that is typed at once for the lock's stage. So up to there comes
+ * what counts and judges a guess, and nothing of what follows. These bring in hundreds of modules each.
+ */
+const AFTER_LOCK =
+  /^src\/(db\/(index|messages\/.*)|api\/index|(messaging|transport|groups|calls|backup)\/.*)\.tsx?$/;
 
 /**
  * The rooms of a chat with texts and photos, and those whose pages must open without a line: of calls, and of the
@@ -58,9 +64,9 @@ function withImports(graph: ModuleGraph, roots: readonly string[]): string[] {
   return [...found];
 }
 
-/** How the root comes to import the module: the shortest way. */
-function wayTo(graph: ModuleGraph, root: string, module: string): string[] {
-  const ways = new Map([[root, [root]]]);
+/** How one of the roots comes to import the module: the shortest way. */
+function wayTo(graph: ModuleGraph, roots: readonly string[], module: string): string[] {
+  const ways = new Map(roots.map((root) => [root, [root]]));
   for (const [path, way] of ways) {
     if (path === module) return way;
     for (const next of graph.get(path)?.imports ?? []) {
@@ -70,14 +76,18 @@ function wayTo(graph: ModuleGraph, root: string, module: string): string[] {
   return [];
 }
 
-function keepLockSmall(graph: ModuleGraph, stages: ReadonlyMap<string, string>): void {
-  const stray = [...stages].find(([path, stage]) => stage === "lock" && NOT_IN_LOCK.test(path));
-  if (!stray) return;
-  const root = [...graph.keys()].find((path) => STAGES.lock.test(path)) ?? "";
-  const way = wayTo(graph, root, stray[0]).join("\n  → ");
-  throw new Error(
-    `The PIN lock would have to wait for ${stray[0]}. Load it with import():\n  ${way}`,
-  );
+function keepStartSmall(graph: ModuleGraph, stages: ReadonlyMap<string, string>): void {
+  for (const [stage, pattern] of Object.entries(STAGES)) {
+    const stray = [...stages].find(([path, its]) => its === stage && AFTER_LOCK.test(path))?.[0];
+    if (stray) {
+      const roots = [...graph.keys()].filter((path) => pattern.test(path));
+      const way = wayTo(graph, roots, stray).join("\n  → ");
+      throw new Error(
+        `The "${stage}" stage would bring in ${stray}. Load it with import():\n  ${way}`,
+      );
+    }
+    if (stage === "lock") return;
+  }
 }
 
 /** The stage of each module that has one. A build without the app has none. */
@@ -104,7 +114,7 @@ export function planStages(graph: ModuleGraph): Map<string, string> {
     add(stage, roots);
   }
 
-  keepLockSmall(graph, stages);
+  keepStartSmall(graph, stages);
 
   const libraries = new Set([...stages.keys()].map(libraryOf));
   const isLight = (root: string) =>

@@ -108,6 +108,9 @@ async function obtainAll(paths: string[]): Promise<void> {
 /** The number pad that the page shows first is drawn in them, in this order. */
 const PAD_STYLES = [/^\/assets\/start-.*\.css$/, /^\/assets\/lock-.*\.css$/];
 
+/** What else somebody waits for who types the PIN at once. */
+const LIST_SCRIPTS = /^\/assets\/(lock|engines|home)-.*\.js$/;
+
 /**
  * The pad comes first, and its script asks for all others (`rel="later"`) once that is painted.
  *
@@ -124,8 +127,10 @@ async function forLaterStarts(page: Response): Promise<Response> {
     .replace(/rel="modulepreload"(?=[^>]*\/pad-)/, 'rel="preload" as="script"')
     .replaceAll('rel="modulepreload"', 'rel="later" as="script"');
   const styles = PAD_STYLES.flatMap((name) => RELEASE.kept.filter((path) => name.test(path)));
+  const scripts = RELEASE.kept.filter((path) => LIST_SCRIPTS.test(path));
   const head = [
     ...styles.map((path) => `<link rel="stylesheet" crossorigin href="${path}">`),
+    ...scripts.map((path) => `<link rel="later" as="script" crossorigin href="${path}">`),
     // Or the splash would be drawn ahead of the pad.
     entry.replace("<script", '<script blocking="render"'),
     "</head>",

@@ -134,9 +134,10 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
     return refuseWrongPin(account, wrongCount);
   }
+  // That forgives this guess with all others, so the chats needn't wait until it is taken back.
+  if (code === "move_forward") return unlock(account, entry);
   if (guess) await tolerate("Taking the attempt back", guess.takeBack());
-  if (code === "undecided") return REFUSED;
-  return code === "empty_app" ? showEmptyApp(account, entry) : unlock(account, entry);
+  return code === "empty_app" ? showEmptyApp(account, entry) : REFUSED;
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */

@@ -40,10 +40,11 @@ function playEmpty(): [] {
 async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
   if (isConcealing()) return playEmpty();
   const chats = await getChatsForActiveTab(tab);
-  if (isConcealing()) return playEmpty();
-  // The store changes its records in place; a row reads again when it is handed a new one.
-  return chats.map((chat) => ({ ...chat }));
+  return isConcealing() ? playEmpty() : chats;
 }
+
+const isSameList = (chats: readonly unknown[], others: readonly unknown[] | null | undefined) =>
+  chats.length === others?.length && chats.every((chat, index) => chat === others[index]);
 
 /** Nobody could take back the choice of a chat that has gone from the list, and it would still count. */
 export function unselectGone(chats: readonly ConversationRecord[]): void {
@@ -62,14 +63,21 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
   }));
   const [guard] = useState(createReplyGuard);
   const callOffDrawing = useRef(() => {});
+  /** Until the list is first read, right after it was drawn. */
+  const handedOver = useRef(first);
 
   const reload = useCallback(() => {
     const tab = globalState.activeTab;
     const isWanted = guard.begin();
+    const drawnNow = handedOver.current;
+    handedOver.current = null;
     async function show(): Promise<void> {
       const chats = await readChats(tab);
       if (!isWanted()) return;
-      const next = { tab, chats };
+      // To draw every row anew would put off the first frame.
+      if (isSameList(chats, drawnNow)) return;
+      // The store changes its records in place; a row reads again when it is handed a new one.
+      const next = { tab, chats: chats.map((chat) => ({ ...chat })) };
       // Behind a lock each list is kept until that goes, which may take days.
       callOffDrawing.current();
       callOffDrawing.current = drawCalmly(() => isWanted() && setList(next));

@@ -296,6 +296,22 @@ test("a switch of account half way neither loses a message nor gives it to the o
   expect(await textsOf(ben, ada)).toEqual(["hello", "half way"]);
 });
 
+test("what a friend's phone can read only at its next connection counts as delivered then", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  const opening = vi.spyOn(ben.cryptoService, "decryptMessage").mockResolvedValue(null);
+  await say(ada, ben, "Friday");
+  const failed = { isMessageDelivered: false, isMediaDeliveryFailed: true };
+  await eventually(() => rowWith(ada, ben, "Friday")).toMatchObject(failed);
+  opening.mockRestore();
+  await ben.goOffline();
+  await ben.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual(["hello", "Friday"]);
+  const isWell = { ...DELIVERED, isMediaDeliveryFailed: false };
+  await eventually(() => rowWith(ada, ben, "Friday")).toMatchObject(isWell);
+});
+
 test("each of two devices gets everything, the account's own messages included", async () => {
   const { server, ada, ben } = await twoFriends();
   const tablet = await ada.openSecondDevice();

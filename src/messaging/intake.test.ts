@@ -73,6 +73,10 @@ function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageR
     [{ type: Type.reaction, content: { created: id(3), emoji: "heart" } }],
     [{ type: Type.reaction, content: { created: id(3), type: "remove" } }],
     [{ type: Type.text, sealed: "typo", created: id(0), time: id(0) }],
+    [
+      { type: Type.file, sealed: FILE, isDeleted: true, imageMetaData: '{"fileName":"will.pdf"}' },
+      { content: "", imageMetaData: expect.not.objectContaining({ fileName: "will.pdf" }) },
+    ],
     [{ type: Type.text, sealed: "next day", time: id(DAY) }, { showDayChangeBanner: true }],
   ];
   return kinds.map(([message, row], index) => [

@@ -1,3 +1,4 @@
+import { BLANKED } from "@/db/messages/rows";
 import type { Travelling } from "@/db/messages/written";
 import { EMsgSendTypes } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
@@ -40,5 +41,6 @@ export function draftOf(
 /** For a message that was deleted for everyone before it got here. */
 export function tombstoneOf(incoming: Incoming): MessageDraft {
   const metaData = { deletedBy: incoming.message.user };
-  return { ...draftOf(incoming, ""), isDeleted: true, isMsgDeleted: true, metaData };
+  const erased = { ...BLANKED, isDeleted: true, isMsgDeleted: true, metaData, imageMetaData: {} };
+  return { ...draftOf(incoming, ""), ...erased };
 }

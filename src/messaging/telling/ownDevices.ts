@@ -10,6 +10,7 @@ import { textFrom } from "@/wire/fields";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import { boundedTime } from "@/wire/time";
 
+/** The server can read it. */
 export interface SettingsSyncContent {
   type: string;
   [field: string]: unknown;

@@ -38,9 +38,12 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
   const cameWith = message.cameWith?.split(",").filter(Boolean);
   const named = [message.content, ...(cameWith ?? [])];
   for (const row of await dbService.getMessagesByCreated(chatId, named, account)) {
+    if (row.user !== account) continue;
     // The message's acknowledgement was lost. If it were sent again, it would come back to a friend
     // who has erased it.
-    if (row.user === account && !row.isMsgSent) await markSent(row, account);
+    if (!row.isMsgSent) await markSent(row, account);
+    // Another of the friend's devices couldn't read it, or this one only later.
+    if (row.isMediaDeliveryFailed) await dbService.updateIsMessageDeliveredOnResend(row, account);
   }
   // Despite its name, the flag is off for a friend who hides his delivery status.
   if (!friend.hideDS) return "done";

@@ -1,8 +1,15 @@
 import { ok } from "@testing/phones/accounts";
 import { eventually } from "@testing/phones/chatting";
-import { adaSignedIn, openOtherPhone, type SignInPhone, signInOn } from "@testing/phones/signIn";
+import {
+  adaSignedIn,
+  dropRequests,
+  openAccountPhone,
+  openOtherPhone,
+  type SignInPhone,
+  signInOn,
+} from "@testing/phones/signIn";
 import { signUpRaw } from "@testing/raw/rawApi";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 
 type Setup = Awaited<ReturnType<typeof adaSignedIn>>;
@@ -73,6 +80,44 @@ test.each<[string, (setup: Setup) => unknown, object, RegExp?]>([
   expect(ada.globalState.currentUser).toBeFalsy();
   if (move === START_PAGE) expect(ada.globalState.isSwitchingAccount).toBe(false);
   if (alert) await eventually(() => ada.alerts().join()).toMatch(alert);
+});
+
+test("whoever signs in while it waits for its answer doesn't share a page with it", async () => {
+  const { server, ada } = await adaSignedIn();
+  const eve = await openAccountPhone(server, "Eve");
+  await ada.signOut(true);
+  const restarting = vi.spyOn(ada.device.screen, "restart");
+  const ask = ada.apiService.switchLoginUser;
+  vi.spyOn(ada.apiService, "switchLoginUser").mockImplementationOnce(async (request) => {
+    await signInOn(ada, eve);
+    restarting.mockClear();
+    return ask(request);
+  });
+  await quickLogin(ada);
+  expect(ada.globalState.currentUser).toBe(ada.userNumber);
+  expect(restarting).toHaveBeenCalledTimes(1);
+});
+
+test("whoever is cut off while he switches finds the other account on the start page", async () => {
+  const { server, ada } = await adaSignedIn();
+  await signInOn(ada, await openAccountPhone(server, "Eve"));
+  const { getLastLoggedOutAccount } = ada.dbService;
+  const offered: unknown[] = [];
+  // Here the page would end, and the app might be closed.
+  vi.spyOn(ada.device.screen, "restart").mockImplementation(async () => {
+    offered.push(await getLastLoggedOutAccount());
+  });
+  const mend = dropRequests("PUT users");
+  await quickLogin(ada);
+  const { userNumber } = ada;
+  expect(offered).toMatchObject([{ userNumber }]);
+  const params = { lastLoggedInUser: { userNumber } };
+  expect(ada.lastMove()).toMatchObject({ routeName: "initSelectionPage", params });
+
+  mend();
+  await quickLogin(ada);
+  expect(ada.lastMove()).toMatchObject({ routeName: "verifyPin" });
+  expect(await getLastLoggedOutAccount()).toBeNull();
 });
 
 test("it ends on the PIN check, which a restart doesn't get round", async () => {

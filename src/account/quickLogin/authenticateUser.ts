@@ -11,9 +11,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { onFreshPage } from "@/services/session/freshPage";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
-import { signoutProcess } from "@/services/session/signOut";
 import type { Refusal } from "@/wire/records/account";
-import { refuseDuringCall } from "../dialogs/heldByCall";
 import { openSession } from "../login/flow/openSession";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "../login/flow/refusals";
 import { checkLoginLock } from "../login/flow/SignIn";
@@ -64,8 +62,9 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
       rememberAccount,
     });
 
-  const from = currentUserNumber();
-  if (!from) await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
+  if (!currentUserNumber()) {
+    await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
+  }
   inBackground("Marking the account as seen", dbService.updateRememberAccountCount(userNumber));
   const lockedOut = await checkLoginLock(userNumber);
   if (lockedOut) return giveUp(lockedOut.text);
@@ -77,11 +76,6 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   if (reply.status === "error") return handleRefusal(reply.data, userNumber, askForPin);
   if (reply.data.loginStatus === "device_change") return askForPin();
 
-  if (from) {
-    refuseDuringCall();
-    await signoutProcess({ isSilent: true });
-    await onFreshPage({ account: userNumber, from });
-  }
   await openSession({ record: reply.data.data, password });
   prefs.isPinVerificationNeeded.set(true);
   askForPinOfQuickLogin();

@@ -146,6 +146,21 @@ test("a deletion whose last word finds no answer spares whoever has signed in me
   expect(calls.find(ada.userNumber, id)).not.toBeNull();
 });
 
+test("a deletion that is slow to begin closes no account that signs in meanwhile", async () => {
+  const { server, ada } = await adaSignedIn();
+  const eve = await openAccountPhone(server, "Eve");
+  await signInOn(ada, eve);
+  const { settings } = ada.device;
+  const store = settings.setSettingAsync;
+  vi.spyOn(settings, "setSettingAsync").mockImplementation(async (name, value) => {
+    if (name.startsWith("DELETION_ASKED")) await signInOn(ada, ada);
+    return store(name, value);
+  });
+  expect(await ada.checkPin(eve.pin, "deleteAccount")).toMatchObject({ kind: "failed" });
+  const stateOf = (account: string) => server.store.accounts.get(account).state;
+  expect([ada, eve].map(({ userNumber }) => stateOf(userNumber))).toEqual(["active", "active"]);
+});
+
 test("an account whose deletion was cut short is off the phone after the next start", async () => {
   const { ada, ben } = await adaWithAChat();
   const { userNumber } = ada;

@@ -65,6 +65,8 @@ export async function deleteAccount(): Promise<void> {
   const account = requireCurrentUser();
   const asked = prefs.DELETION_ASKED.of(account);
   await tolerate("Noting the request", asked.save(true));
+  // The server closes whoever is signed in, for the stored password.
+  assertSignedIn(account);
   try {
     await apiService.deactivate();
   } catch (error) {

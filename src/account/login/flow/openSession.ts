@@ -18,6 +18,7 @@ import { removeReversePinApplied } from "@/services/security/concealment";
 import { forgetFormerErasures, forgetUntoldReversePin } from "@/services/security/untoldReversePin";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
+import { onFreshPage } from "@/services/session/freshPage";
 import { inSignInTurn } from "@/services/session/signInTurn";
 import { signoutProcess } from "@/services/session/signOut";
 import { numberFrom } from "@/wire/fields";
@@ -121,11 +122,17 @@ async function open(admission: Admission): Promise<void> {
   const obtainToken = () => obtainUserToken(userNumber, admission.password);
   // Obtained first, since the sign-out takes an account from its linked devices too. A sign-out of
   // the same account would void the token.
-  const isSameAgain = currentUserNumber() === userNumber;
+  const from = currentUserNumber();
+  const isSameAgain = from === userNumber;
   const early = isSameAgain ? undefined : await obtainToken();
   refuseDuringCall();
+  // Whoever is cut off from here on may not know his Quon by heart. Once the account is here, the offer ends.
+  const offered = dbService.updateRememberAccount(userNumber, true);
+  await tolerate("Offering the account on the start page", offered);
   // Linked devices that were signed out would erase their chats, though the account stays on this phone.
   await signoutProcess({ isSilent: true, ...(isSameAgain && { takesOthers: false }) });
+  // Asked here, in this sign-in's turn: another may have ended since it began. A typed PIN can't be taken along.
+  if (!admission.pin) await onFreshPage({ account: userNumber, from });
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
   const { data: token, newPin } = early ?? (await obtainToken());
@@ -139,7 +146,7 @@ async function open(admission: Admission): Promise<void> {
     // The PIN may have been changed on another device since it was typed here.
     followPin(newPin);
   } catch (error) {
-    await signoutProcess({ isSilent: true });
+    await signoutProcess({ isSilent: true, showLastUser: true });
     await apiService.setAPIInstance();
     throw error;
   }

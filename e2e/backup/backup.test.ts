@@ -45,7 +45,13 @@ test("a lost phone's chats come back on the next one", async () => {
 
   const words = await setUpBackup(ada);
   await ada.screenshot("backup settings");
-  await frontScreen(ada, "BackupSettingsScreen").getByTestId("back").click();
+  const backupPage = frontScreen(ada, "BackupSettingsScreen");
+  // Whoever has borrowed the open phone can't delete the server's copy.
+  await backupPage.getByRole("switch").first().click();
+  await frontScreen(ada, "verifyPin").waitFor();
+  await enterPin(ada);
+  await dismiss(ada, "Turn backup off?", "Cancel");
+  await backupPage.getByTestId("back").click();
   await setUpPhrase(ada);
   await ada.kill();
 

@@ -12,6 +12,7 @@ import {
   messageRow,
   openChat,
   shownTexts,
+  switchOfflineLock,
   tapBanner,
   write,
 } from "../steps/chats";
@@ -178,6 +179,14 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await returnWith(ada, PIN);
   await openChat(ada, "Ben");
   await expect.poll(() => messageField(ada).inputValue()).toBe("Which code?\nYes, and\nno sugar");
+  await leaveChat(ada);
+
+  // What was expanded before its chat got an offline lock doesn't stay readable without a line.
+  await startReplyTo("Burn this");
+  await switchOfflineLock(ben);
+  await ada.sees("Locked chat");
+  await ada.cutNetwork();
+  await banner.waitFor({ state: "detached" });
 });
 
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { backupState } from "@/backup/backupState";
 import { fetchBackupStatus } from "@/backup/keys/serverSettings";
 import { resolveEnablePath } from "@/backup/keys/service";
@@ -84,6 +85,13 @@ export function BackupSettings() {
     }
   }
 
+  /** The server's copy goes with it, and whoever has borrowed the open phone could then erase the chats for good. */
+  const switchOff = () =>
+    askForPin(() => {
+      navigationEmit({ type: "goback" });
+      void toggleCloud(false);
+    });
+
   const run = () =>
     progress.whileRunning(async () => {
       tellOutcome(await runBackupNow());
@@ -109,7 +117,7 @@ export function BackupSettings() {
               controlled
               defaultValue={shown.destination === "cloud"}
               disabled={isPreparing || progress.isBusy}
-              callback={(isOn) => void toggleCloud(isOn)}
+              callback={(isOn) => (isOn ? void toggleCloud(true) : switchOff())}
             />
           </Block>
           <Block>

@@ -17,6 +17,7 @@ import {
   hideBanner,
   type ShownBanner,
   shownBanner,
+  tellsOfClosedChat,
 } from "./banners";
 import { TopNotificationComponent } from "./TopNotificationComponent";
 
@@ -64,7 +65,8 @@ export function BannerHost() {
   const banner = useStore(shownBanner);
   const hasJustGone = useHasJustGone(banner);
   const lingering = useLingering(banner);
-  const shown = useSyncExternalStore(subscribeToLock, mayShowChats) ? lingering : banner;
+  const mayLinger = useSyncExternalStore(subscribeToLock, mayShowChats);
+  const shown = mayLinger && !tellsOfClosedChat(lingering) ? lingering : banner;
   useLocalEvent(EListners.closeAllModals, cutBannerOff);
   useLocalEvent(EListners.lockChanged, () => mayShowChats() || cutBannerOff());
   const swipe = useDrag({

@@ -2,6 +2,8 @@ import { EListners } from "@/core/channels";
 import { createStore } from "@/core/createStore";
 import { channel, emitLocalEvent } from "@/core/events";
 import type { BannerRequest } from "@/messaging/control/ports";
+import { isClosedNow } from "@/services/chat/closedChat";
+import { messageFrom } from "@/wire/records/message";
 
 export interface ShownBanner extends BannerRequest {
   id: number;
@@ -38,6 +40,11 @@ export function cutBannerOff(): void {
   const banner = shownBanner.get();
   if (banner) banner.isCutOff = true;
   hideBanner();
+}
+
+/** It may have been expanded before its chat was locked. One of a locked chat never shows the words. */
+export function tellsOfClosedChat(banner?: BannerRequest | null): boolean {
+  return Boolean(banner?.reply) && isClosedNow(messageFrom(banner?.message).conversationId);
 }
 
 /** In a busy group, somebody writes before one has read that one was mentioned. */

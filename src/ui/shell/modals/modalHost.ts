@@ -14,6 +14,7 @@ import {
 } from "@/core/modals";
 import { onLongAbsence } from "@/core/state/away";
 import { chatsHeard } from "@/core/state/socket";
+import { cutBannerOff, shownBanner, tellsOfClosedChat } from "../banner/banners";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
 import {
@@ -83,6 +84,7 @@ const dropTellingModals = () =>
  * as the cropper does.
  */
 function dropClosedChats(): void {
+  if (tellsOfClosedChat(shownBanner.get())) cutBannerOff();
   const slots = modalSlots.get();
   const first = slots.find(isOfClosedChat);
   if (first) dropModals((slot) => slots.indexOf(slot) >= slots.indexOf(first));

@@ -87,12 +87,14 @@ export const LIMITS = {
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
 
   // Past this, an idle connection is cut. This is more than all sockets and requests in memory together.
-  connectionsByAddress: { most: 6000, per: "address" },
+  connectionsByAddress: { most: 7000, per: "address" },
   sockets: { most: 16, per: "account" },
   // Half as many again may be on their way in.
   socketsByAddress: { most: 2500, per: "address" },
   // Each costs the processor a millisecond. Past this, they wait.
   socketOpeningsByAddress: { most: 500, per: "address", within: SECOND },
+  // With those that are open. No app waits as long as so many take.
+  socketsWantedByAddress: { most: 4750, per: "address" },
   // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
   linkingSocketsByAddress: { most: 100, per: "address" },
   linksByAddress: { most: 300, per: "address", within: HOUR },

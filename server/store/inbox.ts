@@ -24,6 +24,8 @@ export const MESSAGE_KIND = "message ";
 
 const IS_OF = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
+const IS_TAKING_BACK = `kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`;
+const IS_LISTED = "position IN (SELECT value FROM json_each(?))";
 const PARTS = {
   erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
   messages: IS_MESSAGE,
@@ -56,6 +58,27 @@ export function inboxStore(db: Database) {
   const lastPosition = () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox");
 
   const lengths = createCache<number>(LENGTHS_KEPT, { ttl: SECOND });
+
+  /** Where the oldest of these lie, as many as fit onto a page. Of the others not even the bodies are read. */
+  function onOnePage({ account, udid }: DeviceRef, which: string, [after, upTo]: Stretch) {
+    if (upTo <= after) return { positions: [], hasMore: false };
+    const sizes = db.all(
+      sizeRow,
+      `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
+       WHERE ${IS_OF} AND position > ? AND position <= ? AND ${which}
+       ORDER BY position LIMIT ${READ_FOR_PAGE}`,
+      ...[account, udid, after, upTo],
+    );
+    const positions = fittingOnPage(sizes).map(({ position }) => position);
+    return { positions, hasMore: positions.length < sizes.length };
+  }
+
+  const itemsAt = (positions: readonly number[]): InboxItem[] =>
+    db.all(
+      itemRow,
+      `SELECT * FROM inbox WHERE ${IS_LISTED} ORDER BY position`,
+      JSON.stringify(positions),
+    );
 
   return {
     /** How much waits for the devices that hold the account, or did a second ago. */
@@ -101,14 +124,9 @@ export function inboxStore(db: Database) {
         ...[account, udid, created, conversationId],
       ),
 
-    /** What tells the device of messages that were taken back. It still has to be handed over in its turn. */
-    takenBackFor: ({ account, udid }: DeviceRef, upTo: number) =>
-      db.all(
-        itemRow,
-        `SELECT * FROM inbox INDEXED BY inboxInOrder WHERE ${IS_OF} AND position <= ? AND kind = ?
-         ORDER BY position LIMIT ${READ_FOR_PAGE}`,
-        ...[account, udid, upTo, MESSAGE_KIND + EMsgTypes.deleteMessages],
-      ),
+    /** The oldest that tell the device of messages that were taken back. Each still has to be handed over in its turn. */
+    takenBackFor: (device: DeviceRef, upTo: number) =>
+      itemsAt(onOnePage(device, IS_TAKING_BACK, [0, upTo]).positions),
 
     /** Which of a chat's messages don't wait for the device: it has them, or never will. */
     notWaiting(
@@ -138,25 +156,12 @@ export function inboxStore(db: Database) {
       ),
 
     /** The oldest items of one part, which now count as handed over. No more than these is read. */
-    takePage({ account, udid }: DeviceRef, part: InboxPart, stretch: Stretch) {
-      const [after, upTo] = stretch;
-      if (upTo <= after) return { items: [], hasMore: false };
-      const sizes = db.all(
-        sizeRow,
-        `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
-         WHERE ${IS_OF} AND position > ? AND position <= ? AND ${PARTS[part]}
-         ORDER BY position LIMIT ${READ_FOR_PAGE}`,
-        ...[account, udid, ...stretch],
-      );
-      if (sizes.length === 0) return { items: [], hasMore: false };
-      const fitting = fittingOnPage(sizes);
-      const positions = JSON.stringify(fitting.map(({ position }) => position));
-      const onPage = "position IN (SELECT value FROM json_each(?))";
-      db.run(`UPDATE inbox SET isHandedOver = 1 WHERE ${onPage} AND NOT isHandedOver`, positions);
-      return {
-        items: db.all(itemRow, `SELECT * FROM inbox WHERE ${onPage} ORDER BY position`, positions),
-        hasMore: fitting.length < sizes.length,
-      };
+    takePage(device: DeviceRef, part: InboxPart, stretch: Stretch) {
+      const { positions, hasMore } = onOnePage(device, PARTS[part], stretch);
+      if (positions.length === 0) return { items: [], hasMore };
+      const listed = JSON.stringify(positions);
+      db.run(`UPDATE inbox SET isHandedOver = 1 WHERE ${IS_LISTED} AND NOT isHandedOver`, listed);
+      return { items: itemsAt(positions), hasMore };
     },
 
     bytesBetween: (sender: string, account: string, isFromStranger: boolean) =>

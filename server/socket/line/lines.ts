@@ -1,5 +1,6 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
+import type { Duplex } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
@@ -8,6 +9,7 @@ import type { Context } from "../../context";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
+import { createTally } from "../../tally";
 import { SECOND } from "../../time";
 import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
@@ -31,11 +33,6 @@ const LET_IN_AT_ONCE = 32;
 const WITH_NEWCOMERS = 1.5;
 /** How often whoever comes too fast looks whether his address may open another socket. */
 const LOOK_AGAIN_AFTER = 50;
-/**
- * Each server of sockets on the port ends what asks for another one, unless that has answered by then. An app gives up
- * at the same time.
- */
-const ANSWERED_WITHIN = 20 * SECOND;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
 const STUCK_FOR_GOOD_SECONDS = 300;
 
@@ -170,6 +167,10 @@ export function createLines(
   const arrivals = createFairQueue(LET_IN_AT_ONCE);
   /** By network. The addresses in it take turns. */
   const gates = createCache<ReturnType<typeof createFairQueue>>(10_000);
+  /** How many wait to open a socket, by address and by network. */
+  const awaiting = createTally();
+  /** Of the servers of sockets on the port. */
+  const paths: string[] = [];
   let isStopped = false;
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
@@ -213,17 +214,23 @@ export function createLines(
   }
 
   /**
-   * Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. He has some
-   * seconds for that first, however fast others come, or no slow phone would ever get in.
+   * Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. So does a
+   * device that has lost its account. Each has some seconds first, however fast others come, or no slow phone would ever
+   * get in.
    */
   function hasPlace(name: string, part: number): boolean {
     const lines = [...(open.get(name) ?? [])];
     const most = limiter.most("socketsByAddress") / part;
-    const newcomers = lines.filter(({ account }) => !account);
-    const others = lines.filter(({ account }) => account);
+    const newcomers = lines.filter(({ isTrusted }) => !isTrusted);
+    const others = lines.filter(({ isTrusted }) => isTrusted);
     if (others.length >= most && !cutOneOfMany(others)) return false;
     if (lines.length >= most * WITH_NEWCOMERS) newcomers[0]?.cut();
     return true;
+  }
+
+  /** Whoever asks for a socket that nobody serves would wait for ever. */
+  function endStray({ url = "" }: IncomingMessage, stream: Duplex): void {
+    if (!paths.some((path) => url.startsWith(`${path}/`))) stream.destroy();
   }
 
   /** Where WebSockets are blocked, each request that goes on with a line says its length first. */
@@ -262,6 +269,26 @@ export function createLines(
   const turnToEnter = (address: string): Promise<void> =>
     arrivals.run([networkOf(address), address], nextTurn);
 
+  /** False at once where there are too many: each takes a connection, and whatever else their neighbours do needs one. */
+  async function waitToOpen(address: string, request: IncomingMessage): Promise<boolean> {
+    const counted = countedFor(address);
+    const wantedFor = (name: string, part: number) =>
+      awaiting.of(name) + (open.get(name)?.size ?? 0) * part;
+    const most = limiter.most("socketsWantedByAddress");
+    if (counted.some(([name, part]) => wantedFor(name, part) >= most)) {
+      limiter.tell("socketsWantedByAddress");
+      return false;
+    }
+    for (const [name, part] of counted) awaiting.add(name, part);
+    try {
+      await keepPace(address, request);
+      await turnToEnter(address);
+    } finally {
+      for (const [name, part] of counted) awaiting.add(name, -part);
+    }
+    return true;
+  }
+
   return {
     turnToEnter,
 
@@ -271,6 +298,8 @@ export function createLines(
       options: ServingOptions,
       admits: (request: IncomingMessage) => boolean = () => true,
     ): Server {
+      if (paths.length === 0) server.on("upgrade", endStray);
+      paths.push(options.path);
       const io = new Server(server, {
         ...options,
         serveClient: false,
@@ -278,15 +307,14 @@ export function createLines(
         pingInterval: PING_EVERY_SECONDS * SECOND,
         // The app polls only where it has just failed to open a WebSocket.
         allowUpgrades: false,
-        destroyUpgradeTimeout: ANSWERED_WITHIN,
+        // Each server of sockets would end what waits for another one, and keep it in mind until then.
+        destroyUpgrade: false,
         async allowRequest(request, decide) {
           // Without a listener, a line that breaks meanwhile would end the process.
           if (request.headers.upgrade) request.socket.on("error", () => {});
-          const address = addressOf(request);
-          await keepPace(address, request);
-          await turnToEnter(address);
+          const isNext = await waitToOpen(addressOf(request), request);
           if (!request.socket.readable) return void request.socket.destroy();
-          if (admits(request) && mayOpen(request)) decide(null, true);
+          if (isNext && admits(request) && mayOpen(request)) decide(null, true);
           else decide(NETWORK_FULL, false);
         },
       });

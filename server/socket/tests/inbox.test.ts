@@ -20,6 +20,7 @@ import {
 import { signUpRaw } from "@testing/raw/rawApi";
 import { rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
 
 withAdaAndBob();
 
@@ -101,6 +102,20 @@ describe("the inbox", () => {
     );
     expect(await waitingFor(tablet)).toMatchObject([{ created: "1" }]);
     expect(await waitingFor(ada)).toEqual([]);
+  });
+
+  test("however much was taken back meanwhile, no more than a page of it is read ahead of the chats", async () => {
+    const sender = await connect(ada);
+    const content = JSON.stringify(["1", "x".repeat(150_000)]);
+    for (const created of ["2", "3", "4"]) {
+      const takingBack = toBob(created, { type: EMsgTypes.deleteMessages, content });
+      expect(await sender.ask("chatConfig", takingBack)).toEqual(SAVED);
+    }
+    const receiver = await connect(bob);
+    const ahead = receiver.heard.slice(0, eventsOf(receiver).indexOf("INIT"));
+    expect(ahead.filter(({ event }) => event === "chatConfig")).toHaveLength(1);
+    const handedOver = () => receiver.payloadsOf("GET_USER_ALL_MESSAGES").flat();
+    await expect.poll(handedOver).toHaveLength(3);
   });
 
   test("waiting messages are counted only for accounts of the asking device", async () => {

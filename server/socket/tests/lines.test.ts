@@ -16,7 +16,7 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { signUpRaw } from "@testing/raw/rawApi";
-import { openRawSocket, PATIENCE, type RawSocket } from "@testing/raw/rawSocket";
+import { addDevice, openRawSocket, PATIENCE, type RawSocket } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
@@ -240,6 +240,25 @@ test("an account with more sockets than devices keeps nobody out who shares its 
   const socket = await openRawSocket(server, phone);
   onTestFinished(socket.close);
   await socket.settle();
+});
+
+test("a phone that has lost its account cuts no line of whoever holds it now", async () => {
+  const server = await startTestServer({
+    limits: { socketsByAddress: 3 },
+    linkedDeviceLimit: 1,
+  });
+  onTestFinished(server.stop);
+  const ada = await signUpRaw(server);
+  const former = addDevice(server.store, ada.number, "linked");
+  server.store.devices.setRole({ account: ada.number, udid: former.udid }, "replaced");
+  const phone = await openRawSocket(server, ada);
+  onTestFinished(phone.close);
+  for (let count = 0; count < 6; count++) {
+    const socket = await openRawSocket(server, former);
+    onTestFinished(socket.close);
+    await eventually(() => socket.heard).toHaveLength(1);
+  }
+  await phone.settle();
 });
 
 test("a slow phone has its time to show its token, though others come all the while", async () => {

@@ -162,6 +162,30 @@ test("whoever opens sockets without end keeps nobody out who shares his address"
   await socket.settle();
 });
 
+test("those who wait for a socket leave connections for whatever else their neighbours do", async () => {
+  const limits = { socketOpeningsByAddress: 1, socketsWantedByAddress: 3 };
+  const server = await startTestServer({ limits });
+  onTestFinished(server.stop);
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now());
+  const lines = await openLines(server, 6);
+  const answers: string[] = [];
+  for (const line of lines) {
+    line.on("data", (chunk) => answers.push(String(chunk).slice(9, 12)));
+    line.write(upgradeFrom("192.0.2.1"));
+  }
+  await expect.poll(() => answers.filter((status) => status === "400")).toHaveLength(3);
+  for (const line of lines) line.destroy();
+  expect(server.logged).toEqual([expect.stringContaining("SOCKETS_WANTED_BY_ADDRESS")]);
+});
+
+test("whoever asks for a socket that nobody serves is hung up on", async () => {
+  const { server } = await openPhone();
+  const [line] = await openLines(server, 1);
+  line?.resume().write(upgradeFrom("192.0.2.1").replace(SOCKET_PATH, "/nowhere"));
+  await expect.poll(() => line?.closed).toBe(true);
+});
+
 test("of hundreds of phones that come back at once, only as many are let in as can be greeted", async () => {
   const { server } = await openPhone();
   const { store } = server;

@@ -14,7 +14,10 @@ const IN_CHANGES: readonly Occasion[] = ["changed"];
 const USUAL: readonly Occasion[] = ["stored", "changed"];
 const ALWAYS: readonly Occasion[] = ["stored", "changed", "repeated"];
 const AFTERWARDS: readonly Occasion[] = ["changed", "repeated"];
-/** No list decides: each statement names such a field itself, or a function of its own writes it. */
+/**
+ * No list decides: each statement names such a field itself, or a function of its own writes it. One that writes words
+ * takes `ifFleeting`, or the backup keeps those of a message that disappears.
+ */
 const APART: readonly Occasion[] = [];
 
 type Occasions = Readonly<Record<keyof MessageRecord, readonly Occasion[]>>;

@@ -133,6 +133,14 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await phone.sees("Benedict");
   await expect.poll(() => phone.page.content()).not.toContain("Cleo");
 
+  // Who has chosen an account whose PIN he doesn't know finds his own again.
+  await switchAccount(phone, "Cleo");
+  await phone.tap("Log out");
+  await dismiss(phone, "log out", "Log out");
+  await phone.tap(/^Log in as Ada/);
+  await enterPin(phone, PIN);
+  await phone.sees("Benedict");
+
   await switchAccount(phone, "Cleo");
   await enterPin(phone, "1357");
   await expectNoTraceOfBenedict();

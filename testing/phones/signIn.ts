@@ -14,7 +14,6 @@ async function load() {
   const { finishOwedRemovals } = await import("@/services/session/owedRemovals");
   const { signOut } = await import("@/account/dialogs/signOut");
   const { signoutProcess } = await import("@/services/session/signOut");
-  const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
   const { removeAccount } = await import("@/services/session/removeAccount");
   const { eraseBeforeShowing, erasuresEnded, executeSelfDestructProcedure } = await import(
     "@/services/retention/selfDestruct"
@@ -28,6 +27,7 @@ async function load() {
     ...(await loadChatting()),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/prefs")),
+    ...(await import("@/account/lock/waysOut")),
     ...(await import("@/account/login/askToRetry")),
     ...(await import("@/account/overlays/passwordLock")),
     ...(await import("@/devicelink/receive")),
@@ -40,7 +40,6 @@ async function load() {
     finishOwedRemovals,
     signOut,
     signoutProcess,
-    switchBackToPreviousAccount,
     removeAccount,
     eraseBeforeShowing,
     erasuresEnded,

@@ -15,5 +15,5 @@ export async function signOutOfLock(onSure: () => void): Promise<void> {
 export async function signOutOfSignIn(): Promise<void> {
   if (!(await askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT"))) return;
   globalState.isSwitchingAccount = false;
-  await signoutProcess({ showLastUser: true });
+  await signoutProcess({ showLastUser: true, offersOthers: true });
 }

@@ -72,7 +72,7 @@ function SecondStep() {
       <SettingHeaderComponent
         hideBorder
         showText
-        onBack={() => void withMainSpinner(() => signoutProcess())}
+        onBack={() => void withMainSpinner(() => signoutProcess({ offersOthers: !isConcealing() }))}
       />
       <CodePage
         isByPhone={isByPhone}

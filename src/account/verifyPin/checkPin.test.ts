@@ -1,7 +1,13 @@
 import { expectFaults } from "@testing/faults";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
-import { adaSignedIn, dropRequests, openAccountPhone, signInOn } from "@testing/phones/signIn";
+import {
+  adaSignedIn,
+  dropRequests,
+  openAccountPhone,
+  type SignInPhone,
+  signInOn,
+} from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 
@@ -24,6 +30,33 @@ test("the third wrong PIN signs out and forgets the password, across a restart t
   expect(await restarted.dbService.getRememberAccount(ada.userNumber)).toMatchObject({
     password: "",
   });
+});
+
+async function logOut(phone: SignInPhone, ask: () => Promise<void>): Promise<void> {
+  const leaving = ask();
+  await eventually(phone.alerts).toHaveLength(1);
+  phone.press("Log out");
+  await leaving;
+}
+
+test.each<[string, (phone: SignInPhone, pin: SignInPhone["pin"]) => Promise<unknown>, string]>([
+  [
+    "has no PIN for it",
+    async (phone) => {
+      for (const pin of ["1111", "2222", "3333"]) await phone.checkPin(typed(pin), "signIn");
+    },
+    "AccountSelection",
+  ],
+  ["turns back at its PIN", (phone) => logOut(phone, phone.signOutOfSignIn), "AccountSelection"],
+  ["deletes it", (phone, pin) => phone.checkPin(pin, "deleteAccount"), "AccountSelection"],
+  // A decoy may be open there, which knows of no other account.
+  ["logs out of it", (phone) => logOut(phone, () => phone.signOutOfLock(() => {})), "intializing"],
+])("whoever %s, of two accounts, goes on from the right page", async (_, leave, routeName) => {
+  const { server, ada } = await adaSignedIn();
+  const eve = await openAccountPhone(server, "Eve");
+  await signInOn(ada, eve);
+  await leave(ada, eve.pin);
+  expect(ada.lastMove()).toMatchObject({ routeName });
 });
 
 test.each([

@@ -34,6 +34,8 @@ interface Manner {
   skipServerLogout?: boolean;
   /** The start page offers the account again. */
   showLastUser?: boolean;
+  /** Nobody was let into the account. Whoever has another one here may not know his own Quon by heart. */
+  offersOthers?: boolean;
   /** Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing. */
   staysLinked?: boolean;
   /** This linked device was given up elsewhere. That holds as well if another account has signed in here since. */
@@ -64,9 +66,17 @@ function closeWhatIsOpen(): void {
   for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
 }
 
+/** Who didn't ask to be logged out of his own account goes on with one that is here, an account that has moved included. */
+async function isListDue(account: string, options: Manner): Promise<boolean> {
+  const { isDeviceChange, skipServerLogout, offersOthers } = options;
+  if (!isDeviceChange && !skipServerLogout && !offersOthers) return false;
+  const accounts = await dbService.getRememberdAccounts();
+  return accounts.some(({ userNumber }) => isDeviceChange || userNumber !== account);
+}
+
 async function showSignedOutScreens(account: string, options: Manner): Promise<void> {
   closeWhatIsOpen();
-  if (options.isDeviceChange && (await dbService.getRememberdAccounts()).length > 0) {
+  if (await isListDue(account, options)) {
     await apiService.setAPIInstance();
     navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
   } else {
@@ -197,9 +207,13 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
 }
 
 /** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */
-export async function signOutForLockout(account: string, notice: string): Promise<string> {
+export async function signOutForLockout(
+  account: string,
+  notice: string,
+  how: Pick<Manner, "offersOthers"> = {},
+): Promise<string> {
   const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
-  await signoutProcess({ account, takesOthers: false });
+  await signoutProcess({ ...how, account, takesOthers: false });
   return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
 }
 

@@ -137,6 +137,8 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await switchAccount(phone, "Cleo");
   await phone.tap("Log out");
   await dismiss(phone, "log out", "Log out");
+  await phone.sees("Your accounts");
+  await phone.page.reload();
   await phone.tap(/^Log in as Ada/);
   await enterPin(phone, PIN);
   await phone.sees("Benedict");

@@ -7,6 +7,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -66,17 +67,25 @@ function closeWhatIsOpen(): void {
   for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
 }
 
-/** Who didn't ask to be logged out of his own account goes on with one that is here, an account that has moved included. */
-async function isListDue(account: string, options: Manner): Promise<boolean> {
-  const { isDeviceChange, skipServerLogout, offersOthers } = options;
+/**
+ * Who didn't ask to be logged out of his own account goes on with one that is here, an account that has moved included.
+ * Gives whether there is one.
+ */
+async function offerAccounts(account: string, options: Manner): Promise<boolean> {
+  const { isDeviceChange = false, skipServerLogout, offersOthers } = options;
   if (!isDeviceChange && !skipServerLogout && !offersOthers) return false;
   const accounts = await dbService.getRememberdAccounts();
-  return accounts.some(({ userNumber }) => isDeviceChange || userNumber !== account);
+  const others = accounts.filter(({ userNumber }) => userNumber !== account);
+  const previous = others.find(({ userNumber }) => userNumber === globalState.isSwitchingFrom);
+  const first = previous ?? others[0];
+  // The start page offers one, for whoever turns back there or loads the page anew.
+  if (first) await dbService.updateRememberAccount(first.userNumber, true);
+  return others.length > 0 || (isDeviceChange && accounts.length > 0);
 }
 
 async function showSignedOutScreens(account: string, options: Manner): Promise<void> {
   closeWhatIsOpen();
-  if (await isListDue(account, options)) {
+  if (await offerAccounts(account, options)) {
     await apiService.setAPIInstance();
     navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
   } else {

@@ -26,7 +26,15 @@ import { postDeviceFields } from "./requests/deviceToken";
 import { exchange, type HttpClient, send } from "./requests/http";
 import { path } from "./requests/path";
 import { accepted, filledText, reply } from "./requests/reply";
-import { friendsGet, get, nodejsGet, nodejsPost, ownerPost, post } from "./requests/userForms";
+import {
+  friendsGet,
+  get,
+  nodejsGet,
+  nodejsPost,
+  ownerPost,
+  post,
+  withStoredPassword,
+} from "./requests/userForms";
 
 /** One request for a device token, which is neither stored nor taken into use. */
 export const requestDeviceToken = (): Promise<ApiReply<string>> =>
@@ -214,3 +222,6 @@ export async function setUnAuthorizedApiInstance(token: string): Promise<void> {
 function directNodeClient(): HttpClient {
   return { baseUrl: globalState.apiUrls.node, headers: initNodeHeader() };
 }
+
+export const ybResetRecovery = () =>
+  reply(postToBackupServer("/api/Backup/reset", withStoredPassword()));

@@ -1,5 +1,6 @@
 /** Nothing in the app calls these. They are part of what this room offers. */
 
+import { apiService } from "@/api";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device, type NetworkState } from "@/device";
 import { toHex } from "@/wire/bytes";
@@ -17,6 +18,8 @@ import { vemmoExportDir } from "./companionFolders";
 import { sizeAt, textAt } from "./files";
 import { countJournalLines, getPendingChangesFilePath } from "./journal/file";
 import { session } from "./journal/hook";
+import { askBackupServer, isLocalKeyMode } from "./keys/requests";
+import { clearStoredKeyBlobs } from "./keys/storedBlobs";
 import { qlog } from "./log";
 import {
   decryptBackupMediaFile,
@@ -200,4 +203,14 @@ export const getRunProgress = (): BackupRunProgress => backupState.get().runProg
 /** A run, or the upload of media that follows one. */
 export function isBackupBusy(account?: string): boolean {
   return isRunInProgress() || isProgressOf(backupState.get().mediaUpload, backupAccount(account));
+}
+
+/** Nobody can open the stored backup any more, unless a phone still holds its key. */
+export async function deleteBackupKeys(account: string): Promise<boolean> {
+  if (!isLocalKeyMode()) {
+    const answer = await askBackupServer(account, apiService.ybResetRecovery);
+    if (!answer) return false;
+  }
+  clearStoredKeyBlobs(account);
+  return true;
 }

@@ -102,9 +102,6 @@ export const ybGetRecovery = () =>
     z.union([storedBlobs, none]),
   );
 
-export const ybResetRecovery = () =>
-  reply(postToBackupServer("/api/Backup/reset", withStoredPassword()));
-
 export const ybSaveSettings = (
   body: Partial<BackupChoices & { IsEnabled: boolean; VemmoEnabled: boolean }> & WritingDevice,
 ) => reply(postToBackupServer("/api/Backup/setting/save", body), backupSettings);

@@ -130,7 +130,6 @@ test("a file that was sent under the last key counts no more while the new one w
   const { server, ada, words } = await adaWithKeys();
   const ledger = mediaLedgerPath(ada.userNumber);
   const second = await signInOnNewPhone(server, ada, ada.pin);
-  expect(await second.deleteBackupKeys(ada.userNumber)).toBe(true);
   expect(await second.completePhraseSetup(ada.userNumber, words.toReversed())).toBe(true);
   const { cloudPassword } = server.store.backups.find(ada.userNumber) ?? {};
   server.store.backups.save(ada.userNumber, {

@@ -92,16 +92,6 @@ export async function updateBackupKeyPassword(account: string, password: string)
   return answer !== undefined && answer.data !== "not_exists";
 }
 
-/** Nobody can open the stored backup any more, unless a phone still holds its key. */
-export async function deleteBackupKeys(account: string): Promise<boolean> {
-  if (!isLocalKeyMode()) {
-    const answer = await askBackupServer(account, apiService.ybResetRecovery);
-    if (!answer) return false;
-  }
-  clearStoredKeyBlobs(account);
-  return true;
-}
-
 /** Forgets the wrapped keys on this phone alone. */
 export function clearStoredKeyBlobs(account: string): void {
   invalidateBackupKeys();

@@ -1,5 +1,4 @@
 import { saveBackupSettings } from "@/backup/keys/serverSettings";
-import { deleteBackupKeys } from "@/backup/keys/storedBlobs";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
@@ -28,7 +27,8 @@ export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen
     });
   }
 
-  async function offerReset(account: string): Promise<void> {
+  /** The stored keys stay until new ones take their place: whoever turns back may still find his phrase. */
+  async function offerReset(): Promise<void> {
     const question = {
       title: translateText("BACKUP_PHRASE_RECOVER_RESET_TITLE"),
       message: translateText("BACKUP_PHRASE_RECOVER_EXHAUSTED", ATTEMPTS),
@@ -36,7 +36,6 @@ export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen
       style: "destructive",
     } as const;
     if (!(await alertService.ask(question))) return leave?.();
-    await deleteBackupKeys(account);
     // The next page would take the place of whatever is in front by now.
     if (!isStillHere()) return;
     navigationEmit({

@@ -229,6 +229,7 @@ test("self-destruct erases what was there after a week away, and nothing that ca
   await ada.tap("Confirm");
   await ada.sees("The time starts at 30 days");
   await ada.tap("Confirm");
+  await enterPin(ada, PIN);
   await expect.poll(() => isOn.getAttribute("aria-checked")).toBe("true");
   await ada.tap("7 days");
   await ada.page.getByRole("button", { name: /^7 days.*Selected/ }).waitFor();

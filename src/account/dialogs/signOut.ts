@@ -1,4 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { askModal } from "@/core/modals";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { signoutProcess } from "@/services/session/signOut";
@@ -8,8 +9,8 @@ export function openSignOutModal(): void {
   if (!isHeldByCall("CANT_SIGNOUT_DURING_CALL")) void askModal("SignoutModal", "callBack", {});
 }
 
-/** The chats stay either way; `remember` decides whether the start page offers the account. */
+/** The chats stay either way; `remember` decides whether the account is offered again. */
 export async function signOut(remember: boolean): Promise<void> {
   if (!remember) await deleteRememberedAccount(requireCurrentUser());
-  await signoutProcess({ showLastUser: remember });
+  await signoutProcess({ showLastUser: remember, offersOthers: !isConcealing() });
 }

@@ -35,7 +35,10 @@ interface Manner {
   skipServerLogout?: boolean;
   /** The start page offers the account again. */
   showLastUser?: boolean;
-  /** Nobody was let into the account. Whoever has another one here may not know his own Quon by heart. */
+  /**
+   * Whoever has another account here goes on with that, and may not know his own Quon by heart. Neither a lock that
+   * nobody has opened nor a decoy tells who else is here.
+   */
   offersOthers?: boolean;
   /** Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing. */
   staysLinked?: boolean;
@@ -67,10 +70,7 @@ function closeWhatIsOpen(): void {
   for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
 }
 
-/**
- * Who didn't ask to be logged out of his own account goes on with one that is here, an account that has moved included.
- * Gives whether there is one.
- */
+/** Offers the accounts that are here, one that has moved included. Gives whether there are any. */
 async function offerAccounts(account: string, options: Manner): Promise<boolean> {
   const { isDeviceChange = false, skipServerLogout, offersOthers } = options;
   if (!isDeviceChange && !skipServerLogout && !offersOthers) return false;

@@ -1,9 +1,11 @@
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { durationText } from "@/core/texts";
 import { emitSelfDestructSync } from "@/messaging/telling/ownDevices";
@@ -54,7 +56,12 @@ export function SelfDestruct() {
 
   async function toggle(isOn: boolean): Promise<void> {
     if (isOn) {
-      if (await warnings.ask()) await choose(FIRST_PERIOD);
+      // The backup is to go too, and whoever has borrowed the open phone has given it back by then.
+      const begin = () => {
+        navigationEmit({ type: "goback" });
+        void choose(FIRST_PERIOD);
+      };
+      if (await warnings.ask()) askForPin(begin);
       return;
     }
     await changeSetting({

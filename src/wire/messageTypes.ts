@@ -35,6 +35,8 @@ type Form =
 type Travel =
   /** The server passes it from one person to another. It takes no other type for that. */
   | "relayed"
+  /** Pairs and groups take it in alike, as they do all content. In a group it is sealed, but for reactions. */
+  | "alike"
   /** It says only what the server knows anyway, so the outbox doesn't seal it. */
   | "unencrypted"
   | "unpushed"
@@ -71,7 +73,8 @@ type Row = Partial<Record<Trait, boolean>>;
 
 const NOTHING = {} as const;
 const CONTROL = { relayed: true } as const;
-const AMENDMENT = { ...CONTROL, amendment: true } as const;
+const PAIRS_AMENDMENT = { ...CONTROL, amendment: true } as const;
+const AMENDMENT = { ...PAIRS_AMENDMENT, alike: true } as const;
 const LISTED = { shown: true, countsAsUnread: true, previewed: true } as const;
 
 const CONTENT = { ...LISTED, content: true, relayed: true } as const;
@@ -137,14 +140,14 @@ const TABLE = {
 
   [EMsgTypes.reaction]: AMENDMENT,
   [EMsgTypes.editMessage]: AMENDMENT,
-  [EMsgTypes.deleteMessages]: { ...AMENDMENT, clutter: true },
-  [EMsgTypes.deleteMessageForMe]: AMENDMENT,
+  [EMsgTypes.deleteMessages]: { ...PAIRS_AMENDMENT, clutter: true },
+  [EMsgTypes.deleteMessageForMe]: PAIRS_AMENDMENT,
 
   [EMsgTypes.delivery]: CONTROL,
   [EMsgTypes.messageNotDelivered]: CONTROL,
-  [EMsgTypes.bubbleMessageSeen]: AMENDMENT,
-  [EMsgTypes.viewOnceOpened]: AMENDMENT,
-  [EMsgTypes.vemmoMeta]: CONTROL,
+  [EMsgTypes.bubbleMessageSeen]: PAIRS_AMENDMENT,
+  [EMsgTypes.viewOnceOpened]: PAIRS_AMENDMENT,
+  [EMsgTypes.vemmoMeta]: { ...CONTROL, alike: true },
   [EMsgTypes.ssUnblockRequest]: { ...CONTROL, unencrypted: true },
   [EMsgTypes.userPrivacy]: CONTROL,
   [EMsgTypes.friendAction]: CONTROL,

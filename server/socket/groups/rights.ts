@@ -55,10 +55,9 @@ export function seatWith(hub: Hub, id: string, account: string, right: Right): S
 /** What takes the right to post. An edit brings new words as well. */
 const WORDS = [...typesWith("content"), EMsgTypes.editMessage] as const;
 
-/** These change nothing in the group, so they may go to some of its members only. */
+/** These change nothing in the group, so they may go to some of its members only. An edit takes more: see `WORDS`. */
 const REMARKS = [
-  EMsgTypes.reaction,
-  EMsgTypes.vemmoMeta,
+  ...typesWith("alike"),
   EMsgTypes.viewOnceOpened,
   EMsgTypes.waitingForDelivery,
 ] as const;
@@ -99,7 +98,7 @@ export function rightToSend(type: Sendable): Right {
 }
 
 /** What goes with a member's own messages. The notices of his screenshots stay. */
-export const WRITTEN: readonly string[] = [...WORDS, EMsgTypes.reaction, EMsgTypes.vemmoMeta];
+export const WRITTEN: readonly string[] = [...WORDS, ...typesWith("alike")];
 
 /** What goes when a group's messages are erased. */
 export const GROUP_HISTORY: readonly string[] = [

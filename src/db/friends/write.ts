@@ -28,7 +28,7 @@ import {
   removeFriendFromPreferences,
   setFriendInPreferences,
 } from "../profiles/preferenceCopy";
-import { columnsOf, type Row } from "../schema/catalogue";
+import { type Column, columnsOf, type Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers, getMyFriends } from "./lookups";
@@ -38,7 +38,7 @@ import { noteFriendChange, takeFriendAnswer } from "./newest";
 const KEPT_OUT = new Set<string>(["friendOf", "ssBlockEnabled", "blockUponSsEnabled"]);
 const ANYBODY = friendFrom({ thumbBase64: "" });
 
-const isWritten = (column: string): column is keyof FriendRecord =>
+const isWritten = (column: string): column is Column<"friends"> & keyof FriendRecord =>
   column in ANYBODY && !KEPT_OUT.has(column);
 const WRITTEN = columnsOf("friends").filter(isWritten);
 

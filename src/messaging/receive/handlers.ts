@@ -30,4 +30,4 @@ export const COMMON_RULES = {
     takesOwnCopy: true,
     actsOnce: true,
   },
-} satisfies Record<TypeWith<"content">, Rule> & Record<string, Rule>;
+} satisfies Record<TypeWith<"content" | "alike">, Rule> & Record<string, Rule>;

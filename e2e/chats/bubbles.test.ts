@@ -2,18 +2,15 @@ import { expect, test } from "vitest";
 import type { Phone } from "../harness/phone";
 import { chatScreen, messageField, messageRow, messageRows, openChat, write } from "../steps/chats";
 import { openAda, openFriends } from "../steps/friends";
-import { distanceToStart, restingBox } from "../steps/gestures";
+import { distanceToStart, putFingerOn, restingBox } from "../steps/gestures";
 
 const LINES_OF_A_SCREEN = 40;
 
 async function swipeRight(phone: Phone, text: string): Promise<void> {
-  const { mouse } = phone.page;
-  const box = await restingBox(messageRow(phone, text).getByText(text));
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
-  await mouse.move(x, y);
-  await mouse.down();
-  await mouse.move(x + 90, y, { steps: 3 });
-  await mouse.up();
+  const words = messageRow(phone, text).getByText(text);
+  await restingBox(words);
+  const finger = await putFingerOn(words, { dx: 90 });
+  await finger.lift();
 }
 
 test("a disappearing message waits until it is seen, then leaves both phones and its quote", async () => {

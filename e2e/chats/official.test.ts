@@ -48,10 +48,11 @@ test("the support team answers a customer, and everybody hears from the official
 
   // Even somebody who has no contacts yet finds the support, in place of the first steps.
   const newcomer = await world.phone("phone-c");
-  await register(newcomer, "Eva");
+  const evas = await register(newcomer, "Eva");
   await leaveChat(ada);
   await leaveChat(ben);
-  world.server.store.officialPosts.add({
+  const { officialPosts, inbox, devices } = world.server.store;
+  const post = officialPosts.add({
     author: OFFICIAL_NUMBERS.marketing,
     receiver: null,
     content: {
@@ -60,6 +61,9 @@ test("the support team answers a customer, and everybody hears from the official
       buttonText: "See how",
     },
   });
+  // It reaches her while another tab is in front.
+  await expect.poll(() => officialPosts.find(post)?.endedAt).toBeTruthy();
+  await expect.poll(() => devices.holding(evas).flatMap(inbox.waitingFor)).toEqual([]);
   for (const phone of [ada, ben, newcomer]) {
     await openChat(phone, "YarvoTeams");
     await phone.sees("Groups have grown");

@@ -34,6 +34,17 @@ test("after a registration the server's settings are kept and the welcome waits 
   expect(getSetting("YARVO_APP_VERSION_ANDROID")).toBe(APP_BUILD);
 });
 
+test("the welcome doesn't bury news that came first", async () => {
+  const { ada } = await adaOnServer();
+  const chatId = ada.commonService.createChatID(OFFICIAL_NUMBERS.marketing);
+  const time = String(Date.now() - 1000);
+  const news = { created: time, time, type: "text", user: OFFICIAL_NUMBERS.marketing };
+  await ada.dbService.addMessage({ ...news, conversationId: chatId, content: "Groups have grown" });
+  await ada.commonService.initAppMetaData(true);
+  expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toMatchObject(news);
+  expect(ada.dbService.getChatCountInPreferences(chatId)).toBe(2);
+});
+
 test("a coming maintenance is announced once", async () => {
   const startsAt = Date.now() + 26.5 * 3_600_000;
   const { ada } = await adaOnServer({ maintenance: { startsAt, minutes: 90 } });

@@ -22,7 +22,9 @@ export async function addMarketingMessage(team: string, me = requireCurrentUser(
   };
   await dbService.addConversation(conversation, false, me);
 
-  const created = String(getAccurateTime());
+  // On a slow line the team's first news may be here already, and stays the last word.
+  const news = dbService.getLastMessageForChatInPreferences(chatId, me);
+  const created = String(news ? Number(news.time) - 1 : getAccurateTime());
   const welcome = {
     conversationId: chatId,
     created,
@@ -36,5 +38,5 @@ export async function addMarketingMessage(team: string, me = requireCurrentUser(
   };
   await dbService.addMessage(welcome, { account: me });
 
-  dbService.setChatCountInPreferences(chatId, 1, me);
+  await dbService.getConversationsCountbyId(chatId, me);
 }

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { translateText } from "@/core/texts";
 import { isByPointer } from "@/ui/kit/gestures/byPointer";
+import { onceHeld } from "@/ui/kit/gestures/onceHeld";
 import styles from "./camera.module.css";
 
 const HOLD_MS = 1000;
@@ -15,22 +16,22 @@ interface ShutterProps {
 }
 
 export function Shutter({ isRecording, onTap, onHold, onRelease }: ShutterProps) {
-  const press = useRef({ timer: 0, finger: 0, isDown: false, isHeld: false }).current;
-  useEffect(() => () => clearTimeout(press.timer), [press]);
+  const press = useRef({ callOff: () => {}, finger: 0, isDown: false, isHeld: false }).current;
+  useEffect(() => () => press.callOff(), [press]);
 
   /** Another finger on the button neither begins anew nor lets go. */
   function down(finger = 0): void {
     if (press.isDown) return;
-    const timer = window.setTimeout(() => {
+    const callOff = onceHeld(HOLD_MS, () => {
       press.isHeld = true;
       onHold();
-    }, HOLD_MS);
-    Object.assign(press, { timer, finger, isDown: true, isHeld: false });
+    });
+    Object.assign(press, { callOff, finger, isDown: true, isHeld: false });
   }
 
   function up(isTap: boolean, finger = press.finger): void {
     if (!press.isDown || finger !== press.finger) return;
-    clearTimeout(press.timer);
+    press.callOff();
     press.isDown = false;
     if (press.isHeld) onRelease();
     else if (isTap) onTap();

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from "react";
+import { shallowEqual } from "react-redux";
 import { isConcealing, onceUncovered } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
@@ -21,11 +22,13 @@ const RESORT_PAUSE_MS = 500;
 /** Nobody sees rows move behind a lock, and none shall once it has gone. */
 const UNSEEN_PAUSE_MS = 50;
 
+type Chats = readonly ConversationRecord[];
+
 /** The chats and the filter they were read for change together. */
 export interface ChatList {
   tab: EChatFilterTabs;
   /** `null` before the first read. */
-  chats: readonly ConversationRecord[] | null;
+  chats: Chats | null;
 }
 
 /** Nothing may come in, and the header must look as if all was well. */
@@ -43,11 +46,15 @@ async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
   return isConcealing() ? playEmpty() : chats;
 }
 
-const isSameList = (chats: readonly unknown[], others: readonly unknown[] | null | undefined) =>
-  chats.length === others?.length && chats.every((chat, index) => chat === others[index]);
+/** The store changes its records in place; a row reads again when it is handed a new one. */
+const copied = (chats: Chats) => chats.map((chat) => ({ ...chat }));
+
+const isSameList = (chats: Chats, others: Chats | null) =>
+  chats.length === others?.length &&
+  chats.every((chat, index) => shallowEqual(chat, others[index]));
 
 /** Nobody could take back the choice of a chat that has gone from the list, and it would still count. */
-export function unselectGone(chats: readonly ConversationRecord[]): void {
+export function unselectGone(chats: Chats): void {
   const { selectionArray } = appStore.getState().conversationSelection;
   const listed = new Set(chats.map(({ chatId }) => chatId));
   for (const chatId of Object.keys(selectionArray)) {
@@ -56,15 +63,15 @@ export function unselectGone(chats: readonly ConversationRecord[]): void {
 }
 
 /** The chats of the active filter. Changes are followed while in front, and caught up on return. */
-export function useHomeChats(first: readonly ConversationRecord[] | null | undefined) {
+export function useHomeChats(first: Chats | null | undefined) {
   const [list, setList] = useState<ChatList>(() => ({
     tab: globalState.activeTab,
-    chats: first ?? null,
+    chats: first ? copied(first) : null,
   }));
   const [guard] = useState(createReplyGuard);
   const callOffDrawing = useRef(() => {});
-  /** Until the list is first read, right after it was drawn. */
-  const handedOver = useRef(first);
+  /** Until the list is first read: right after it was drawn, or much later if another tab was in front. */
+  const handedOver = useRef(list.chats);
 
   const reload = useCallback(() => {
     const tab = globalState.activeTab;
@@ -76,8 +83,7 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
       if (!isWanted()) return;
       // To draw every row anew would put off the first frame.
       if (isSameList(chats, drawnNow)) return;
-      // The store changes its records in place; a row reads again when it is handed a new one.
-      const next = { tab, chats: chats.map((chat) => ({ ...chat })) };
+      const next = { tab, chats: copied(chats) };
       // Behind a lock each list is kept until that goes, which may take days.
       callOffDrawing.current();
       callOffDrawing.current = drawCalmly(() => isWanted() && setList(next));

@@ -9,6 +9,7 @@ import {
 } from "react";
 import { globalState } from "@/core/globalState";
 import { isByPointer } from "./byPointer";
+import { onceHeld } from "./onceHeld";
 import { PRESS_SLOP, startsGesture } from "./useDrag";
 
 function isOnSelection({ target }: { target: EventTarget }): boolean {
@@ -29,7 +30,7 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
   const press = useRef({
     x: 0,
     y: 0,
-    timer: 0,
+    callOff: () => {},
     isDown: false,
     fired: false,
     isByMouse: false,
@@ -40,17 +41,17 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
   useEffect(() => {
     latest.current = onLongPress;
   });
-  useEffect(() => () => clearTimeout(press.timer), [press]);
+  useEffect(() => () => press.callOff(), [press]);
 
   if (!onLongPress) return {};
 
   function cancel(): void {
-    clearTimeout(press.timer);
+    press.callOff();
     press.isDown = false;
   }
 
   function fire(target: HTMLElement): void {
-    clearTimeout(press.timer);
+    press.callOff();
     press.fired = true;
     latest.current?.(target);
   }
@@ -64,8 +65,8 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
       press.isOnWords = press.isByMouse && isOnSelection(event);
       if (!startsGesture(event)) return;
       const target = event.currentTarget;
-      const timer = window.setTimeout(() => fire(target), globalState.longPressDelayValue);
-      Object.assign(press, { x: event.clientX, y: event.clientY, timer, isDown: true });
+      const callOff = onceHeld(globalState.longPressDelayValue, () => fire(target));
+      Object.assign(press, { x: event.clientX, y: event.clientY, callOff, isDown: true });
     },
     onPointerMove(event: PointerEvent): void {
       if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > PRESS_SLOP) cancel();

@@ -46,6 +46,14 @@ test("a login ID and a password open the account on another phone, and a new pas
   await dismiss(phone, "Your password was added");
   await home(phone);
 
+  // Whoever has borrowed the open phone can't free the ID for himself.
+  await openSetting(phone, "Login ID");
+  await phone.page.getByRole("button", { name: "Change login ID" }).click();
+  await enterPin(phone);
+  await field(phone, "Login ID").waitFor();
+  await phone.page.goBack();
+  await home(phone);
+
   await openSetting(phone, "Change password");
   await field(phone, "Current password").fill("a wrong one");
   await fillPassword(phone, "eight herons");

@@ -1,12 +1,17 @@
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { getLastLoggedOutAccount, getRememberAccount } from "@/db/accounts/remembered";
+import { prefs } from "@/core/prefs";
+import {
+  getLastLoggedOutAccount,
+  getRememberAccount,
+  getRememberdAccounts,
+} from "@/db/accounts/remembered";
 import { takeBeginning } from "@/services/session/freshPage";
 
 /**
- * The start page as the only screen, offering the account that signed out last. A page that was loaded anew goes on from
- * there with what was chosen on the one before. Never rejects.
+ * The start page as the only screen, offering the account that signed out last, or the list of accounts in its place.
+ * A page that was loaded anew goes on from there with what was chosen on the one before. Never rejects.
  */
 export async function returnToStartPage(): Promise<void> {
   const { routeName, account, isPinAsked, rememberAccount, from = "" } = takeBeginning();
@@ -18,6 +23,11 @@ export async function returnToStartPage(): Promise<void> {
     const opened = isPinAsked ? { userNumber, userName, userInfo: user } : user;
     const params = { isFromSettings: true, user: opened, rememberAccount };
     return navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
+  }
+
+  const isListDue = !routeName && prefs.OFFERS_ACCOUNTS.get();
+  if (isListDue && (await getRememberdAccounts()).length > 0) {
+    return navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
   }
 
   const looking = getLastLoggedOutAccount();

@@ -14,6 +14,7 @@ import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { endLoginIdSetUp } from "../credentials/ChangePassword";
 import styles from "../login/login.module.css";
 import { EntryPage } from "../login/pages/EntryPage";
+import { BehindPin } from "../ownerHere/BehindPin";
 import { QuestionPicture } from "../widgets/QuestionPicture";
 import { LoginIDField } from "./LoginIDField";
 import ownStyles from "./loginId.module.css";
@@ -41,6 +42,7 @@ export function RecoverLoginIDScreen({ params = {} }: ScreenProps<"RecoverLoginI
   const { check, onChange } = useLoginIdCheck();
   const [isBusy, whileBusy] = useBusy();
   const isStillHere = useStillHere();
+  const leave = useLeave();
 
   async function save(): Promise<void> {
     const problem = await whileBusy(() => saveLoginId(check.accepted));
@@ -65,9 +67,9 @@ export function RecoverLoginIDScreen({ params = {} }: ScreenProps<"RecoverLoginI
       </p>
     </>
   );
-  return (
+  const page = (
     <Screen>
-      <SettingHeaderComponent hideBorder showText onBack={useLeave()} />
+      <SettingHeaderComponent hideBorder showText onBack={leave} />
       {isEditing ? (
         <EntryPage
           isComplete={check.accepted !== ""}
@@ -100,4 +102,6 @@ export function RecoverLoginIDScreen({ params = {} }: ScreenProps<"RecoverLoginI
       )}
     </Screen>
   );
+  // Whoever knows nothing but the former one would sign in to the account of its next owner.
+  return present && isEditing ? <BehindPin>{page}</BehindPin> : page;
 }

@@ -24,6 +24,8 @@ export const devicePrefs = {
   currentUser: ofDevice("currentUser", plain(text())),
   /** Where a page that was loaded anew for another account goes on: see `services/session/freshPage.ts`. */
   BEGINNING: ofDevice("BEGINNING", plain(record)),
+  /** The sign-out before leads on to the accounts that are here, also where the page is loaded anew. */
+  OFFERS_ACCOUNTS: ofDevice("OFFERS_ACCOUNTS", plain(flag())),
   UNAUTH_TOKEN: ofDevice("UNAUTH_TOKEN", plain(text())),
   UNAUTH_TOKEN_REFRESH_DATE: ofDevice("UNAUTH_TOKEN_REFRESH_DATE", plain(text())),
   /** Where the tokens lay before they moved to the credential store. */

@@ -7,7 +7,6 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -70,22 +69,21 @@ function closeWhatIsOpen(): void {
   for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
 }
 
-/** Offers the accounts that are here, one that has moved included. Gives whether there are any. */
-async function offerAccounts(account: string, options: Manner): Promise<boolean> {
-  const { isDeviceChange = false, skipServerLogout, offersOthers } = options;
-  if (!isDeviceChange && !skipServerLogout && !offersOthers) return false;
+/** Whether the sign-out leads on to the accounts that are here, one that has moved included. */
+async function offersAccounts(account: string, options: Manner): Promise<boolean> {
+  const { isSilent, isDeviceChange, skipServerLogout, offersOthers } = options;
+  if (isSilent || !(isDeviceChange || skipServerLogout || offersOthers)) return false;
   const accounts = await dbService.getRememberdAccounts();
-  const others = accounts.filter(({ userNumber }) => userNumber !== account);
-  const previous = others.find(({ userNumber }) => userNumber === globalState.isSwitchingFrom);
-  const first = previous ?? others[0];
-  // The start page offers one, for whoever turns back there or loads the page anew.
-  if (first) await dbService.updateRememberAccount(first.userNumber, true);
-  return others.length > 0 || (isDeviceChange && accounts.length > 0);
+  return accounts.some(({ userNumber }) => isDeviceChange || userNumber !== account);
 }
 
-async function showSignedOutScreens(account: string, options: Manner): Promise<void> {
+async function showSignedOutScreens(
+  account: string,
+  options: Manner,
+  isOffered: boolean,
+): Promise<void> {
   closeWhatIsOpen();
-  if (await offerAccounts(account, options)) {
+  if (isOffered) {
     await apiService.setAPIInstance();
     navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
   } else {
@@ -163,7 +161,8 @@ async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
   }
 }
 
-async function endSession(account: string, parting: Parting): Promise<void> {
+/** Gives whether accounts are offered. */
+async function endSession(account: string, parting: Parting): Promise<boolean> {
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
   sessionLeft();
@@ -172,12 +171,16 @@ async function endSession(account: string, parting: Parting): Promise<void> {
   if (parting.showLastUser) {
     await tolerate("Remembering", dbService.updateRememberAccount(account, true));
   }
+  // Ahead of all that takes long: the page may end before its last step.
+  const isOffered = await offersAccounts(account, parting);
+  await tolerate("Offering the accounts", prefs.OFFERS_ACCOUNTS.save(isOffered));
   // Done even before a switch: if the account is erased or removed here while another is signed in,
   // this phone can no longer sign out its linked devices.
   if (parting.tellsOthers) await fetchAndEmitUDIDs(account);
   await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
   await leaveAccount({ tellServer: !parting.isDeviceChange && !parting.skipServerLogout });
   apiService.clearAPIInstance();
+  return isOffered;
 }
 
 /** Erases what this sign-out takes. False when chats that should be gone are still here. */
@@ -193,9 +196,11 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
   const parting = partingOf(account, options, await isToErase(account, options));
   await noteWhatGoes(account, parting);
-  if (parting.isSignedIn) await endSession(account, parting);
+  const isOffered = parting.isSignedIn && (await endSession(account, parting));
   const isErased = await eraseWhatGoes(account, parting);
-  if (parting.isSignedIn && !parting.isSilent) await showSignedOutScreens(account, parting);
+  if (parting.isSignedIn && !parting.isSilent) {
+    await showSignedOutScreens(account, parting, isOffered);
+  }
   if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"));
 }
 

@@ -82,6 +82,16 @@ test.each<[string, (setup: Setup) => unknown, object, RegExp?]>([
   if (alert) await eventually(() => ada.alerts().join()).toMatch(alert);
 });
 
+test("a stored password gives no new keys to an account that is being taken off the phone", async () => {
+  const { server, ada } = await adaSignedIn();
+  await ada.signOut(true);
+  const { publicKey } = server.store.accounts.get(ada.userNumber);
+  await ada.prefs.REMOVAL_OWED.of(ada.userNumber).save(true);
+  await quickLogin(ada);
+  expect(ada.lastMove()).toMatchObject(PIN_PAGE);
+  expect(server.store.accounts.get(ada.userNumber).publicKey).toBe(publicKey);
+});
+
 test("whoever signs in while it waits for its answer doesn't share a page with it", async () => {
   const { server, ada } = await adaSignedIn();
   const eve = await openAccountPhone(server, "Eve");

@@ -76,7 +76,7 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   if (reply.status === "error") return handleRefusal(reply.data, userNumber, askForPin);
   if (reply.data.loginStatus === "device_change") return askForPin();
 
-  await openSession({ record: reply.data.data, password });
+  if (!(await openSession({ record: reply.data.data, password }))) return askForPin();
   prefs.isPinVerificationNeeded.set(true);
   askForPinOfQuickLogin();
 }

@@ -18,7 +18,7 @@ import {
   beginWarningsAnew,
   countGuess,
   forgiveGuesses,
-  lockoutOf,
+  standingOf,
   warnOfWrongPin,
 } from "../security/guesses";
 import type { WrongAttemptInfo } from "../security/lockouts";
@@ -50,10 +50,11 @@ async function signOutLockedOut(account: string, notice = ""): Promise<void> {
   if (words) plainAlerts.show(words);
 }
 
-/** The app may have been killed between a lockout's start and its sign-out. */
+/** The app may have been killed between a lockout's start and its sign-out, and the phone's clock set ahead since. */
 export async function enforceLockout(account: string): Promise<boolean> {
-  const notice = await lockoutOf(account);
-  if (!notice || currentUserNumber() !== account) return false;
+  const { notice, wrongPins } = await standingOf(account);
+  const isDue = notice || wrongPins > ATTEMPTS_BEFORE_SIGN_OUT;
+  if (!isDue || currentUserNumber() !== account) return false;
   await signOutLockedOut(account, notice);
   return true;
 }
@@ -179,7 +180,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
     return { isRight: false, reason: translateText("ALERT19") };
   }
-  await signOutLockedOut(account, (await lockoutOf(account)) || "");
+  await signOutLockedOut(account, (await standingOf(account)).notice);
   return { isRight: false };
 }
 

@@ -249,15 +249,15 @@ describe("wrong PINs", () => {
   });
 
   test.each([
-    { when: "while the lockout runs", laterMs: 0, entry: PIN },
-    { when: "after it has run out", laterMs: HOUR_MS, entry: WRONG_PIN },
-  ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs, entry }) => {
+    { when: "while the lockout runs", laterMs: 0 },
+    { when: "after it has run out", laterMs: HOUR_MS },
+  ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs }) => {
     const killed = await openGuarded(await openServer());
     for (const _ of [1, 2, 3, 4]) await killed.dbService.addLockedAccount(killed);
     const ada = await killed.restart();
     ada.globalState.timeOffsetInMiliSeconds = laterMs;
 
-    expect(await enter(ada, entry)).toBe(false);
+    expect(await enter(ada, PIN)).toBe(false);
 
     expect(ada.globalState.currentUser).toBeNull();
     expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);

@@ -36,11 +36,16 @@ export async function countGuess(
   };
 }
 
-/** What to tell whoever is refused for earlier guesses; false while nobody is. */
-export async function lockoutOf(account: string): Promise<string | false> {
+export async function standingOf(account: string) {
   const { pin, password } = await getLockouts(account);
-  return lockoutNotice(pin) || lockoutNotice(password);
+  return {
+    /** What to tell whoever is refused for earlier guesses; empty while nobody is. */
+    notice: lockoutNotice(pin) || lockoutNotice(password) || "",
+    wrongPins: pin?.wrongCount ?? 0,
+  };
 }
+
+export const lockoutOf = async (account: string) => (await standingOf(account)).notice;
 
 /** The secret that was guessed at has been replaced, by somebody who has proven the account. */
 export async function forgetGuesses(account: string, secret: GuessedSecret): Promise<void> {

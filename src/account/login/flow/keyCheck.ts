@@ -11,8 +11,11 @@ export interface KeySource extends KeyPair {
 }
 
 /** The stored pair serves only if it is whole and the one that friends are given by the server. */
+export const hasKeys = (row: Corvel | null, serverKey: string): boolean =>
+  Boolean(row?.privateKey) && row?.publicKey === serverKey;
+
 export async function checkKeys(row: Corvel | null, serverKey: string): Promise<KeySource> {
-  if (row?.privateKey && row.publicKey === serverKey) {
+  if (row?.privateKey && hasKeys(row, serverKey)) {
     return { privateKey: row.privateKey, publicKey: serverKey, isNew: false };
   }
   const { privateKey, publicKey } = await cryptoService.getUserKeys();

@@ -26,7 +26,7 @@ import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
 import { type DeviceMove, rememberMove, reportMove, untoldMove } from "./deviceMove";
-import { checkKeys, spreadNewKey } from "./keyCheck";
+import { checkKeys, hasKeys, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
 export interface Admission {
@@ -116,8 +116,8 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   });
 }
 
-async function open(admission: Admission): Promise<void> {
-  const { userNumber, ssPolicy } = admission.record;
+async function open(admission: Admission): Promise<boolean> {
+  const { userNumber, publicKey, ssPolicy } = admission.record;
   refuseDuringCall();
   const obtainToken = () => obtainUserToken(userNumber, admission.password);
   // Obtained first, since the sign-out takes an account from its linked devices too. A sign-out of
@@ -135,6 +135,10 @@ async function open(admission: Admission): Promise<void> {
   if (!admission.pin) await onFreshPage({ account: userNumber, from });
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
+  const isProven = Boolean(admission.pin);
+  if (!isProven && !hasKeys(await dbService.getUserByYarvoNumber(userNumber), publicKey)) {
+    return false;
+  }
   const { data: token, newPin } = early ?? (await obtainToken());
   await finishMove(userNumber, token, admission.move);
   try {
@@ -157,11 +161,13 @@ async function open(admission: Admission): Promise<void> {
   // account is no contact.
   const official = checkFriendAndSave(OFFICIAL_NUMBERS.marketing);
   inBackground("Naming the official account", official);
+  return true;
 }
 
 /**
  * Signs out whoever is signed in, and makes this account the current one. What fails after that leaves
- * nobody signed in: half a session might hold a key that the server has never heard of.
+ * nobody signed in: half a session might hold a key that the server has never heard of. So does a stored password,
+ * with false, where the account's keys aren't here: new ones take its linked devices away, so they need the PIN.
  */
-export const openSession = (admission: Admission): Promise<void> =>
+export const openSession = (admission: Admission): Promise<boolean> =>
   inSignInTurn(() => open(admission));

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
-import { writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { gzipSync } from "node:zlib";
 import type { Phone } from "../../../e2e/harness/phone";
 import { BLANK_PATH } from "../../../e2e/harness/site";
 import { createWorld, type World } from "../../../e2e/harness/world";
@@ -31,7 +32,7 @@ async function newCheapPhone(world: World): Promise<Phone> {
   return phone;
 }
 
-async function visit(world: World, path: string): Promise<{ ms: number; kB: number }> {
+async function visit(world: World, path: string) {
   const phone = await newCheapPhone(world);
   await watchFor(phone, FIRST_BUTTON);
   const before = phone.line.bytesReceived();
@@ -41,9 +42,19 @@ async function visit(world: World, path: string): Promise<{ ms: number; kB: numb
       .then(phone.line.bytesReceived),
     phone.open(path),
   ]);
-  const { ms } = await whenUsable(phone);
+  const { ms, loaded } = await whenUsable(phone);
   await phone.kill();
-  return { ms, kB: (received - before) / 1000 };
+  return { ms, kB: (received - before) / 1000, loaded };
+}
+
+const isPageScript = (path: string) => path.endsWith(".js") && !/worker/i.test(path);
+
+/** Gzipped, in kB. */
+function sizeOfScripts(siteFolder: string, loaded: readonly string[]): number {
+  const sizes = [...new Set(loaded)]
+    .filter(isPageScript)
+    .map((path) => gzipSync(readFileSync(join(siteFolder, path))).length);
+  return sizes.reduce((sum, size) => sum + size, 0) / 1000;
 }
 
 export async function firstVisit(): Promise<Figure[]> {
@@ -57,9 +68,16 @@ export async function firstVisit(): Promise<Figure[]> {
     const ms = median(runs.map((run) => run.ms));
     const bare = median(runs.map((run) => run.bare));
     const kB = median(runs.map((run) => run.kB));
+    const scripts = median(runs.map((run) => sizeOfScripts(world.siteFolder, run.loaded)));
     const twiceBare = { text: "at most twice bare", isMet: ms <= 2 * bare };
     return [
       { name: "start.first", value: ms, unit: "ms", bare, goal: twiceBare },
+      {
+        name: "start.script",
+        value: scripts,
+        unit: "kB",
+        goal: { text: "at most 200", isMet: scripts <= 200 },
+      },
       {
         name: "start.wire",
         value: kB,

@@ -1,5 +1,6 @@
 // Runs on a bare page, over what the app has stored.
 import { prefs, secrets } from "@/core/prefs";
+import { shelfOf } from "@/core/prefs/shelves";
 import { type DatabaseConnection, device, installDevice, type SqlStatement } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 
@@ -28,7 +29,8 @@ export async function seed(partner: string, size: { chats: number; messages: num
 
 /** Resolves with the page's age once the engine's first row is on the screen. */
 export async function showAccount(): Promise<number> {
-  installDevice(await openBrowserDevice());
+  // It shows nothing of what grows with the friends and chats, so it doesn't wait for that.
+  installDevice(await openBrowserDevice({ shelfOf }));
   const key = await device.ciphers.createHash(secrets.databasePassword.get());
   connection = await device.database.open(DATABASE_FILE, key);
   await draw({ sql: "SELECT * FROM messages LIMIT 1" });

@@ -20,12 +20,23 @@ export interface LastMessage extends MessageRecord {
   outerMessage?: string;
 }
 
+/** As text, since some defaults are lists. */
+const defaultsOf = (empty: object) =>
+  new Map(Object.entries(empty).map(([name, value]) => [name, JSON.stringify(value)]));
+const DEFAULTS = { chat: defaultsOf(toChatDetails({})), message: defaultsOf(messageFrom({})) };
+
+/** A start waits for the entries of all chats, so they hold nothing that is read the same without them. */
+const storedForm = (record: object, defaults: ReadonlyMap<string, string>): object =>
+  Object.fromEntries(
+    Object.entries(record).filter(([name, value]) => JSON.stringify(value) !== defaults.get(name)),
+  );
+
 export function setChatDetailsInPrefrences(
   record: ConversationInput,
   account = currentAccount(),
 ): void {
   const details = toChatDetails(record);
-  prefs.chatDetails.of(details.chatId, account).set(details);
+  prefs.chatDetails.of(details.chatId, account).set(storedForm(details, DEFAULTS.chat));
 }
 
 export function getChatDetailsInPrefrences(
@@ -60,7 +71,7 @@ export function setLastMessageForChatInPreferences(
 ): void {
   if (hasTrait(message.type ?? "", "setting")) return;
   const stored = prefs.lastMessage.of(chatId, account);
-  const preview = previewOf(message);
+  const preview = storedForm(previewOf(message), DEFAULTS.message);
   if (JSON.stringify(stored.get()) === JSON.stringify(preview)) return;
   stored.set(preview);
   noteChatChange({ account, chatId, part: "preview" });

@@ -9,7 +9,7 @@ import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
 import { HEAD_DEADLINES, watchConnections } from "./http/connections";
-import { oneByOne } from "./http/oneByOne";
+import { answerOneByOne } from "./http/oneByOne";
 import { requireHttps } from "./http/strictTransport";
 import { createTlsServer } from "./http/tls";
 import { createUnderWay } from "./http/underWay";
@@ -87,6 +87,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   };
   const sockets = serveSockets(app.server, context);
   watchConnections(app.server, context);
+  answerOneByOne(app.server);
   const sweeper = startSweeper(context);
   const lines = new Set<Socket>();
   app.server.on("connection", (line: Socket) => {
@@ -143,8 +144,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
 function createApp(settings: Settings): FastifyInstance {
   const { tls } = settings;
   return Fastify({
-    serverFactory(serve) {
-      const handler = oneByOne(serve);
+    serverFactory(handler) {
       const server = tls
         ? createTlsServer(tls, handler, settings)
         : createServer(HEAD_DEADLINES, handler);

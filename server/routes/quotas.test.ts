@@ -21,6 +21,7 @@ import {
 } from "@testing/raw/rawApi";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
+import { SOCKET_PATH } from "@/wire/socket/auth";
 
 const KB = 1000;
 
@@ -312,9 +313,9 @@ test("a number that isn't reserved is refused before anything is hashed", async 
 
 test("requests sent together on one connection are answered in turn, and a flood of them cuts it", async () => {
   const server = await serverWith({});
-  const asking = (times: number) => {
+  const asking = (times: number, path = "/page.css") => {
     const connection = createConnection(server.port, "127.0.0.1");
-    connection.write("GET /page.css HTTP/1.1\r\nHost: x\r\n\r\n".repeat(times));
+    connection.write(`GET ${path} HTTP/1.1\r\nHost: x\r\n\r\n`.repeat(times));
     onTestFinished(() => void connection.destroy());
     return connection;
   };
@@ -324,6 +325,8 @@ test("requests sent together on one connection are answered in turn, and a flood
   });
   await eventually(() => answers.match(/200 OK/g)).toHaveLength(5);
   await once(asking(500).resume(), "close");
+  // Sockets take their requests before the routes do.
+  await once(asking(500, `${SOCKET_PATH}/?EIO=4&transport=polling&sid=x`).resume(), "close");
 });
 
 test("of requests that take long, only one keeps the sockets waiting at a time", async () => {

@@ -3,6 +3,7 @@ import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node
 import type { Duplex } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
+import { type ServerOptions as WebSocketOptions, WebSocketServer } from "ws";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
@@ -17,6 +18,10 @@ type Wire = Socket["conn"];
 
 /** All that is read until a token has proved good: a handshake, many times over. */
 const BYTES_WITHOUT_TOKEN = 16 * 1024;
+/** What an event costs beside its bytes. Until it is greeted, the app sends none. */
+const BYTES_PER_EVENT = 512;
+/** Between the packets of a polled piece. */
+const PACKET_END = "\u001e";
 /** The app is warned of anything larger, since it hears nothing else while that arrives. */
 const LARGE = 64 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
@@ -117,6 +122,18 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     );
   }
 
+  /** The library decodes a polled piece in one go: a second for 800 kB of tiny packets. */
+  function refuseCrowds(): void {
+    const { transport } = wire;
+    const decode: (piece: unknown) => void = Reflect.get(transport, "onData").bind(transport);
+    const most = MOST_SIGNALS_PER_SECOND;
+    const isCrowd = (piece: unknown) =>
+      typeof piece === "string" && piece.split(PACKET_END, most + 1).length > most;
+    const onData = (piece: unknown) => (isCrowd(piece) ? line.cut() : decode(piece));
+    Object.assign(transport, { onData });
+  }
+
+  if (wire.transport.name === "polling") refuseCrowds();
   stream?.on("data", (chunk: Buffer) => mayRead(chunk.length));
   // A greeting is some forty frames, and each would cost a call of the system's.
   wire.on("flush", () => {
@@ -124,8 +141,11 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     process.nextTick(() => stream?.uncork());
   });
   wire.on("packet", ({ type, data }) => {
+    const isEvent = type === "message" && data[0] === EVENT;
     if (type === "message" && !isExpected(data)) line.cut();
-    else if (type !== "message" || data[0] !== EVENT) line.countSignal();
+    else if (isEvent) mayRead(BYTES_PER_EVENT);
+    // Whoever polls can bring a hundred thousand events in one piece.
+    if (!isEvent || !stream) line.countSignal();
   });
   wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
@@ -151,6 +171,13 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
   }
 
   return { line, mayRead, tick };
+}
+
+/** Takes one message of a line in each round, or whoever sends thousands in one piece would hold everybody up. */
+class OneByOneServer extends WebSocketServer {
+  constructor(options: WebSocketOptions) {
+    super({ ...options, allowSynchronousEvents: false });
+  }
 }
 
 type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
@@ -307,6 +334,7 @@ export function createLines(
         pingInterval: PING_EVERY_SECONDS * SECOND,
         // The app polls only where it has just failed to open a WebSocket.
         allowUpgrades: false,
+        wsEngine: OneByOneServer,
         // Each server of sockets would end what waits for another one, and keep it in mind until then.
         destroyUpgrade: false,
         async allowRequest(request, decide) {

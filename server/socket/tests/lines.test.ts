@@ -52,6 +52,35 @@ describe("what is read", () => {
     },
   );
 
+  test("however small its events are, a stranger has only a few", async () => {
+    const stranger = await openRawSocket(server, { ...ada, token: "guess" });
+    onTestFinished(stranger.close);
+    for (let sent = 0; sent < 50; sent++) stranger.socket.io.engine.write('2["x"]');
+    await eventually(() => stranger.socket.connected).toBe(false);
+  });
+
+  test("others have their turn between any two messages of a line, though all come in one piece", async () => {
+    const { socket, testLine } = await connect(ada);
+    let rounds = 0;
+    let next = setImmediate(function count() {
+      rounds += 1;
+      next = setImmediate(count);
+    });
+    for (let sent = 0; sent < 500; sent++) socket.io.engine.write('2["x"]');
+    await testLine();
+    clearImmediate(next);
+    expect(rounds).toBeGreaterThanOrEqual(500);
+  });
+
+  test("whoever polls and brings thousands of events in one piece is cut", async () => {
+    const transports = ["polling"];
+    const phone = await openRawSocket(server, ada, {}, { transports });
+    onTestFinished(phone.close);
+    await phone.settle();
+    for (let sent = 0; sent < 2000; sent++) phone.socket.io.engine.write('2["x"]');
+    await eventually(() => phone.socket.connected).toBe(false);
+  });
+
   test("a handshake can't be large either", async () => {
     await expect(open(ada, { padding: LARGE })).rejects.toThrow();
   });
@@ -453,12 +482,14 @@ describe("how fast", () => {
   });
 
   test("whoever claims an account without its token uses up nothing of it", async () => {
-    const impostor = await open({ ...ada, token: "guess" });
-    await eventually(() => eventsOf(impostor)).toEqual(["INVALID_TOKEN"]);
     onTestFinished(() => void vi.useRealTimers());
     vi.setSystemTime(Date.now());
-    for (let sent = 0; sent < 1100; sent++) impostor.socket.emit("");
-    await impostor.testLine();
+    for (let count = 0; count < 44; count++) {
+      const impostor = await open({ ...ada, token: "guess" });
+      await eventually(() => eventsOf(impostor)).toEqual(["INVALID_TOKEN"]);
+      for (let sent = 0; sent < 25; sent++) impostor.socket.emit("");
+      await impostor.testLine();
+    }
     expect(await (await connect(ada)).settle()).toEqual(OK);
   });
 });

@@ -2,6 +2,7 @@
  * Each account's events queue here for their turns. Whoever sends too fast is made to wait, never
  * refused: a refusal would lose the event, or let the next one overtake it.
  */
+import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
 import type { Connection } from "../line/connections";
 import type { Errands } from "./errands";
@@ -17,6 +18,8 @@ const MOST_IN_NETWORK = 4 * MOST_WAITING_BYTES;
 const NEVER_MUCH = 64 * 1024;
 /** What keeping even an empty event costs. */
 const LEAST_BYTES = 1024;
+/** Of all events that come without a good token: thousands of sockets may bring some at the same moment. */
+const UNTRUSTED_AT_ONCE = 32;
 /** An event counts once more for each of these. */
 const BYTES_PER_COUNT = 4096;
 const LOOK_AGAIN_AFTER = 250;
@@ -45,6 +48,7 @@ const emptyLane = (): Lane => ({ waiting: [], bytes: 0, inTurn: 0, unserved: new
 
 export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const lanes = new Map<string, Lane>();
+  const untrusted = createFairQueue(UNTRUSTED_AT_ONCE);
   const shares = createShares(limiter, turns);
   const byNetwork = new Map<string, number>();
 
@@ -158,20 +162,23 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   function takeUntrusted(connection: Connection, size: number, turn: LaneTurn): void {
     const { line } = connection;
     let isTrustedNow = false;
-    turns.take({
-      what: turn.what,
-      work() {
-        isTrustedNow = line.isTrusted;
-        while (!isTrustedNow && turn.work());
-      },
-      onFailure(error) {
-        isTrustedNow = false;
-        turn.onFailure(error);
-      },
-      onEnd() {
-        if (isTrustedNow) queue.take(connection, size, turn);
-      },
-    });
+    const takeOne = (onEnd: () => void) =>
+      turns.take({
+        what: turn.what,
+        work() {
+          isTrustedNow = line.isTrusted;
+          while (!isTrustedNow && turn.work());
+        },
+        onFailure(error) {
+          isTrustedNow = false;
+          turn.onFailure(error);
+        },
+        onEnd() {
+          if (isTrustedNow) queue.take(connection, size, turn);
+          onEnd();
+        },
+      });
+    void untrusted.run([line.network, line.address], () => new Promise<void>(takeOne));
   }
 
   const queue = {

@@ -108,7 +108,7 @@ test("whoever signs in while it waits for its answer doesn't share a page with i
   expect(restarting).toHaveBeenCalledTimes(1);
 });
 
-test("whoever is cut off while he switches finds the other account on the start page", async () => {
+test("whoever is cut off while he switches finds both accounts again", async () => {
   const { server, ada } = await adaSignedIn();
   await signInOn(ada, await openAccountPhone(server, "Eve"));
   const { getLastLoggedOutAccount } = ada.dbService;
@@ -121,8 +121,7 @@ test("whoever is cut off while he switches finds the other account on the start 
   await quickLogin(ada);
   const { userNumber } = ada;
   expect(offered).toMatchObject([{ userNumber }]);
-  const params = { lastLoggedInUser: { userNumber } };
-  expect(ada.lastMove()).toMatchObject({ routeName: "initSelectionPage", params });
+  expect(ada.lastMove()).toMatchObject({ routeName: "AccountSelection" });
 
   mend();
   await quickLogin(ada);

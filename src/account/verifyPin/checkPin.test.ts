@@ -49,6 +49,14 @@ test.each<[string, (phone: SignInPhone, pin: SignInPhone["pin"]) => Promise<unkn
   ],
   ["turns back at its PIN", (phone) => logOut(phone, phone.signOutOfSignIn), "AccountSelection"],
   ["deletes it", (phone, pin) => phone.checkPin(pin, "deleteAccount"), "AccountSelection"],
+  [
+    "finds it locked as its session ends",
+    (phone) => {
+      phone.setPinLockShown(true);
+      return phone.signoutProcess({ skipServerLogout: true });
+    },
+    "intializing",
+  ],
   // A decoy may be open there, which knows of no other account.
   ["logs out of it", (phone) => logOut(phone, () => phone.signOutOfLock(() => {})), "intializing"],
 ])("whoever %s, of two accounts, goes on from the right page", async (_, leave, routeName) => {

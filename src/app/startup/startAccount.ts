@@ -85,6 +85,7 @@ const EVERY_START: Errands = {
   "Removing old logs": deleteOldLogs,
   "Copying the remembered accounts": copyRememberedAccountsOnce,
   "Dropping friends' pictures from the settings": dbService.dropPicturesFromCopies,
+  "Shortening the chats' entries in the settings": dbService.shortenEntries,
 };
 
 /** What follows the start page. */

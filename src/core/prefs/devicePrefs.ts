@@ -37,6 +37,7 @@ export const devicePrefs = {
   REQUIRE_FRIENDS: ofDevice("REQUIRE_FRIENDS", plain(flag())),
   accountRecoveryCount: ofDevice("accountRecoveryCount", plain(integer())),
   FRIENDS_KEPT_WITHOUT_PICTURES: ofDevice("FRIENDS_KEPT_WITHOUT_PICTURES", plain(mark())),
+  CHATS_KEPT_SHORT: ofDevice("CHATS_KEPT_SHORT", plain(mark())),
   REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES: ofDevice(
     "REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES",
     plain(mark()),

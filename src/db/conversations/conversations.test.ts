@@ -1,5 +1,6 @@
 import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
 import { describe, expect, test } from "vitest";
+import { prefs } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { dbService as db } from "@/db";
 import { device } from "@/device";
@@ -37,6 +38,22 @@ async function afterRestart(chatId = CHAT) {
 }
 
 describe("storing a conversation", () => {
+  test("an entry that an earlier release has written whole is shortened, and reads the same", async () => {
+    await addChat({ font: 3 });
+    db.setLastMessageForChatInPreferences(CHAT, { created: "1000", type: "text", isMine: true });
+    const read = () => ({
+      chat: db.getChatDetailsInPrefrences(CHAT),
+      message: db.getLastMessageForChatInPreferences(CHAT),
+    });
+    const before = read();
+    prefs.chatDetails.of(CHAT, ME).set(before.chat ?? {});
+    prefs.lastMessage.of(CHAT, ME).set(before.message ?? {});
+    const whole = preferences().length;
+    await db.shortenEntries();
+    expect(preferences().length).toBeLessThan(whole / 2);
+    expect(read()).toEqual(before);
+  });
+
   test("any encoding reads back in the one decoded form, cached or not", async () => {
     await addChat({
       isGroup: "true",

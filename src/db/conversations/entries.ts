@@ -1,6 +1,8 @@
 /** What the chat list needs at once while it draws, kept for each chat in the preferences. */
 
+import { delay } from "@/core/async/deadline";
 import { prefs } from "@/core/prefs";
+import { storedPrefs } from "@/core/prefs/owners";
 import { isMemberOf } from "@/wire/enumeration";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
@@ -30,6 +32,27 @@ const storedForm = (record: object, defaults: ReadonlyMap<string, string>): obje
   Object.fromEntries(
     Object.entries(record).filter(([name, value]) => JSON.stringify(value) !== defaults.get(name)),
   );
+
+const CHANGED_AT_ONCE = 100;
+
+/** Earlier releases kept the whole records. */
+export async function shortenEntries(): Promise<void> {
+  if (prefs.CHATS_KEPT_SHORT.get()) return;
+  const kinds = [
+    { name: "chatDetails", defaults: DEFAULTS.chat },
+    { name: "lastMessage", defaults: DEFAULTS.message },
+  ] as const;
+  for (const { name, defaults } of kinds) {
+    for (const [index, { chat = "", account = "" }] of storedPrefs.claimsOf(name).entries()) {
+      // There may be thousands, and somebody may be typing a PIN.
+      if (index % CHANGED_AT_ONCE === 0) await delay(0);
+      const entry = prefs[name].of(chat, account);
+      const record = entry.get();
+      if (record) entry.set(storedForm(record, defaults));
+    }
+  }
+  prefs.CHATS_KEPT_SHORT.set(true);
+}
 
 export function setChatDetailsInPrefrences(
   record: ConversationInput,

@@ -1,7 +1,7 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService, plainAlerts } from "@/core/alerts";
-import { setPinLockShown } from "@/core/appLock";
+import { isConcealing, mayShowChats, setPinLockShown } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
@@ -72,7 +72,11 @@ function closeWhatIsOpen(): void {
 /** Whether the sign-out leads on to the accounts that are here, one that has moved included. */
 async function offersAccounts(account: string, options: Manner): Promise<boolean> {
   const { isSilent, isDeviceChange, skipServerLogout, offersOthers } = options;
-  if (isSilent || !(isDeviceChange || skipServerLogout || offersOthers)) return false;
+  // The session may also have ended behind the lock of a lost phone.
+  const isCutOff = skipServerLogout && mayShowChats();
+  // Another account may never get in. The one that made way for it is offered then, unless a decoy was open.
+  const makesWay = isSilent && !isConcealing();
+  if (!(makesWay || isDeviceChange || isCutOff || offersOthers)) return false;
   const accounts = await dbService.getRememberdAccounts();
   return accounts.some(({ userNumber }) => isDeviceChange || userNumber !== account);
 }

@@ -22,12 +22,13 @@ interface ProvenAdmission extends Admission {
 export async function completeSignIn(admission: ProvenAdmission): Promise<void> {
   const { record, pin, ownPassword, hasLeft } = admission;
   const { userNumber } = record;
-  await openSession(admission);
+  // Ahead of the rest: a lock that goes up meanwhile would still count them.
   await tolerate("Forgiving the wrong PINs", forgiveGuesses(userNumber, "pin", pin));
   if (ownPassword) {
     const forgiving = forgiveGuesses(userNumber, "password", ownPassword);
     await tolerate("Forgiving the wrong passwords", forgiving);
   }
+  await openSession(admission);
   settlePassword(userNumber, ownPassword ?? pin);
   if (!hasLeft()) openChats(userNumber, pin);
   prefs.isShowBottomGuideShowed.of(userNumber).set(true);

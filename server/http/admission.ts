@@ -3,6 +3,7 @@ import type { Socket } from "node:net";
 import { setImmediate as nextRound } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { Context } from "../context";
+import { isTooWide, TOO_MUCH } from "../input";
 import { Refusal } from "../refusal";
 import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
@@ -135,7 +136,12 @@ export function admitRequests(
   const readJson = app.getDefaultJsonParser("error", "error");
   const asBytes = { parseAs: "buffer" } as const;
   app.addContentTypeParser<Buffer>("application/json", asBytes, (request, body, done) => {
-    takeTurn(request).then(() => readJson(request, body.toString(), done), done);
+    const read = () => {
+      const text = body.toString();
+      if (isTooWide(text)) done(new Refusal("invalid_request", TOO_MUCH));
+      else void readJson(request, text, done);
+    };
+    takeTurn(request).then(read, done);
   });
   app.addContentTypeParser<Buffer>("text/plain", asBytes, (request, body, done) => {
     takeTurn(request).then(() => done(null, body.toString()), done);

@@ -1,12 +1,13 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
-import { setTimeout as delay } from "node:timers/promises";
+import { setTimeout as delay, setImmediate as nextRound } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { type ServerOptions as WebSocketOptions, WebSocketServer } from "ws";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
+import { isTooWide } from "../../input";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
@@ -16,12 +17,19 @@ import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];
 
+interface Packet {
+  data?: unknown;
+}
+
 /** All that is read until a token has proved good: a handshake, many times over. */
 const BYTES_WITHOUT_TOKEN = 16 * 1024;
 /** What an event costs beside its bytes. Until it is greeted, the app sends none. */
 const BYTES_PER_EVENT = 512;
 /** Between the packets of a polled piece. */
 const PACKET_END = "\u001e";
+const PACKETS_IN_A_ROUND = 32;
+/** Of one line that polls, which sends the next once the one before has arrived. */
+const MOST_PIECES = 8;
 /** The app is warned of anything larger, since it hears nothing else while that arrives. */
 const LARGE = 64 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
@@ -67,6 +75,43 @@ export interface Line {
   countSignal(): void;
   /** Cuts the line at once, whatever is still on its way. */
   cut(): void;
+}
+
+type Transport = Wire["transport"];
+
+/** The library would decode a polled piece in one go: a second for 800 kB of tiny packets. */
+function readInRounds(transport: Transport, cut: () => void): void {
+  const decode: (piece: unknown) => void = Reflect.get(transport, "onData").bind(transport);
+  let reading = Promise.resolve();
+  let waiting = 0;
+
+  async function read(packets: string[]): Promise<void> {
+    for (let first = 0; first < packets.length; first += PACKETS_IN_A_ROUND) {
+      decode(packets.slice(first, first + PACKETS_IN_A_ROUND).join(PACKET_END));
+      await nextRound();
+    }
+    waiting -= 1;
+  }
+
+  function onData(piece: unknown): void {
+    const packets = String(piece).split(PACKET_END);
+    const isSmall = packets.length <= PACKETS_IN_A_ROUND;
+    if (waiting === 0 && isSmall) decode(piece);
+    else if (waiting === MOST_PIECES) cut();
+    else {
+      waiting += 1;
+      reading = reading.then(() => read(packets));
+    }
+  }
+  Object.assign(transport, { onData });
+}
+
+/** Nobody could answer it: what it says isn't read. */
+function refuseWide(transport: Transport, cut: () => void): void {
+  const take: (packet: Packet) => void = Reflect.get(transport, "onPacket").bind(transport);
+  const isWide = ({ data }: Packet) => typeof data === "string" && isTooWide(data);
+  const onPacket = (packet: Packet) => (isWide(packet) ? cut() : take(packet));
+  Object.assign(transport, { onPacket });
 }
 
 function watch(wire: Wire, address: string, limiter: Limiter) {
@@ -122,18 +167,8 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     );
   }
 
-  /** The library decodes a polled piece in one go: a second for 800 kB of tiny packets. */
-  function refuseCrowds(): void {
-    const { transport } = wire;
-    const decode: (piece: unknown) => void = Reflect.get(transport, "onData").bind(transport);
-    const most = MOST_SIGNALS_PER_SECOND;
-    const isCrowd = (piece: unknown) =>
-      typeof piece === "string" && piece.split(PACKET_END, most + 1).length > most;
-    const onData = (piece: unknown) => (isCrowd(piece) ? line.cut() : decode(piece));
-    Object.assign(transport, { onData });
-  }
-
-  if (wire.transport.name === "polling") refuseCrowds();
+  if (!stream) readInRounds(wire.transport, line.cut);
+  refuseWide(wire.transport, line.cut);
   stream?.on("data", (chunk: Buffer) => mayRead(chunk.length));
   // A greeting is some forty frames, and each would cost a call of the system's.
   wire.on("flush", () => {
@@ -144,8 +179,7 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     const isEvent = type === "message" && data[0] === EVENT;
     if (type === "message" && !isExpected(data)) line.cut();
     else if (isEvent) mayRead(BYTES_PER_EVENT);
-    // Whoever polls can bring a hundred thousand events in one piece.
-    if (!isEvent || !stream) line.countSignal();
+    else line.countSignal();
   });
   wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);

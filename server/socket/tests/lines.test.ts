@@ -72,13 +72,20 @@ describe("what is read", () => {
     expect(rounds).toBeGreaterThanOrEqual(500);
   });
 
-  test("whoever polls and brings thousands of events in one piece is cut", async () => {
+  test("a phone that polls gets rid of thousands of events, and others have their turn meanwhile", async () => {
     const transports = ["polling"];
     const phone = await openRawSocket(server, ada, {}, { transports });
     onTestFinished(phone.close);
     await phone.settle();
+    let rounds = 0;
+    let next = setImmediate(function count() {
+      rounds += 1;
+      next = setImmediate(count);
+    });
     for (let sent = 0; sent < 2000; sent++) phone.socket.io.engine.write('2["x"]');
-    await eventually(() => phone.socket.connected).toBe(false);
+    expect(await phone.settle()).toEqual(OK);
+    clearImmediate(next);
+    expect(rounds).toBeGreaterThan(2000 / 32);
   });
 
   test("a handshake can't be large either", async () => {
@@ -107,6 +114,7 @@ describe("what is read", () => {
     ["attachments that are announced and never finished", '59-["chatConfig"]'],
     ["a large acknowledgement", `31["${LARGE}"]`],
     ["a frame of two megabytes", `2["chatConfig","${LARGE.repeat(10)}"]`],
+    ["a hundred thousand values", `2["chatConfig",[0${",0".repeat(100_000)}]]`],
   ])("with a token too, the line is cut at %s", async (_, frame) => {
     const { socket } = await connect(ada);
     socket.io.engine.write(frame);

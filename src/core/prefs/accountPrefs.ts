@@ -56,6 +56,8 @@ export const accountPrefs = {
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
   /** Everything of the account is to leave this device: it was closed or removed, or its linking isn't over. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
+  /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
+  LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record), "itself"),

@@ -9,7 +9,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { admitOwner } from "@/core/ownerHere";
-import { secrets } from "@/core/prefs";
+import { prefs, secrets } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { realPinEntered } from "../erasing/deadline";
@@ -18,7 +18,7 @@ import {
   beginWarningsAnew,
   countGuess,
   forgiveGuesses,
-  standingOf,
+  lockoutOf,
   warnOfWrongPin,
 } from "../security/guesses";
 import type { WrongAttemptInfo } from "../security/lockouts";
@@ -44,16 +44,18 @@ export const inLockTurn = <Result>(task: () => Promise<Result>) => queue("lock",
 
 /** Without its remembered password the account can only come back by a full sign-in. */
 async function signOutLockedOut(account: string, notice = ""): Promise<void> {
+  await tolerate("Noting the lockout", prefs.LOCKOUT_OWED.of(account).save(true));
   const { dbService, signOutForLockout } = await whatFollows();
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   const words = await signOutForLockout(account, notice);
+  prefs.LOCKOUT_OWED.of(account).remove();
   if (words) plainAlerts.show(words);
 }
 
 /** The app may have been killed between a lockout's start and its sign-out, and the phone's clock set ahead since. */
 export async function enforceLockout(account: string): Promise<boolean> {
-  const { notice, wrongPins } = await standingOf(account);
-  const isDue = notice || wrongPins > ATTEMPTS_BEFORE_SIGN_OUT;
+  const notice = await lockoutOf(account);
+  const isDue = notice || prefs.LOCKOUT_OWED.of(account).get();
   if (!isDue || currentUserNumber() !== account) return false;
   await signOutLockedOut(account, notice);
   return true;
@@ -180,7 +182,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
     return { isRight: false, reason: translateText("ALERT19") };
   }
-  await signOutLockedOut(account, (await standingOf(account)).notice);
+  await signOutLockedOut(account, await lockoutOf(account));
   return { isRight: false };
 }
 

@@ -253,7 +253,12 @@ describe("wrong PINs", () => {
     { when: "after it has run out", laterMs: HOUR_MS },
   ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs }) => {
     const killed = await openGuarded(await openServer());
-    for (const _ of [1, 2, 3, 4]) await killed.dbService.addLockedAccount(killed);
+    for (const _ of [1, 2, 3]) await enter(killed, WRONG_PIN);
+    vi.spyOn(killed.dbService, "updateRememberedAccountPassword").mockReturnValue(
+      new Promise(() => {}),
+    );
+    void enter(killed, WRONG_PIN);
+    await eventually(() => killed.prefs.LOCKOUT_OWED.of(killed.userNumber).get()).toBe(true);
     const ada = await killed.restart();
     ada.globalState.timeOffsetInMiliSeconds = laterMs;
 

@@ -1,5 +1,6 @@
 /** This phone's one count of wrong guesses at each of an account's secrets, wherever they were entered. */
 import { corvelService } from "@/core/corvel";
+import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
 // Single files, not `dbService`: the lock's judge loads ahead of all else.
 import {
@@ -36,20 +37,16 @@ export async function countGuess(
   };
 }
 
-export async function standingOf(account: string) {
+/** What to tell whoever is refused for earlier guesses; empty while nobody is. */
+export async function lockoutOf(account: string): Promise<string> {
   const { pin, password } = await getLockouts(account);
-  return {
-    /** What to tell whoever is refused for earlier guesses; empty while nobody is. */
-    notice: lockoutNotice(pin) || lockoutNotice(password) || "",
-    wrongPins: pin?.wrongCount ?? 0,
-  };
+  return lockoutNotice(pin) || lockoutNotice(password) || "";
 }
-
-export const lockoutOf = async (account: string) => (await standingOf(account)).notice;
 
 /** The secret that was guessed at has been replaced, by somebody who has proven the account. */
 export async function forgetGuesses(account: string, secret: GuessedSecret): Promise<void> {
   await deleteLockedAccount(account, secret);
+  prefs.LOCKOUT_OWED.of(account).remove();
   if (secret === "pin") await beginWarningsAnew(account);
 }
 

@@ -207,10 +207,14 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
   return { line, mayRead, tick };
 }
 
+/** A browser sends a megabyte in some dozens. */
+const MOST_FRAGMENTS = 1024;
+
 /** Takes one message of a line in each round, or whoever sends thousands in one piece would hold everybody up. */
 class OneByOneServer extends WebSocketServer {
   constructor(options: WebSocketOptions) {
-    super({ ...options, allowSynchronousEvents: false });
+    const fair = { allowSynchronousEvents: false, maxFragments: MOST_FRAGMENTS };
+    super({ ...options, ...fair });
   }
 }
 

@@ -176,9 +176,9 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     process.nextTick(() => stream?.uncork());
   });
   wire.on("packet", ({ type, data }) => {
-    const isEvent = type === "message" && data[0] === EVENT;
-    if (type === "message" && !isExpected(data)) line.cut();
-    else if (isEvent) mayRead(BYTES_PER_EVENT);
+    if (type !== "message") line.countSignal();
+    else if (!isExpected(data)) line.cut();
+    else if (data[0] === EVENT) mayRead(BYTES_PER_EVENT);
     else line.countSignal();
   });
   wire.on("packetCreate", ({ data = "" }) => {

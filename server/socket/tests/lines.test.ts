@@ -112,6 +112,7 @@ describe("what is read", () => {
 
   test.each([
     ["attachments that are announced and never finished", '59-["chatConfig"]'],
+    ["an empty message", ""],
     ["a large acknowledgement", `31["${LARGE}"]`],
     ["a frame of two megabytes", `2["chatConfig","${LARGE.repeat(10)}"]`],
     ["a hundred thousand values", `2["chatConfig",[0${",0".repeat(100_000)}]]`],

@@ -252,7 +252,10 @@ describe("wrong PINs", () => {
     { when: "while the lockout runs", laterMs: 0 },
     { when: "after it has run out", laterMs: HOUR_MS },
   ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs }) => {
-    const killed = await openGuarded(await openServer());
+    const killed = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/services/security/guesses")),
+    }));
     for (const _ of [1, 2, 3]) await enter(killed, WRONG_PIN);
     vi.spyOn(killed.dbService, "updateRememberedAccountPassword").mockReturnValue(
       new Promise(() => {}),
@@ -261,6 +264,7 @@ describe("wrong PINs", () => {
     await eventually(() => killed.prefs.LOCKOUT_OWED.of(killed.userNumber).get()).toBe(true);
     const ada = await killed.restart();
     ada.globalState.timeOffsetInMiliSeconds = laterMs;
+    await ada.forgiveGuesses(ada.userNumber, "password", typed("its right password"));
 
     expect(await enter(ada, PIN)).toBe(false);
 

@@ -46,8 +46,9 @@ export async function lockoutOf(account: string): Promise<string> {
 /** The secret that was guessed at has been replaced, by somebody who has proven the account. */
 export async function forgetGuesses(account: string, secret: GuessedSecret): Promise<void> {
   await deleteLockedAccount(account, secret);
+  if (secret !== "pin") return;
   prefs.LOCKOUT_OWED.of(account).remove();
-  if (secret === "pin") await beginWarningsAnew(account);
+  await beginWarningsAnew(account);
 }
 
 /** The account's own secret was just typed, which forgives the guesses at it, and at no other. */

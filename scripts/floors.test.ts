@@ -88,3 +88,8 @@ test("whoever starts a worker says how long it may keep silent", () => {
   expect(check({ "src/device/a.ts": start })).toContain("may never come");
   expect(check({ "src/device/a.ts": `const SILENCE_MS = 1000;${start}` })).toBe("");
 });
+
+test("a statement that inserts is asked for each column", () => {
+  const text = 'write("INSERT INTO settings (settingName) VALUES (?)");';
+  expect(check({ "src/db/a.ts": text })).toContain("a new column");
+});

@@ -206,9 +206,19 @@ function waitsForWorker(file: string, text: string): boolean {
   return text.includes("new Worker(") && !/(DEADLINE|SILENCE)_MS|runJob/.test(text);
 }
 
+/** Released migrations name the columns of their time. */
+function insertsByHand(file: string, text: string): boolean {
+  const mayInsert = !isIn(file, "src") || isTest(file) || file.endsWith("/schema/migrations.ts");
+  return !mayInsert && /INTO \w+ \((?!\$)/.test(text);
+}
+
 const TEXT_RULES: readonly [isBroken: (file: string, text: string) => boolean, advice: string][] = [
   [usesRawKeys, "it stores by raw key. Declare the value in src/core/prefs"],
   [takesAnyRefusal, "it takes any refusal for a no. Ask isRefused or isNobody"],
+  [
+    insertsByHand,
+    "nothing asks its INSERT for a new column. Use insertStatement or insertSelecting",
+  ],
   [waitsForWorker, "its worker may never come. Give it a SILENCE_MS or DEADLINE_MS"],
 ];
 

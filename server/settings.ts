@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { z } from "zod";
+import { LAYOUT_SLOTS } from "@/wire/enums";
 import { KEPT_FILE_DAYS } from "@/wire/files";
 import { isUserNumber } from "@/wire/numbers";
 import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
@@ -118,9 +119,6 @@ const tutorialList = z.array(
     description: z.string().default(""),
   }),
 );
-
-/** Places in the app that the server may fill. */
-export const LAYOUT_SLOTS = ["conversation_list", "chat_header", "group_header"] as const;
 
 /** The app itself judges the trees. */
 const layoutsBySlot = z.partialRecord(

@@ -7,8 +7,11 @@ import { typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { clearVariables } from "@/db/engine/account";
 import { closeDB } from "@/db/engine/connection";
+import { insertRow } from "@/db/engine/execute";
 import { initDb } from "@/db/engine/lifecycle";
+import type { Values } from "@/db/engine/statements";
 import { provideDbPorts } from "@/db/ports";
+import type { TableName } from "@/db/schema/catalogue";
 import { installDevice } from "@/device";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 
@@ -28,6 +31,11 @@ function install(next: MemoryDevice): void {
 export function signInAs(account: string | null): void {
   globalState.currentUser = account;
   if (account) openChats(account, typed("2580"));
+}
+
+/** Stores a row of which a test needs no more than these columns. */
+export function storeRow<Name extends TableName>(table: Name, values: Values<Name>) {
+  return insertRow<TableName, object>(table, values);
 }
 
 /** As after a restart of the app: the same files, nothing in memory. */

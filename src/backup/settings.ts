@@ -10,6 +10,7 @@ import { clearPendingChanges } from "./journal/file";
 import { qlog } from "./log";
 import { RestoreOfferStore } from "./state/offerStore";
 
+/** In the order in which they are offered; "test" only when it is shown at all. */
 export const EBackupFrequency = {
   test: "test",
   daily: "daily",
@@ -32,10 +33,8 @@ export const BACKUP_FREQUENCY_LABELS = {
   daily: "BACKUP_FREQUENCY_DAILY",
   weekly: "BACKUP_FREQUENCY_WEEKLY",
   monthly: "BACKUP_FREQUENCY_MONTHLY",
-} as const;
+} as const satisfies Record<EBackupFrequency, string>;
 
-/** The choices in the order in which they are offered; "test" only when it is shown at all. */
-export const BACKUP_FREQUENCY_ORDER = ["test", "daily", "weekly", "monthly"] as const;
 export const BACKUP_SHOW_TEST_OPTION: boolean = false;
 
 export const EBackupMediaNetwork = { wifi: "wifi", any: "any" } as const;

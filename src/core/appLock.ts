@@ -17,16 +17,12 @@ import { isSocketConnected, socketState } from "./state/socket";
 import type { Typed } from "./typed";
 
 /** Locks that have a screen of their own. Their owners show and lift them. */
-type RaisedCover = "showedPinModal" | "showedFaceID" | "showedStealthCover";
+const RAISED_COVERS = ["showedPinModal", "showedFaceID", "showedStealthCover"] as const;
 /** The password's follows from what is owed. */
-export type CoverFlag = RaisedCover | "isPassCodeSecurityVisible";
+export const COVER_FLAGS = [...RAISED_COVERS, "isPassCodeSecurityVisible"] as const;
 
-const COVER_FLAGS: readonly CoverFlag[] = [
-  "showedPinModal",
-  "showedFaceID",
-  "showedStealthCover",
-  "isPassCodeSecurityVisible",
-];
+type RaisedCover = (typeof RAISED_COVERS)[number];
+export type CoverFlag = (typeof COVER_FLAGS)[number];
 
 const owedNow = () => [isPinOwed(), isCodeOwed()].join();
 let owedThen = "";

@@ -3,7 +3,6 @@ import { isOn } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "./engine/account";
 import { deleteRows, insertRow, readCount, readRows, write } from "./engine/execute";
-import { pickColumns } from "./engine/statements";
 import { and, inChat, waitingToBeSent } from "./messages/filter";
 import type { IfRefused } from "./messages/ifRefused";
 import type { Row } from "./schema/catalogue";
@@ -29,15 +28,6 @@ export type Hold = Pick<MessageKey, "conversationId"> & Partial<Pick<MessageKey,
 
 type StoredEvent = Row<"pendingSocketEvents">;
 
-const WRITTEN = [
-  "eventName",
-  "eventData",
-  "eventFor",
-  "hasCallback",
-  "dateAdded",
-  "tellsOfChange",
-] as const;
-
 function eventFrom(row: StoredEvent): PendingSocketEvent {
   return {
     id: row.id,
@@ -62,7 +52,8 @@ export async function addPendingsocketEvents({
 }): Promise<number> {
   const held = { heldInChat: hold?.conversationId, heldForMessage: hold?.created };
   const values = {
-    ...pickColumns(event, WRITTEN),
+    ...event,
+    id: undefined,
     ...held,
     ifRefused: ifRefused && JSON.stringify(ifRefused),
   };

@@ -41,7 +41,12 @@ import {
   write,
   writeAll,
 } from "./engine/execute";
-import type { Values } from "./engine/statements";
+import {
+  insertSelecting,
+  insertStatement,
+  updateStatement,
+  type Values,
+} from "./engine/statements";
 import { getMyFriendsInMyContacts } from "./friends/contacts";
 import {
   type FriendNumber,
@@ -74,11 +79,14 @@ export function updateOrInsertCategoryInterest(interest: {
   incrementBy?: number | null;
 }): Promise<SqlResult> {
   const now = new Date().toISOString();
-  return write(
-    `INSERT INTO groupCategoryInterest (categoryId, count, createdAt, updatedAt) VALUES (?, ?, ?, ?)
-     ON CONFLICT DO UPDATE SET count = count + excluded.count, updatedAt = excluded.updatedAt`,
-    [interest.categoryId, interest.incrementBy ?? 1, now, now],
-  );
+  const { sql, params } = insertStatement("groupCategoryInterest", {
+    categoryId: interest.categoryId,
+    count: interest.incrementBy ?? 1,
+    createdAt: now,
+    updatedAt: now,
+  });
+  const again = "SET count = count + excluded.count, updatedAt = excluded.updatedAt";
+  return write(`${sql} ON CONFLICT DO UPDATE ${again}`, params);
 }
 
 export function getAllCategoryInterests(): Promise<CategoryInterestRecord[]> {
@@ -100,8 +108,13 @@ export async function addLimit({ limitType, maxLimit, currentLimit }: DailyLimit
   await writeAll([
     { sql: "DELETE FROM dailyLimits WHERE userNumber = ? AND limitType = ?", params: key },
     {
-      sql: `INSERT INTO dailyLimits (userNumber, limitType, maxLimit, currentLimit, date)
-        VALUES (?, ?, ?, ?, ${TODAY})`,
+      sql: insertSelecting("dailyLimits", {
+        userNumber: "?",
+        limitType: "?",
+        maxLimit: "?",
+        currentLimit: "?",
+        date: TODAY,
+      }),
       params: [...key, maxLimit, currentLimit],
     },
   ]);
@@ -143,7 +156,10 @@ export function saveUserkeys(keys: {
   return inTurn(userNumber, async () => {
     await saveSecrets(userNumber, { privateKey });
     const values = { ...valuesForInsert(userNumber, { publicKey }), user_id: Number(userNumber) };
-    await insertRow("user", values, { onConflict: ["publicKey"] });
+    await writeAll([
+      updateStatement("user", { publicKey }, { userNumber }),
+      insertStatement("user", values, { onConflict: "ignore" }),
+    ]);
   });
 }
 

@@ -26,7 +26,7 @@ import { markRead } from "@/messaging/telling/readSync";
 import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EUPDATEUSERINFO } from "@/wire/enums";
 import { listFrom, recordFrom } from "@/wire/json";
-import type { CallLogInput } from "@/wire/records/callLog";
+import { type CallLogInput, toCallLog } from "@/wire/records/callLog";
 import type { MessageRecord } from "@/wire/records/message";
 import { APP_VERSION } from "@/wire/version";
 import { groupMessages, opening, requireGroup } from "./chat/opening";
@@ -67,24 +67,10 @@ export function getAuthToken(): Promise<void> {
   return tolerate("Getting a device token", adoptDeviceToken());
 }
 
-const ENTRY_FIELDS = [
-  "callContainIDs",
-  "callerName",
-  "callerProfileImage",
-  "dateAdded",
-  "from",
-  "id",
-  "isAudioCall",
-  "receiver",
-  "receiverName",
-  "status",
-  "isLogFor",
-  "isLogSeen",
-] as const;
-
 /** What is kept of a call that the server reports. */
 export function generateLocalCallLog(record: CallLogInput): CallLogInput {
-  return Object.fromEntries(ENTRY_FIELDS.map((field) => [field, record[field]]));
+  const { logId, caller, ...entry } = toCallLog(record);
+  return { ...entry, from: caller };
 }
 
 export function goToCallLogs(hasMissedCalls: boolean): void {

@@ -1,8 +1,8 @@
 /** What phones are told of the server's settings when they connect. */
 import { hash } from "node:crypto";
-import { EScoketEvents } from "@/wire/enums";
+import { EScoketEvents, LAYOUT_SLOTS } from "@/wire/enums";
 import type { Context } from "../../context";
-import { LAYOUT_SLOTS, type Settings } from "../../settings";
+import type { Settings } from "../../settings";
 import { DAY, startOfDay } from "../../time";
 import { featureFlagsFor } from "./features";
 

@@ -118,7 +118,7 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   function settle(chosen: Settled): Settled {
     const times = { ...group.details.chosenAt };
     const news: Settled = {};
-    for (const name of ["groupName", "groupDescription", "whoCanPost"] as const) {
+    for (const name of Object.keys(TIMED_AS) as (keyof Settled)[]) {
       const settledAt = name in chosen && unlessOverruled(chosenAt, times[TIMED_AS[name]]);
       if (!settledAt) continue;
       times[TIMED_AS[name]] = settledAt;

@@ -11,7 +11,6 @@ import {
 } from "@testing/phones/security";
 import { expect, test } from "vitest";
 import type { Declaration } from "@/core/prefs/declare";
-import type { Column, TableName } from "@/db/schema/catalogue";
 import { createChatID } from "@/wire/chatId";
 import { ESSBlockMode } from "@/wire/enums";
 import { toCallLog } from "@/wire/records/callLog";
@@ -74,7 +73,7 @@ async function nameEverywhere(phone: Phone, friend: string): Promise<void> {
       values[column] = definition.startsWith("TEXT") ? text : 0;
     }
     if (owner) values[owner] = account;
-    await phone.insertRow<TableName>(table, values as Partial<Record<Column<TableName>, string>>);
+    await phone.insertRow(table, values);
   }
 
   const fill = ({ key }: Declaration) =>

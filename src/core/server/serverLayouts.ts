@@ -1,11 +1,11 @@
+import { LAYOUT_SLOTS } from "@/wire/enums";
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
 import { createStore, useStore } from "../createStore";
 import { prefs } from "../prefs";
 
 export const SDUI_SUPPORTED_VERSION = 2;
 
-const SLOTS = ["chat_header", "group_header", "conversation_list"] as const;
-export type LayoutSlot = (typeof SLOTS)[number];
+export type LayoutSlot = (typeof LAYOUT_SLOTS)[number];
 
 /** A piece of interface that the server places into a slot. Further fields pass through unread. */
 export interface ServerLayout {
@@ -52,7 +52,7 @@ export function applyServerLayouts(payload: unknown): void {
   const content = recordFrom(isRecord(first) && first.payload ? first.payload : first);
   const isSingleLayout = typeof content.slot === "string" && Boolean(content.root);
   const bySlot = isSingleLayout ? { [String(content.slot)]: content } : content;
-  for (const slot of SLOTS) applyToSlot(slot, bySlot[slot]);
+  for (const slot of LAYOUT_SLOTS) applyToSlot(slot, bySlot[slot]);
   announceChange();
 }
 

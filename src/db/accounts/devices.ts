@@ -2,23 +2,13 @@ import { type Asked, createNewestWord } from "@/core/async/newestWord";
 import { currentAccount, requireAccount } from "../engine/account";
 import { deleteRows, findRows, writeAll } from "../engine/execute";
 import { insertStatement, pickColumns, updateStatement, type Values } from "../engine/statements";
-import type { Row } from "../schema/catalogue";
+import { type Column, givenColumns, type Row } from "../schema/catalogue";
 
 /** One of the devices linked to an account, this one included. */
 export type UserDeviceRecord = Row<"userDevices">;
 
-const UPDATED = [
-  "deviceName",
-  "deviceModal",
-  "deviceToken",
-  "deviceChannel",
-  "osVersion",
-  "loginTime",
-  "publicKey",
-  "isPrimary",
-  "dateUpdated",
-  "sharedSecretKey",
-] as const;
+const KEPT: readonly Column<"userDevices">[] = ["deviceFor", "deviceUdid", "dateAdded"];
+const UPDATED = givenColumns("userDevices").filter((column) => !KEPT.includes(column));
 
 /** Since when the device lists of the accounts are known. */
 const words = createNewestWord();

@@ -1,5 +1,5 @@
 import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
-import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, phone, storeRow, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
 import { fillUpAmidRemoval, LONG_CHAT } from "@testing/longChat";
 import { at, CHAT, GROUP, received, store } from "@testing/messages";
@@ -15,7 +15,7 @@ import { messageFrom } from "@/wire/records/message";
 import { setChatCountInPreferences } from "../conversations/entries";
 import { closeDB, getDB } from "../engine/connection";
 import { copyDbFile } from "../engine/copies";
-import { findRows, insertRow, readCount, write } from "../engine/execute";
+import { findRows, readCount, write } from "../engine/execute";
 import { SINGLE_COPY } from "../engine/files";
 import { getAndUpdateDBPassword } from "../engine/password";
 import type { Values } from "../engine/statements";
@@ -37,7 +37,7 @@ async function storeFile(name: string): Promise<{ relative: string; absolute: st
 
 function storeMessage(account: string, created: number, fields: Values<"messages"> = {}) {
   const conversationId = createChatID(account, FRIEND);
-  return insertRow("messages", { isMessageFor: account, conversationId, created, ...fields });
+  return storeRow("messages", { isMessageFor: account, conversationId, created, ...fields });
 }
 
 const logOf = (account: string) => `${logPrefix(account)}20240305.txt`;
@@ -49,12 +49,12 @@ async function furnish(account: string): Promise<string[]> {
   await storeMessage(account, 1, { type: "voice", content: file.relative });
   const portrait = await storeFile(`${account}-group.jpg`);
   const thumbLocalUrl = `${account}-group.jpg`;
-  await insertRow("conversations", { isChatFor: account, chatId, isGroup: true, thumbLocalUrl });
-  await insertRow("callLogs", { isLogFor: account, id: 1 });
-  await insertRow("groupNotes", { isNoteFor: account, groupId: chatId });
-  await insertRow("sentStickers", { sentBy: account, sentCode: "wave" });
+  await storeRow("conversations", { isChatFor: account, chatId, isGroup: true, thumbLocalUrl });
+  await storeRow("callLogs", { isLogFor: account, id: 1 });
+  await storeRow("groupNotes", { isNoteFor: account, groupId: chatId });
+  await storeRow("sentStickers", { sentBy: account, sentCode: "wave" });
   const reaction = { conversationId: chatId, messageId: "1", sender: FRIEND };
-  await insertRow("reactions", { ...reaction, reactionFor: account });
+  await storeRow("reactions", { ...reaction, reactionFor: account });
   await writeSetting(account, `myLastMsg_${chatId}`, { content: "words" });
   await dbService.addSentReport({ conversationId: chatId, created: "1" }, [FRIEND]);
   await dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" }, true, account);
@@ -177,7 +177,7 @@ test.each([
   ["signed out on", deleteCurrentUser],
 ])("a disk that the copies have filled can still be %s", async (_what, write) => {
   await storeMessage(ME, getAccurateTime() - HOUR_MS);
-  await insertRow("dailyLimits", { userNumber: ME, limitType: "invitations" });
+  await storeRow("dailyLimits", { userNumber: ME, limitType: "invitations" });
   await setCurrentUser(ME);
   await copyDbFile(await getDB());
   const vfs = MemoryVFS.prototype as unknown as Vfs;
@@ -275,7 +275,7 @@ test("of a removed account only its lockout stays, and what others know of it", 
   await dbService.addUser({ userNumber: ME, privateKey: "key", thumbLocalUrl: picture.relative });
   await dbService.addLockedAccount({ userNumber: ME });
   await dbService.addOrUpdateUserDevice({ deviceUdid: "tablet" });
-  await insertRow("pendingSocketEvents", { eventFor: ME, eventName: "chatConfig" });
+  await storeRow("pendingSocketEvents", { eventFor: ME, eventName: "chatConfig" });
   await writeSetting(ME, "callLogs", ["a call"]);
   await phone.credentials.setInternetCredentialsForServer(`Yarvo_${ME}_keypair_device`, "key");
   phone.settings.setSetting(`PURGE_MESSAGE_ID_${ME}`, "60");

@@ -61,7 +61,8 @@ export function addWrongAttempt(
   return inTurn(userNumber, async () => {
     const before = await readLockout(userNumber, secret);
     if (!before) {
-      await insertRow(TABLES[secret], { userNumber, wrongCount: firstCount });
+      const first = { wrongCount: firstCount, startTime: null, totalDuration: null };
+      await insertRow(TABLES[secret], { ...first, userNumber });
       return { before };
     }
     const after = afterWrongAttempt(before, getAccurateTime());
@@ -78,8 +79,7 @@ export async function restoreLockedAccount(
 ): Promise<void> {
   if (!lockout) return deleteLockedAccount(number, secret);
   const userNumber = padNumber(number);
-  const { wrongCount, startTime, totalDuration } = lockout;
-  const before = { wrongCount, startTime, totalDuration };
+  const before = { ...lockout, userNumber };
   await inTurn(userNumber, () => updateRows(TABLES[secret], before, { userNumber }));
 }
 

@@ -49,6 +49,9 @@ export async function addRemeberAccount(given: RememberedAccountInput): Promise<
       userName: record.userName ?? "",
       password: "",
       dateAdded: getAccurateTime(),
+      isCountSeen: false,
+      unreadCount: 0,
+      isRemembered: false,
     });
     markAsNew(userNumber);
   });

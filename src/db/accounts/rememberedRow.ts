@@ -45,7 +45,7 @@ export function rememberedAccountFrom(row: Row<"rememberAccounts">): RememberedA
   };
 }
 
-export function profileColumns(record: RememberedAccountInput): Values<"rememberAccounts"> {
+export function profileColumns(record: RememberedAccountInput) {
   return {
     userName: record.userName ?? undefined,
     imageUrl: record.imageUrl,

@@ -1,8 +1,8 @@
-import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, signInAs, storeRow, withFreshDatabase } from "@testing/database";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { dbService as db } from "@/db";
 import { createChatID } from "@/wire/chatId";
-import { insertRow, readRows, write } from "../engine/execute";
+import { readRows, write } from "../engine/execute";
 import { hasCallNotice } from "../messages/callMessages";
 
 withFreshDatabase();
@@ -10,7 +10,7 @@ withFreshDatabase();
 async function addCall(id: string, from: string, receiver: string, status: string) {
   const logData = { id, from, receiver, status, dateAdded: id, callerName: "as sent" };
   await db.addCallLog(logData);
-  await insertRow("messages", {
+  await storeRow("messages", {
     isMessageFor: ME,
     conversationId: createChatID(from, receiver),
     created: id,
@@ -38,7 +38,7 @@ test("the list is built from the call messages, under the names saved for friend
     ["group", "14", bare],
   ]) {
     const call = { conversationId, created, content, type: "missedCall", showLogInChat: 1 };
-    await insertRow("messages", { isMessageFor: ME, ...call });
+    await storeRow("messages", { isMessageFor: ME, ...call });
   }
   expect(await db.getAllCallLogs()).toMatchObject([
     { id: "12", status: "missed" },

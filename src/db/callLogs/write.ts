@@ -6,25 +6,13 @@ import { insertRow, updateRows, writeAll } from "../engine/execute";
 import { updateStatement } from "../engine/statements";
 import { getAllCallLogs } from "./list";
 
-/** A call that is reported again keeps its owner, and stays seen once it was seen. */
-const REPORTED_COLUMNS = [
-  "callContainIDs",
-  "callerName",
-  "callerProfileImage",
-  "dateAdded",
-  "caller",
-  "isAudioCall",
-  "receiver",
-  "receiverName",
-  "status",
-] as const;
-
 /** `onlyNew` leaves a call alone that is here already. */
 export async function addCallLog(report: CallLogInput, { onlyNew = false } = {}): Promise<void> {
   const { logId, id, isLogFor, ...call } = toCallLog(report);
   // Calls without an id are not one and the same call.
   const row = { ...call, id: id || null, isLogFor: isLogFor || requireAccount() };
-  await insertRow("callLogs", row, { onConflict: onlyNew ? "ignore" : REPORTED_COLUMNS });
+  // A call that is reported again stays seen once it was seen.
+  await insertRow("callLogs", row, { onConflict: onlyNew ? "ignore" : { keep: ["isLogSeen"] } });
 }
 
 export async function updateLogIsSeen(): Promise<void> {

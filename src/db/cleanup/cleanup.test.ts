@@ -1,9 +1,9 @@
-import { FRIEND, ME, OTHER, restartDatabase, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, restartDatabase, storeRow, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
 import { dbService as db } from "@/db";
 import { device } from "@/device";
 import { createChatID } from "@/wire/chatId";
-import { insertRow, readRows, write } from "../engine/execute";
+import { readRows, write } from "../engine/execute";
 import { planSingleAccountKeys } from "./keyPlan";
 
 withFreshDatabase();
@@ -54,11 +54,11 @@ async function fillDevice() {
   for (const userNumber of [FRIEND, LEFT_MEMBER, STRANGER]) {
     await db.addFriend({ userNumber, secretKey: "k" });
   }
-  await insertRow("messages", { isMessageFor: ME, conversationId: CHAT, created: "kept" });
-  await insertRow("messages", { isMessageFor: ME, conversationId: "gone", created: "orphan" });
-  await insertRow("messages", { isMessageFor: OTHER, conversationId: CHAT, created: "theirs" });
+  await storeRow("messages", { isMessageFor: ME, conversationId: CHAT, created: "kept" });
+  await storeRow("messages", { isMessageFor: ME, conversationId: "gone", created: "orphan" });
+  await storeRow("messages", { isMessageFor: OTHER, conversationId: CHAT, created: "theirs" });
   for (const settingFor of [`${ME}.0`, "noUser", OTHER]) {
-    await insertRow("settings", { settingFor, settingName: "probe" });
+    await storeRow("settings", { settingFor, settingName: "probe" });
   }
   db.setChatCountInPreferences("gone", 1);
   await device.credentials.setInternetCredentialsForServer(`${ME}_gone`, "key");
@@ -111,7 +111,7 @@ test("a real clean-up leaves the account's own, the device's own, and a database
 
 test("recovery brings back the ordinary messages of a larger copy with fewer columns", async () => {
   expect(await db.recoverWithCoalesce()).toBeNull();
-  await insertRow("messages", { id: 1, created: "live" });
+  await storeRow("messages", { id: 1, created: "live" });
   await write("CREATE TABLE messagesbackup (id, created, messageType, isDeleted)");
   await write("INSERT INTO messagesbackup VALUES (1, 'stale', 'normal', 0)");
   expect(await db.recoverWithCoalesce()).toEqual({ inserted: 0 });

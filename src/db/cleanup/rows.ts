@@ -1,30 +1,11 @@
 /** The rows that go when a device is cut down to one account. `?1` is that account throughout. */
 import { logFailure, tolerate } from "@/core/debugLog";
 import { readCount, write } from "../engine/execute";
-import { type TableName, tableOf } from "../schema/catalogue";
+import { type TableName, tableNames, tableOf } from "../schema/catalogue";
 import { NO_USER } from "../settings/settings";
 import { IS_KEPT_FRIEND } from "./keptFriends";
 
-const OWNED_TABLES: readonly TableName[] = [
-  "user",
-  "conversations",
-  "messages",
-  "friends",
-  "settings",
-  "callLogs",
-  "wallpapers",
-  "sentStickers",
-  "groupKeys",
-  "groupNotes",
-  "reactions",
-  "erasedMessages",
-  "erasures",
-  "userDevices",
-  "pendingSocketEvents",
-  "lockedAccounts",
-  "lockedPasswords",
-  "rememberAccounts",
-];
+const OWNED_TABLES = tableNames.filter((table) => tableOf(table).owner);
 
 const UNOWNED_TABLES: readonly TableName[] = [
   "s_messages",

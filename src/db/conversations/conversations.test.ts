@@ -1,4 +1,12 @@
-import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
+import {
+  FRIEND,
+  ME,
+  OTHER,
+  restartDatabase,
+  signInAs,
+  storeRow,
+  withFreshDatabase,
+} from "@testing/database";
 import { describe, expect, test } from "vitest";
 import { prefs } from "@/core/prefs";
 import { appStore } from "@/core/store";
@@ -7,7 +15,7 @@ import { device } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import type { ConversationInput } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
-import { insertRow, readRows, write } from "../engine/execute";
+import { readRows, write } from "../engine/execute";
 import { clearConversationState } from "./cache";
 
 withFreshDatabase();
@@ -18,7 +26,7 @@ const addChat = (fields: ConversationInput = {}) =>
   db.addConversation({ chatId: CHAT, chatContainIDs: [ME, FRIEND], created: 1000, ...fields });
 
 const addMessage = (created: string, fields: object = {}) =>
-  insertRow("messages", {
+  storeRow("messages", {
     isMessageFor: ME,
     conversationId: CHAT,
     created,
@@ -307,7 +315,7 @@ test("the repair of '.0' merges twins and loses no message", async () => {
   await addMessage("1", { conversationId: dotted });
   await addMessage("2", { conversationId: dotted });
   for (const userNumber of [FRIEND, `${FRIEND}.0`, `${OTHER}.0`]) {
-    await insertRow("friends", { userNumber, friendOf: ME, secretKey: userNumber });
+    await storeRow("friends", { userNumber, friendOf: ME, secretKey: userNumber });
   }
 
   await db.getAllConversationsWithDotZero();

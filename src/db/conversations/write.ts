@@ -7,7 +7,7 @@ import {
 } from "@/wire/records/conversation";
 import { currentAccount, requireAccount } from "../engine/account";
 import { findRow, updateRows, writeAll } from "../engine/execute";
-import { insertStatement, updateStatement } from "../engine/statements";
+import { insertStatement, updateStatement, without } from "../engine/statements";
 import { getFriendInPreferences } from "../profiles/preferenceCopy";
 import { cachedConversation, conversationMemory, forgetConversation, remember } from "./cache";
 import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
@@ -44,15 +44,6 @@ const NOT_UPDATED: readonly ChatColumn[] = [
   "voiceFilter",
   "draft",
 ];
-
-function without(
-  record: Partial<ConversationRecord>,
-  columns: readonly ChatColumn[],
-): Partial<ConversationRecord> {
-  const rest = { ...record };
-  for (const column of columns) delete rest[column];
-  return rest;
-}
 
 function isWithFavouriteFriend(chat: ConversationRecord, account: string): boolean {
   const partner = chat.isGroup ? undefined : chat.chatContainIDs.find((id) => id !== account);

@@ -1,5 +1,5 @@
 import { inspect } from "node:util";
-import { ME, withFreshDatabase } from "@testing/database";
+import { ME, storeRow, withFreshDatabase } from "@testing/database";
 import { standIn } from "@testing/engines";
 import { expectFaults, takeFaults } from "@testing/faults";
 import { own, read, store } from "@testing/messages";
@@ -7,8 +7,8 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { backupEngine } from "@/core/engines/backup";
 import { dbService } from "@/db";
 import { closeDB } from "./connection";
-import { ExecuteQuery, findRows, insertRow, readCount, write, writeAll } from "./execute";
-import { insertStatement } from "./statements";
+import { ExecuteQuery, findRows, readCount, write, writeAll } from "./execute";
+import { insertStatement, type Values } from "./statements";
 
 withFreshDatabase();
 
@@ -19,7 +19,7 @@ const storedNames = async () =>
 test("statements run in call order, also while the file opens and past a failure", async () => {
   await closeDB();
   const outcomes = await Promise.allSettled([
-    ...Array.from({ length: 7 }, (_, n) => insertRow("settings", named(`n${n}`))),
+    ...Array.from({ length: 7 }, (_, n) => storeRow("settings", named(`n${n}`))),
     write("DELETE FROM nowhere"),
     readCount("SELECT count(*) FROM settings"),
   ]);
@@ -31,16 +31,18 @@ test("statements run in call order, also while the file opens and past a failure
 });
 
 test("a read can't write, and several writes stand or fall together", async () => {
-  await insertRow("settings", named("a"));
+  await storeRow("settings", named("a"));
   await expect(ExecuteQuery("READ", "DELETE FROM settings")).rejects.toThrow();
-  const colliding = [named("b"), named("a")].map((values) => insertStatement("settings", values));
+  const colliding = [named("b"), named("a")].map((values: Values<"settings">) =>
+    insertStatement("settings", values),
+  );
   await expect(writeAll(colliding)).rejects.toMatchObject({ code: 6 });
   expect(await storedNames()).toEqual(["a"]);
 });
 
 test("the keys of a record never become statement text", async () => {
   const hostile = { ...named("a"), "settingValue) VALUES (1); DROP TABLE user; --": 1 };
-  await insertRow("settings", hostile);
+  await storeRow("settings", hostile);
   expect(await storedNames()).toEqual(["a"]);
   await expect(findRows("settings", hostile)).rejects.toThrow("must name columns");
 });

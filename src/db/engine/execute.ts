@@ -17,6 +17,7 @@ import {
   type InsertOptions,
   insertStatement,
   selectStatement,
+  type Unnamed,
   updateStatement,
   type Values,
   type Where,
@@ -171,12 +172,12 @@ export async function findRow<Name extends TableName>(
   return readRow<Row<Name>>(`${sql} LIMIT 1`, params);
 }
 
-export async function insertRow<Name extends TableName>(
+export async function insertRow<Name extends TableName, Given extends Values<Name>>(
   table: Name,
-  values: Values<Name>,
+  values: Given & Unnamed<Name, Given>,
   options?: InsertOptions<Name>,
 ): Promise<SqlResult> {
-  const { sql, params } = insertStatement(table, values, options);
+  const { sql, params } = insertStatement<Name, Given>(table, values, options);
   return write(sql, params);
 }
 

@@ -1,15 +1,29 @@
 import type { SqlParam, SqlStatement } from "@/device";
-import { type Column, hasColumn, type TableName, tableOf } from "../schema/catalogue";
+import {
+  type Column,
+  type GivenColumn,
+  givenColumns,
+  hasColumn,
+  type TableName,
+} from "../schema/catalogue";
 
 /** Values by column. An `undefined` one is left out; lists and records are stored as JSON text. */
 export type Values<Name extends TableName> = { [Key in Column<Name>]?: unknown };
+
+/**
+ * The columns that `Given` doesn't mention. By them the compiler asks whoever inserts a row for each; an
+ * `undefined` value leaves one to its default.
+ */
+export type Unnamed<Name extends TableName, Given> = {
+  readonly [Key in Exclude<GivenColumn<Name>, keyof Given>]: unknown;
+};
 
 /** Columns that must all equal their values. */
 export type Where<Name extends TableName> = { [Key in Column<Name>]?: SqlParam };
 
 export interface InsertOptions<Name extends TableName> {
-  /** On a collision keep the stored row, replace it, or overwrite only the listed columns. */
-  onConflict?: "ignore" | "replace" | readonly Column<Name>[];
+  /** On a collision keep the stored row, replace it, or overwrite all of its columns but these. */
+  onConflict?: "ignore" | "replace" | { keep: readonly Column<Name>[] };
   /** Nothing is inserted when this condition holds. */
   unless?: SqlStatement | undefined;
 }
@@ -35,6 +49,16 @@ export function pickColumns<Key extends string>(
   const picked: { [Field in Key]?: unknown } = {};
   for (const column of columns) picked[column] = record[column] ?? null;
   return picked;
+}
+
+/** The record less these of its columns. */
+export function without<Record extends object>(
+  record: Record,
+  columns: readonly (keyof Record)[],
+): Partial<Record> {
+  const rest: Partial<Record> = { ...record };
+  for (const column of columns) delete rest[column];
+  return rest;
 }
 
 /** Records come from peers too: only the catalogue's own names ever become statement text. */
@@ -64,9 +88,9 @@ function condition(table: TableName, where: object): { sql: string; params: SqlP
   };
 }
 
-export function insertStatement<Name extends TableName>(
+export function insertStatement<Name extends TableName, Given extends Values<Name>>(
   table: Name,
-  values: Values<Name>,
+  values: Given & Unnamed<Name, Given>,
   { onConflict, unless }: InsertOptions<Name> = {},
 ): SqlStatement {
   const { columns, params } = written(table, values);
@@ -79,10 +103,20 @@ export function insertStatement<Name extends TableName>(
   // Not OR IGNORE, which would also pass over a missing value in silence.
   if (onConflict === "ignore") sql += " ON CONFLICT DO NOTHING";
   if (typeof onConflict === "object") {
-    const assignments = onConflict.map((column) => `${column} = excluded.${column}`);
+    const overwritten = givenColumns(table).filter((column) => !onConflict.keep.includes(column));
+    const assignments = overwritten.map((column) => `${column} = excluded.${column}`);
     sql += ` ON CONFLICT DO UPDATE SET ${assignments.join(", ")}`;
   }
   return { sql, params };
+}
+
+/** "INSERT INTO … SELECT …", with an SQL expression for each column. */
+export function insertSelecting<Name extends TableName>(
+  table: Name,
+  row: Readonly<Record<GivenColumn<Name>, string>>,
+): string {
+  const expressions = Object.values(row).join(", ");
+  return `INSERT INTO ${table} (${Object.keys(row).join(", ")}) SELECT ${expressions}`;
 }
 
 const isSame = (some: readonly string[], others: readonly string[]) =>
@@ -93,9 +127,9 @@ const isSame = (some: readonly string[], others: readonly string[]) =>
  * take both sides many times the memory. Their row numbers are given anew, and what is stored already
  * stays as it is.
  */
-export function insertStatements<Name extends TableName>(
+export function insertStatements<Name extends TableName, Given extends Values<Name>>(
   table: Name,
-  rows: readonly Values<Name>[],
+  rows: readonly (Given & Unnamed<Name, Given>)[],
 ): SqlStatement[] {
   const lots: { names: string[]; lot: unknown[][] }[] = [];
   for (const row of rows) {
@@ -104,13 +138,10 @@ export function insertStatements<Name extends TableName>(
     if (last && isSame(last.names, names)) last.lot.push(Object.values(row));
     else lots.push({ names, lot: [Object.values(row)] });
   }
-  const { columns } = tableOf(table);
+  const given: readonly string[] = givenColumns(table);
   return lots.map(({ names, lot }) => {
     const [first = []] = lot;
-    const places = [...names.keys()].filter((at) => {
-      const name = names[at] ?? "";
-      return hasColumn(table, name) && !columns[name]?.includes("PRIMARY KEY");
-    });
+    const places = [...names.keys()].filter((at) => given.includes(names[at] ?? ""));
     // The engine searches each row of the text for every value, so values that all rows share are bound once.
     const differing = places.filter((at) => lot.some((values) => values[at] !== first[at]));
     const common = places.filter((at) => !differing.includes(at));

@@ -2,6 +2,7 @@ import * as z from "zod/mini";
 import { recordFrom } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { insertRow, readRows, write } from "../engine/execute";
+import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 
 export type DeliveryReport = Row<"messageDeliveryReports">;
@@ -31,8 +32,13 @@ export async function addDeliveryStatus({ chatId, created, content }: ReportEven
   const report = reportContent.parse(recordFrom(content));
   const reported = [report.created].flat().map(String);
   await write(
-    `INSERT INTO messageDeliveryReports (chatId, messageId, userNumber, status, dateAdded)
-     SELECT ?, value, ?, ?, ? FROM json_each(?)`,
+    `${insertSelecting("messageDeliveryReports", {
+      chatId: "?",
+      messageId: "value",
+      userNumber: "?",
+      status: "?",
+      dateAdded: "?",
+    })} FROM json_each(?)`,
     [chatId, String(report.userNumber), report.type, created, JSON.stringify(reported)],
   );
 }
@@ -54,8 +60,13 @@ export async function addAwaitedReports(
 ): Promise<void> {
   if (messages.length === 0) return;
   await write(
-    `INSERT INTO messageDeliveryReports (chatId, messageId, userNumber, status, dateAdded)
-     SELECT ?, value ->> 'created', value ->> 'members', ?, value ->> 'created' FROM json_each(?)`,
+    `${insertSelecting("messageDeliveryReports", {
+      chatId: "?",
+      messageId: "value ->> 'created'",
+      userNumber: "value ->> 'members'",
+      status: "?",
+      dateAdded: "value ->> 'created'",
+    })} FROM json_each(?)`,
     [chatId, AWAITED, JSON.stringify(messages)],
   );
 }

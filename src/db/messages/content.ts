@@ -35,7 +35,10 @@ export function storedVisual(
   { withButton, defaultAction }: VisualOptions,
 ): string {
   const given = visualContentOf(content);
-  const stored: VisualContent = { path: cutPath(given.path), text: given.text ?? "" };
+  const stored: { [Name in keyof VisualContent]: string | null } = {
+    path: cutPath(given.path),
+    text: given.text ?? "",
+  };
   if (withButton) {
     stored.imageunclickable = given.imageunclickable || "disable";
     stored.buttonText = given.button || given.buttonText || null;

@@ -6,7 +6,8 @@ import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import { EMsgTypes } from "@/wire/enums";
 import { boundedTime, latestPlausible, writtenAt } from "@/wire/time";
 import { readCount, readRows, write } from "../engine/execute";
-import { type Dated, MARK, type Named } from "./delete/markers";
+import { insertStatement } from "../engine/statements";
+import type { Dated, Named } from "./delete/markers";
 import { where } from "./filter";
 
 /**
@@ -24,12 +25,17 @@ export async function noteIfLatest(
   const madeAt = writtenAt(change);
   if (user === account) keepStampsAfter(boundedTime(madeAt, getAccurateTime()));
   // A message's id comes first, so that the note goes with its chat as a marker does.
-  const note = [account, conversationId, `${about} ${type}`, user, madeAt];
+  const { sql, params = [] } = insertStatement("erasedMessages", {
+    erasedFor: account,
+    chatId: conversationId,
+    messageId: `${about} ${type}`,
+    author: user,
+    erasedAt: madeAt,
+  });
   const { rowsAffected } = await write(
-    `${MARK} VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt
+    `${sql} ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt
      WHERE erasedAt <= excluded.erasedAt OR erasedAt > ?`,
-    [...note, latestPlausible(getAccurateTime())],
+    [...params, latestPlausible(getAccurateTime())],
   );
   return rowsAffected > 0;
 }

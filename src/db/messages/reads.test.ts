@@ -1,4 +1,4 @@
-import { ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { ME, OTHER, signInAs, storeRow, withFreshDatabase } from "@testing/database";
 import {
   at,
   CHAT,
@@ -14,7 +14,6 @@ import { describe, expect, test } from "vitest";
 import { dbService } from "@/db";
 import { bytesToUtf8 } from "@/wire/bytes";
 import { createChatID } from "@/wire/chatId";
-import { insertRow } from "../engine/execute";
 
 withFreshDatabase();
 
@@ -191,8 +190,8 @@ test("a linked device gets the newest 500 messages of each listed chat, pinned c
 });
 
 test("held server messages go only once they have been stored", async () => {
-  for (const id of [1, 2]) await insertRow("s_messages", { id });
-  await insertRow("s_group_messages", { id: 1, conversationId: GROUP });
+  for (const id of [1, 2]) await storeRow("s_messages", { id });
+  await storeRow("s_group_messages", { id: 1, conversationId: GROUP });
   await dbService.deleteServerMessages({ messageIds: [1] });
   expect(await dbService.getUnProcessedMessages()).toMatchObject([{ id: 2 }]);
   expect(await dbService.getGroupUnProcessedMessages()).toMatchObject([

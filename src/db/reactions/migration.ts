@@ -3,6 +3,7 @@ import { createSharedRuns } from "@/core/async/serial";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { reactionsFrom } from "@/wire/records/message";
+import type { Reaction } from "@/wire/records/reactions";
 import { currentAccount } from "../engine/account";
 import { readRows, writeAll } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
@@ -17,14 +18,14 @@ async function copyMaps(account: string): Promise<void> {
   const done = prefs.reactionsTableMigrated.of(account);
   if (!account || done.get()) return;
 
-  const messages = await readRows(
+  const messages = await readRows<Reaction & { reactions: string }>(
     `SELECT conversationId, created AS messageId, isMessageFor AS reactionFor, reactions
      FROM messages WHERE isMessageFor = ? AND reactions NOT IN ('', '{}')`,
     [account],
   );
   const rows = messages.flatMap(({ reactions, ...message }) =>
     Object.entries(reactionsFrom(reactions)).flatMap(([emoji, senders]) =>
-      senders.map((sender) => ({ ...message, emoji, sender })),
+      senders.map((sender): Reaction => ({ ...message, emoji, sender })),
     ),
   );
   await writeAll(rows.map((row) => insertStatement("reactions", row, { onConflict: "ignore" })));

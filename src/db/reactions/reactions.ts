@@ -1,4 +1,5 @@
 import type { MessageKey, ReactionMap } from "@/wire/records/message";
+import type { Reaction } from "@/wire/records/reactions";
 import { currentAccount, requireAccount } from "../engine/account";
 import { deleteRows, findRows, insertRow } from "../engine/execute";
 import { byKey } from "../messages/filter";
@@ -7,23 +8,6 @@ import type { Row } from "../schema/catalogue";
 
 export type ReactionRow = Row<"reactions">;
 
-export interface Reaction {
-  conversationId: string;
-  /** `created` of the message reacted to. */
-  messageId: string;
-  sender: string;
-  receiver?: string;
-  /** Absent when the sender took his reaction back. */
-  emoji?: string;
-  /** The message's whole map as the sender saw it afterwards. */
-  messageReactions?: ReactionMap;
-  created?: string;
-  time?: string;
-  reactionFor?: string;
-}
-
-const CHOSEN = ["receiver", "emoji", "messageReactions", "created", "time"] as const;
-
 /**
  * A person has one reaction on a message, so a new one changes the row of the last. If the row were
  * replaced, the triggers by which a backup hears of changes while it copies wouldn't see that.
@@ -31,7 +15,7 @@ const CHOSEN = ["receiver", "emoji", "messageReactions", "created", "time"] as c
 export async function addOrUpdateReaction(reaction: Reaction): Promise<void> {
   const reactionFor = reaction.reactionFor || requireAccount();
   const row = { ...reaction, reactionId: undefined, reactionFor };
-  await insertRow("reactions", row, { onConflict: CHOSEN });
+  await insertRow("reactions", row, { onConflict: { keep: [] } });
 }
 
 export function getReactionsByMessageId({

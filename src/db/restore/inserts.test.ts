@@ -17,18 +17,14 @@ test("rows keep their account and their protection, and a second run adds nothin
     isViewOnce: 1,
     nmk: "n",
   };
+  const foreign = { "no such column": 1 };
   const chat = { isChatFor: ME, chatId: CHAT, chatLockedFor: `{"${ME}":true}`, isFavorite: 1 };
   const friend = { friendOf: ME, secretKey: "key", isSubscribed: 1 };
   signInAs(OTHER);
   await dbService.addConversation({ chatId: "has row number 1" });
 
   for (const _run of [1, 2]) {
-    await dbService.addBackupMessage({
-      ...message,
-      id: 1,
-      user: `${FRIEND}.0`,
-      "no such column": 1,
-    });
+    await dbService.addBackupMessage({ ...message, ...foreign, id: 1, user: `${FRIEND}.0` });
     await dbService.addBackupConversation({ ...chat, id: 1 });
     await dbService.addBackupFriend({ ...friend, friendId: 1, userNumber: ` ${FRIEND}.0` });
   }

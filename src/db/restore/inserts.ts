@@ -1,9 +1,9 @@
 import { logFailure } from "@/core/debugLog";
-import type { SqlRow } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
 import { insertRow } from "../engine/execute";
+import type { Values } from "../engine/statements";
 import { ALL_CHATS } from "../messages/delete/erasures";
 import { wasErasedForGood } from "../messages/delete/markers";
 import { where } from "../messages/filter";
@@ -14,7 +14,7 @@ import { where } from "../messages/filter";
 const KEEP_STORED = { onConflict: "ignore" } as const;
 
 /** What was erased here stays away. A failure rejects, which stops the restore. */
-export async function addBackupMessage(row: SqlRow): Promise<void> {
+export async function addBackupMessage(row: Values<"messages">): Promise<void> {
   const user = row.user ? normaliseNumber(String(row.user)) : null;
   const message = messageFrom({ ...row, user });
   const unless = wasErasedForGood(message, message.isMessageFor);
@@ -40,7 +40,7 @@ async function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
  * Call it after the messages: a chat that was erased here comes only with a message that has come
  * back. False for a row that could not be stored; the restore goes on without it.
  */
-export function addBackupConversation(row: SqlRow): Promise<boolean> {
+export function addBackupConversation(row: Values<"conversations">): Promise<boolean> {
   const chat = [String(row.isChatFor), String(row.chatId)];
   const unless = where(
     `(EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?))
@@ -52,7 +52,7 @@ export function addBackupConversation(row: SqlRow): Promise<boolean> {
 }
 
 /** False for a row that could not be stored; the restore goes on without it. */
-export function addBackupFriend(row: SqlRow): Promise<boolean> {
+export function addBackupFriend(row: Values<"friends">): Promise<boolean> {
   const userNumber = row.userNumber ? padNumber(String(row.userNumber)) : null;
   return passOverFailure(
     insertRow("friends", { ...row, friendId: undefined, userNumber }, KEEP_STORED),

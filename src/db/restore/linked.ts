@@ -3,7 +3,6 @@ import { emitLocalEvent } from "@/core/events";
 import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
-import type { FriendFields } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
 import { clearConversationState } from "../conversations/cache";
 import {
@@ -12,17 +11,15 @@ import {
   setLastMessageForChatInPreferences,
 } from "../conversations/entries";
 import { writeAll } from "../engine/execute";
-import { insertStatement, insertStatements } from "../engine/statements";
+import { insertStatement, insertStatements, type Values } from "../engine/statements";
 import { forgetFriends } from "../friends/friendsMap";
 import { setFriendInPreferences } from "../profiles/preferenceCopy";
 
-type Row = Readonly<Record<string, unknown>>;
-
 /** A chat as the account's other device has stored it, its messages oldest first. */
 export interface LinkedChat {
-  conversation: Row;
-  messages: readonly Row[];
-  groupKeys: readonly Row[];
+  conversation: Values<"conversations">;
+  messages: readonly Values<"messages">[];
+  groupKeys: readonly Values<"groupKeys">[];
 }
 
 const KEEP_STORED = { onConflict: "ignore" } as const;
@@ -32,7 +29,10 @@ const KEEP_STORED = { onConflict: "ignore" } as const;
  * In the note to self only a file waits to be sent: a text there goes to nobody, and never counts
  * as sent.
  */
-function isSent({ isMine, isMsgSent, conversationId, type }: Row, account: string): boolean {
+function isSent(
+  { isMine, isMsgSent, conversationId, type }: Values<"messages">,
+  account: string,
+): boolean {
   const isNote = partnerInChat(String(conversationId), account) === account;
   return !isMine || Boolean(isMsgSent) || (isNote && !hasTrait(String(type), "uploaded"));
 }
@@ -88,7 +88,7 @@ const FRIENDS_AT_ONCE = 200;
 
 export async function addLinkedFriends(
   account: string,
-  friends: readonly FriendFields[],
+  friends: readonly Values<"friends">[],
 ): Promise<void> {
   for (let first = 0; first < friends.length; first += FRIENDS_AT_ONCE) {
     await writeAll(

@@ -21,6 +21,11 @@ export type TableName = keyof typeof DBSchema;
 type ColumnsOf<Name extends TableName> = (typeof DBSchema)[Name]["columns"];
 export type Column<Name extends TableName> = keyof ColumnsOf<Name> & string;
 
+/** A column that a new row is given. Its number comes from the engine. */
+export type GivenColumn<Name extends TableName> = {
+  [Key in Column<Name>]: ColumnsOf<Name>[Key] extends `${string}PRIMARY KEY${string}` ? never : Key;
+}[Column<Name>];
+
 /** A row as `SELECT *` gives it. */
 export type Row<Name extends TableName> = {
   -readonly [Key in keyof ColumnsOf<Name>]: ColumnValue<ColumnsOf<Name>[Key]>;
@@ -43,4 +48,8 @@ export function hasColumn<Name extends TableName>(table: Name, name: string): na
 
 export function columnsOf<Name extends TableName>(table: Name): Column<Name>[] {
   return Object.keys(DBSchema[table].columns).filter((name) => hasColumn(table, name));
+}
+
+export function givenColumns<Name extends TableName>(table: Name): Column<Name>[] {
+  return columnsOf(table).filter((name) => !tableOf(table).columns[name]?.includes("PRIMARY KEY"));
 }

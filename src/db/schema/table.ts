@@ -37,9 +37,14 @@ export type Table<Columns = Record<string, ColumnDefinition>> = Ownership & {
   indexes?: Record<string, Index>;
 };
 
-/** For the columns of a table whose rows are held as records. It names each field that has no column. */
-export type ColumnsFor<Fields> = Record<keyof Fields & string, ColumnDefinition> &
-  Record<string, ColumnDefinition>;
+/**
+ * For the columns of a table whose rows are held as records. It names each field that has no column, and
+ * each column that has no field, but for `Others` that no record needs.
+ */
+export type ColumnsFor<Fields, Others extends string = never> = Record<
+  (keyof Fields & string) | Others,
+  ColumnDefinition
+>;
 
 export function defineTable<const Columns extends Record<string, ColumnDefinition>>(
   table: Table<Columns> & { owner?: NoInfer<keyof Columns> | undefined },

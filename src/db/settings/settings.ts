@@ -2,15 +2,21 @@ import { tolerate } from "@/core/debugLog";
 import type { SqlResult, SqlStatement } from "@/device";
 import { currentAccount } from "../engine/account";
 import { deleteRows, findRow, findRows, write } from "../engine/execute";
+import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 
 /** Owns the settings of the device, and those written while nobody is signed in. */
 export const NO_USER = "noUser";
 export const MY_LAST_MESSAGE_PREFIX = "myLastMsg_";
 
-const UPSERT = `INSERT INTO settings (settingName, settingValue, settingFor, settingValueType, dateAdded)
-  VALUES (?, ?, ?, ?, date('now', 'localtime'))
-  ON CONFLICT DO UPDATE
+const ROW = insertSelecting("settings", {
+  settingName: "?",
+  settingValue: "?",
+  settingFor: "?",
+  settingValueType: "?",
+  dateAdded: "date('now', 'localtime')",
+});
+const UPSERT = `${ROW} WHERE true ON CONFLICT DO UPDATE
   SET settingValue = excluded.settingValue, settingValueType = excluded.settingValueType`;
 
 function ownerOf(forNoUser = false): string {

@@ -5,7 +5,8 @@ import * as uncalled from "./uncalled";
 import * as wallpapers from "./wallpapers";
 
 const { packUpdate, ...packOperations } = packs;
-const { selectStickers, DESCRIBED, LAST_SENT_FIRST, selectWithOwnCounts, ...catalogue } = stickers;
+const { selectStickers, describedBy, LAST_SENT_FIRST, selectWithOwnCounts, ...catalogue } =
+  stickers;
 
 export const stickerOperations = {
   ...catalogue,

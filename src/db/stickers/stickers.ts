@@ -8,26 +8,23 @@ import { timeFrom } from "@/wire/fields";
 import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
 import { currentAccount } from "../engine/account";
 import { deleteRows, readRows, updateRows, write, writeAll } from "../engine/execute";
-import { insertStatement, pickColumns } from "../engine/statements";
+import { insertStatement, without } from "../engine/statements";
 
 const RECENT_LIMIT = 30;
 export const LAST_SENT_FIRST = "lastSentAt DESC, stickerSequence";
 
-/** Columns that the server describes a sticker by. The download is this phone's own. */
-export const DESCRIBED = [
-  "categoryCode",
-  "categoryName",
-  "categoryIcon",
-  "stickerName",
-  "extenshion",
-  "stickerUrl",
-  "stickerType",
-  "stickerWidth",
-  "stickerHeight",
-  "stickerLanguage",
-  "stickerSequence",
-  "stickerPackName",
+/** The server says all else of a sticker. */
+const OWN = [
+  "stickerId",
+  "stickerPath",
+  "stickerData",
+  "isDownloaded",
+  "isDownloadFailed",
+  "sentCount",
+  "lastSent",
 ] as const;
+
+export const describedBy = (sticker: StickerInput) => without(toSticker(sticker), OWN);
 
 export interface DownloadResult {
   path: string;
@@ -63,10 +60,9 @@ export async function selectWithOwnCounts(
 export async function replaceStickers(stickers: readonly StickerInput[]): Promise<void> {
   const codes = JSON.stringify(stickers.map(({ stickerCode }) => stickerCode));
   const gone = "DELETE FROM stickers WHERE stickerCode NOT IN (SELECT value FROM json_each(?))";
-  const rows = stickers.map((sticker) => {
-    const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
-    return insertStatement("stickers", row, { onConflict: DESCRIBED });
-  });
+  const rows = stickers.map((sticker) =>
+    insertStatement("stickers", describedBy(sticker), { onConflict: { keep: OWN } }),
+  );
   await writeAll([{ sql: gone, params: [codes] }, ...rows]);
 }
 
@@ -93,9 +89,11 @@ export function getRecentStickers(): Promise<StickerRecord[]> {
 export async function updateStickerSentCount(stickerCode: string): Promise<void> {
   const account = currentAccount();
   if (!account) return;
-  const sql = `INSERT INTO sentStickers (sentBy, sentCode, timesSent, lastSentAt) VALUES (?, ?, 1, ?)
-    ON CONFLICT DO UPDATE SET timesSent = timesSent + 1, lastSentAt = excluded.lastSentAt`;
-  const counted = write(sql, [account, stickerCode, timeFrom(getAccurateTime())]);
+  const lastSentAt = timeFrom(getAccurateTime());
+  const first = { sentBy: account, sentCode: stickerCode, timesSent: 1, lastSentAt };
+  const { sql, params } = insertStatement("sentStickers", first);
+  const again = "SET timesSent = timesSent + 1, lastSentAt = excluded.lastSentAt";
+  const counted = write(`${sql} ON CONFLICT DO UPDATE ${again}`, params);
   await tolerate("Counting a sent sticker", counted);
 }
 

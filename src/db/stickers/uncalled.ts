@@ -7,7 +7,6 @@ import {
   type StickerPackInput,
   type StickerPackRecord,
   type StickerRecord,
-  toSticker,
   toStickerCategory,
   toStickerPack,
   toWallpaper,
@@ -15,9 +14,8 @@ import {
 } from "@/wire/records/sticker";
 import { currentAccount } from "../engine/account";
 import { findRow, insertRow, write, writeAll } from "../engine/execute";
-import { pickColumns } from "../engine/statements";
 import { packUpdate } from "./packs";
-import { DESCRIBED, LAST_SENT_FIRST, selectStickers, selectWithOwnCounts } from "./stickers";
+import { describedBy, LAST_SENT_FIRST, selectStickers, selectWithOwnCounts } from "./stickers";
 
 export async function getStickerCategoryByCode(
   categoryCode: string,
@@ -43,8 +41,8 @@ export async function clearStickerPacksTable(): Promise<void> {
 
 /** A sticker that is stored already stays as it is. */
 export async function addSticker(sticker: StickerInput): Promise<void> {
-  const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
-  await tolerate("Storing a sticker", insertRow("stickers", row, { onConflict: "ignore" }));
+  const stored = insertRow("stickers", describedBy(sticker), { onConflict: "ignore" });
+  await tolerate("Storing a sticker", stored);
 }
 
 export function getAllStickers(): Promise<StickerRecord[]> {

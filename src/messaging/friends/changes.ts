@@ -1,15 +1,17 @@
 import { isMemberOf } from "@/wire/enumeration";
 import { ECALLSTATES } from "@/wire/enums";
+import { SETTINGS } from "@/wire/settings";
 
-export const PERMISSIONS = [
-  "allowMessages",
-  "allowCalls",
-  "allowVideoCalls",
-  "allowGroupsInvitation",
-  "allowVoiceNotes",
-] as const;
+type Settings = typeof SETTINGS;
+type PermissionName = {
+  [Name in keyof Settings]: Settings[Name]["kind"] extends "permission" ? Name : never;
+}[keyof Settings];
 
-export type Permissions = { [Name in (typeof PERMISSIONS)[number]]?: ECALLSTATES };
+const PERMISSIONS = (Object.keys(SETTINGS) as (keyof Settings)[]).filter(
+  (name): name is PermissionName => SETTINGS[name].kind === "permission",
+);
+
+export type Permissions = { [Name in PermissionName]?: ECALLSTATES };
 export type PermissionSource = { readonly [Name in keyof Permissions]?: unknown };
 
 /** The permissions that `source` sets; one that is missing or unknown is left out. */

@@ -113,3 +113,6 @@ export const EPushTypes = enumeration(
   "inviteUserAsAdmin",
 );
 export type EPushTypes = ValueOf<typeof EPushTypes>;
+
+/** Places in the app that the server may fill. */
+export const LAYOUT_SLOTS = ["conversation_list", "chat_header", "group_header"] as const;

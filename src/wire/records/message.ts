@@ -31,14 +31,12 @@ export interface MediaMetaData {
 /** The user numbers that reacted, by reaction key. */
 export type ReactionMap = Record<string, string[]>;
 
-/** The content of an image or video message. The last four come from official accounts only. */
-export interface VisualContent {
+/** All but the first come from official accounts only. */
+const VISUAL_TEXTS = ["text", "imageunclickable", "button", "buttonText", "action"] as const;
+
+/** The content of an image or video message. */
+export interface VisualContent extends Partial<Record<(typeof VISUAL_TEXTS)[number], string>> {
   path: string;
-  text?: string;
-  imageunclickable?: string;
-  button?: string;
-  buttonText?: string | null;
-  action?: string | null;
 }
 
 const FLAGS = [
@@ -186,6 +184,10 @@ function readersFor<Name extends string, Value>(
 }
 
 type Kinds = Readonly<Record<string, "string" | "number" | "boolean">>;
+/** Of each field that the type names. */
+type KindsOf<Fields> = {
+  readonly [Name in keyof Fields as string extends Name ? never : Name]-?: Kinds[string];
+};
 
 /** The record inside `value`, less the known keys that hold a value of the wrong kind. */
 function checkedRecord(value: unknown, kinds: Kinds): Record<string, unknown> {
@@ -194,7 +196,7 @@ function checkedRecord(value: unknown, kinds: Kinds): Record<string, unknown> {
   return value ? Object.fromEntries(Object.entries(recordFrom(value)).filter(fits)) : {};
 }
 
-const META_DATA_KINDS: Kinds = {
+const META_DATA_KINDS: KindsOf<MessageMetaData> = {
   replyingTo: "string",
   viewOnce: "boolean",
   viewOnceViewed: "boolean",
@@ -202,7 +204,7 @@ const META_DATA_KINDS: Kinds = {
   deletedBy: "string",
 };
 
-const MEDIA_META_DATA_KINDS: Kinds = {
+const MEDIA_META_DATA_KINDS: KindsOf<MediaMetaData> = {
   fileName: "string",
   fileType: "string",
   thumbPath: "string",
@@ -246,8 +248,6 @@ const FIELDS = {
 export function messageFrom(value: unknown): MessageRecord {
   return readFields(FIELDS, isRecord(value) ? value : {});
 }
-
-const VISUAL_TEXTS = ["text", "imageunclickable", "button", "buttonText", "action"] as const;
 
 /** Path and caption of an image or video. A text that isn't JSON is a path without a caption. */
 export function visualContentOf(content: unknown): VisualContent {

@@ -27,7 +27,7 @@ import styles from "./settings.module.css";
 import { useBackupProgress } from "./useBackupProgress";
 import { useShownSettings } from "./useShownSettings";
 
-const FREQUENCIES = settings.BACKUP_FREQUENCY_ORDER.filter(
+const FREQUENCIES = Object.values(settings.EBackupFrequency).filter(
   (frequency) => frequency !== "test" || settings.BACKUP_SHOW_TEST_OPTION,
 );
 

@@ -1,4 +1,4 @@
-import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, signInAs, storeRow, withFreshDatabase } from "@testing/database";
 import {
   at,
   CHAT,
@@ -18,7 +18,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
-import { insertRow, readRows, write } from "../../engine/execute";
+import { readRows, write } from "../../engine/execute";
 
 withFreshDatabase();
 
@@ -64,12 +64,12 @@ describe("deleting for everyone", () => {
       received(6, { created: "%" }),
     );
     const reply = { isMessageFor: ME, conversationId: CHAT };
-    await insertRow("messages", {
+    await storeRow("messages", {
       ...reply,
       created: at(7),
       metaData: JSON.stringify(JSON.stringify(quoting)),
     });
-    await insertRow("messages", { ...reply, created: at(8), metaData: "replyingTo, but no JSON" });
+    await storeRow("messages", { ...reply, created: at(8), metaData: "replyingTo, but no JSON" });
 
     await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, [at(1), "%"]);
     const marked = (await dbService.getAllMessages()).filter(
@@ -174,7 +174,7 @@ describe("deleting whole chats", () => {
     await dbService.addConversation({ chatId: CHAT });
     await store(received(1, { type: "multiImages", content: ["Yarvo/a.jpg", "Yarvo/b.jpg"] }));
     const planted = { type: "document", content: "Yarvo/../../library/keep" };
-    await insertRow("messages", {
+    await storeRow("messages", {
       ...planted,
       isMessageFor: ME,
       conversationId: CHAT,

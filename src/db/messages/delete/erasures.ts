@@ -4,7 +4,7 @@ import type { SqlStatement } from "@/device";
 import type { NamedMessage } from "@/wire/socket/shapes";
 import { boundedTime, isPlausible } from "@/wire/time";
 import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
-import { deleteStatement } from "../../engine/statements";
+import { deleteStatement, insertStatement } from "../../engine/statements";
 import { and, type Filter, where } from "../filter";
 import { removal } from "../rows";
 
@@ -68,6 +68,13 @@ export function record(chatId: string, erasure: Erasure, account: string): SqlSt
   // Markers of when a setting of the chat was chosen are kept: an earlier choice may be on its way.
   const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
   const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo));
+  const { sql, params } = insertStatement("erasures", {
+    erasedFor: account,
+    chatId,
+    upTo,
+    keptOutUpTo,
+    seenUpTo,
+  });
   return [
     // An erasure of all chats says all that these markers said, and leaves no list of whom the
     // account wrote to. That of one chat goes with a self-destruct, which still needs the ids.
@@ -78,11 +85,7 @@ export function record(chatId: string, erasure: Erasure, account: string): SqlSt
           params: covered.params,
         },
     removal(and(marks, where(COVERED, upTo, keptOutUpTo, seenUpTo)), "erasures"),
-    {
-      sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo, seenUpTo)
-        VALUES (?, ?, ?, ?, ?) ${NEVER_BACK}`,
-      params: [account, chatId, upTo, keptOutUpTo, seenUpTo],
-    },
+    { sql: `${sql} ${NEVER_BACK}`, params },
   ];
 }
 

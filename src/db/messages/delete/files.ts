@@ -5,6 +5,7 @@ import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { readRows, write } from "../../engine/execute";
+import { insertSelecting } from "../../engine/statements";
 import { and, type Filter, oneOf, typeHas } from "../filter";
 import { REMOVED } from "../media/wipes";
 import { removal } from "../rows";
@@ -19,13 +20,17 @@ const PATHS = `CASE json_valid(content) WHEN 1 THEN
   ELSE content END`;
 
 const NEW_NOTE = `'${REMOVED}' || hex(randomblob(16))`;
+const PICTURE = `'${EMsgTypes.image}'`;
+
+/** The beginning of a statement that notes files. */
+const note = (type: string, content: string) =>
+  insertSelecting("mediaUpdates", { created: NEW_NOTE, type, content });
 
 /** To be made before the rows go, in the same commit. */
 export function noteFiles(rows: Filter): SqlStatement {
   const { sql, params } = and(rows, WITH_FILES);
   return {
-    sql: `INSERT INTO mediaUpdates (created, type, content)
-      SELECT ${NEW_NOTE}, type, ${PATHS} FROM messages WHERE ${sql}`,
+    sql: `${note("type", PATHS)} FROM messages WHERE ${sql}`,
     params,
   };
 }
@@ -33,8 +38,7 @@ export function noteFiles(rows: Filter): SqlStatement {
 /** The photos that an account has made wallpapers of, before their rows go. */
 export function noteWallpapers({ sql, params }: Filter): SqlStatement {
   return {
-    sql: `INSERT INTO mediaUpdates (created, type, content)
-      SELECT ${NEW_NOTE}, '${EMsgTypes.image}', 'wallpapers/' || fileName FROM wallpapers
+    sql: `${note(PICTURE, "'wallpapers/' || fileName")} FROM wallpapers
       WHERE ${sql} AND fileName <> ''`,
     params,
   };
@@ -45,8 +49,7 @@ export function chatRemoval(chats: Filter): SqlStatement[] {
   const { sql, params } = chats;
   return [
     {
-      sql: `INSERT INTO mediaUpdates (created, type, content)
-        SELECT ${NEW_NOTE}, '${EMsgTypes.image}', thumbLocalUrl FROM conversations
+      sql: `${note(PICTURE, "thumbLocalUrl")} FROM conversations
         WHERE ${sql} AND thumbLocalUrl <> ''`,
       params,
     },

@@ -7,7 +7,7 @@ import type { NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
-import { insertStatements } from "../../engine/statements";
+import { insertSelecting, insertStatement, insertStatements } from "../../engine/statements";
 import { deletedCall } from "../callMessages";
 import { and, byKey, type Filter, READABLE, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK } from "./erasures";
@@ -22,13 +22,17 @@ const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 export type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
 export type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };
 
-export const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
-
 /** To run in the commit that removes these rows, before it does. */
 export function markersFor({ sql, params }: Filter, author = where("user")): SqlStatement {
+  const marks = insertSelecting("erasedMessages", {
+    erasedFor: "isMessageFor",
+    chatId: "conversationId",
+    messageId: "created",
+    author: author.sql,
+    erasedAt: "?",
+  });
   return {
-    sql: `${MARK} SELECT isMessageFor, conversationId, created, ${author.sql}, ? FROM messages
-          WHERE ${sql} AND user <> '' ON CONFLICT DO NOTHING`,
+    sql: `${marks} FROM messages WHERE ${sql} AND user <> '' ON CONFLICT DO NOTHING`,
     params: [...author.params, getAccurateTime(), ...params],
   };
 }
@@ -44,10 +48,15 @@ const LATELY = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
  */
 export function keepingOut(rows: Filter): SqlStatement[] {
   const { sql, params } = rows;
+  const limits = insertSelecting("erasures", {
+    erasedFor: "isMessageFor",
+    chatId: "conversationId",
+    upTo: `max(${WRITTEN_AT})`,
+    keptOutUpTo: "0",
+    seenUpTo: "0",
+  });
   const closing = {
-    sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo)
-          SELECT isMessageFor, conversationId, max(${WRITTEN_AT}), 0 FROM messages WHERE ${sql}
-          GROUP BY conversationId ${NEVER_BACK}`,
+    sql: `${limits} FROM messages WHERE ${sql} GROUP BY conversationId ${NEVER_BACK}`,
     params,
   };
   return [closing, markersFor(and(rows, LATELY))];
@@ -68,9 +77,15 @@ export function markersForNamed(
   chatId: string,
   account: string,
 ): SqlStatement {
+  const marks = insertSelecting("erasedMessages", {
+    erasedFor: "?",
+    chatId: "?",
+    messageId: "value ->> 1",
+    author: "value ->> 0",
+    erasedAt: "?",
+  });
   return {
-    sql: `${MARK} SELECT ?, ?, value ->> 1, value ->> 0, ? FROM json_each(?) WHERE true
-          ON CONFLICT DO NOTHING`,
+    sql: `${marks} FROM json_each(?) WHERE true ON CONFLICT DO NOTHING`,
     params: [account, chatId, getAccurateTime(), JSON.stringify(named)],
   };
 }
@@ -116,10 +131,14 @@ export async function storeNamelessMarkers(
 }
 
 export function markerOf({ conversationId, created, user }: Named, account: string): SqlStatement {
-  return {
-    sql: `${MARK} VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
-    params: [account, conversationId, created, user, getAccurateTime()],
+  const marker = {
+    erasedFor: account,
+    chatId: conversationId,
+    messageId: created,
+    author: user,
+    erasedAt: getAccurateTime(),
   };
+  return insertStatement("erasedMessages", marker, { onConflict: "ignore" });
 }
 
 /** For a notice that leaves no row and must not be obeyed twice. */

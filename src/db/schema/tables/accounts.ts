@@ -97,7 +97,7 @@ export const accountTables = {
       yb_lastModified: "TEXT",
       yb_schedule: "TEXT",
       yb_hasRecovery: "INTEGER DEFAULT 0",
-    } satisfies ColumnsFor<StoredFields>,
+    } satisfies ColumnsFor<StoredFields, "user_id" | "channelAuthToken" | "purgeMessage">,
     indexes: { byNumber: { on: "userNumber", unique: true } },
   }),
 

@@ -1,4 +1,6 @@
+import type { CallLogRecord } from "@/wire/records/callLog";
 import type { ConversationRecord } from "@/wire/records/conversation";
+import type { WallpaperRecord } from "@/wire/records/sticker";
 import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 
 export const chatTables = {
@@ -88,7 +90,7 @@ export const chatTables = {
       status: "TEXT",
       isLogFor: "TEXT",
       isLogSeen: "INTEGER",
-    },
+    } satisfies ColumnsFor<CallLogRecord>,
     indexes: { byCall: { on: "isLogFor, id", unique: true } },
   }),
 
@@ -105,7 +107,7 @@ export const chatTables = {
       chatId: "TEXT",
       isWallpaperFor: "TEXT NOT NULL",
       opacity: "REAL DEFAULT 0",
-    },
+    } satisfies ColumnsFor<WallpaperRecord>,
   }),
 
   groupCategories: defineTable({

@@ -43,7 +43,10 @@ export const generalTables = {
       isSubscribed: "INTEGER",
       expiryDate: "TEXT",
       hideSubsStatus: "INTEGER",
-    } satisfies ColumnsFor<FriendRecord>,
+    } satisfies ColumnsFor<
+      FriendRecord,
+      "friendId" | "isSubscribed" | "expiryDate" | "hideSubsStatus"
+    >,
     indexes: { byNumber: { on: "friendOf, userNumber", unique: true } },
   }),
 

@@ -1,4 +1,5 @@
 import type { MessageRecord } from "@/wire/records/message";
+import type { Reaction } from "@/wire/records/reactions";
 import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 import { messageIndexes } from "./messageIndexes";
 
@@ -153,7 +154,7 @@ export const messageTables = {
       created: "TEXT",
       time: "TEXT",
       reactionFor: "TEXT NOT NULL",
-    },
+    } satisfies ColumnsFor<Reaction, "reactionId">,
     indexes: { bySender: { on: "conversationId, messageId, sender, reactionFor", unique: true } },
   }),
 

@@ -1,4 +1,9 @@
-import { defineTable, STAYS } from "../table";
+import type {
+  StickerCategoryRecord,
+  StickerPackRecord,
+  StickerRecord,
+} from "@/wire/records/sticker";
+import { type ColumnsFor, defineTable, STAYS } from "../table";
 
 export const stickerTables = {
   stickers: defineTable({
@@ -24,7 +29,7 @@ export const stickerTables = {
       stickerLanguage: "TEXT",
       stickerSequence: "INTEGER DEFAULT 0",
       stickerPackName: "TEXT",
-    },
+    } satisfies ColumnsFor<StickerRecord>,
     indexes: { byPack: { on: "categoryCode, stickerPackName" } },
   }),
 
@@ -47,7 +52,7 @@ export const stickerTables = {
       categoryIcon: "TEXT",
       categoryName: "TEXT",
       categoryCode: "TEXT UNIQUE",
-    },
+    } satisfies ColumnsFor<StickerCategoryRecord>,
   }),
 
   stickerPacks: defineTable({
@@ -64,6 +69,6 @@ export const stickerTables = {
       extension: "TEXT",
       categoryCode: "TEXT",
       packSequence: "INTEGER DEFAULT 0",
-    },
+    } satisfies ColumnsFor<StickerPackRecord>,
   }),
 };

@@ -1,7 +1,7 @@
 /** Hands the server's call events to the call screens. */
 
 import { currentUserNumber } from "@/core/account";
-import { type CoverFlag, isAppLocked, isCoverShown, isHeldUp, isProofOwed } from "@/core/appLock";
+import { COVER_FLAGS, isAppLocked, isCoverShown, isHeldUp, isProofOwed } from "@/core/appLock";
 import { EListners, type IncomingCallData, incomingCallChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { callEngine } from "@/core/engines/calls";
@@ -26,11 +26,7 @@ function incomingCall(
   return { otherUser, isAudioCall, friendId, isReceivingCall: true, id, callerOffer };
 }
 
-const OTHER_LOCKS: readonly CoverFlag[] = [
-  "showedFaceID",
-  "showedStealthCover",
-  "isPassCodeSecurityVisible",
-];
+const OTHER_LOCKS = COVER_FLAGS.filter((flag) => flag !== "showedPinModal");
 
 /** The PIN screen is about to go by itself, without asking for a PIN or a fingerprint. */
 async function isLockLeaving(): Promise<boolean> {

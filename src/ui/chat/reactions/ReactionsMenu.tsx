@@ -11,15 +11,16 @@ import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { onReaction } from "./react";
 import styles from "./reactions.module.css";
 
-const ENTRY_ORDER: ReactionKey[] = [
-  "like",
-  "heart",
-  "smile",
-  "laugh",
-  "sad",
-  "dislike",
-  "question",
-];
+/** They enter one after the other. */
+const TURNS: Record<ReactionKey, number> = {
+  like: 0,
+  heart: 1,
+  smile: 2,
+  laugh: 3,
+  sad: 4,
+  dislike: 5,
+  question: 6,
+};
 
 interface MenuProps {
   message: MessageRecord;
@@ -45,7 +46,7 @@ export function ReactionsMenu({ message, closeContextMenu, className }: MenuProp
           type="button"
           title={reactionName(key)}
           aria-pressed={key === chosen}
-          style={{ "--turn": ENTRY_ORDER.indexOf(key) }}
+          style={{ "--turn": TURNS[key] }}
           onClick={() => {
             closeContextMenu();
             void onReaction(session, message, key);

@@ -126,6 +126,43 @@ test("one digit too many doesn't press what appears beneath the number pad", asy
   expect((await met)[0]).toBe("");
 });
 
+/** As people type who don't look up. */
+async function typeOn(page: Phone["page"], keys: readonly string[]): Promise<void> {
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await page.waitForTimeout(200);
+  }
+}
+
+test("whoever types on after the PIN presses nothing in the chat that has the focus again", async () => {
+  const phone = await openLocked();
+  const { page } = phone;
+  await page.getByRole("switch").uncheck();
+  await page.keyboard.type(PIN);
+  await chatOf(phone).focus();
+  await phone.hide();
+  await phone.bringBack();
+  await lockOf(phone).waitFor();
+  const pressed = page.evaluateHandle(() => {
+    const keys: string[] = [];
+    document.addEventListener("keydown", ({ key, target }) => {
+      if (target instanceof Element && !target.closest("[role=dialog]")) keys.push(key);
+    });
+    return keys;
+  });
+  await typeOn(page, [...PIN, ...PIN, "Enter"]);
+  await page.keyboard.press("a");
+  expect(await (await pressed).jsonValue()).toEqual(["a"]);
+});
+
+test("a long number that somebody types on at the lock is one wrong PIN", async () => {
+  const phone = await openLocked();
+  await typeOn(phone.page, [..."89 3704 0044 0532 0130 00"]);
+  await phone.tap("OK");
+  await phone.page.keyboard.type(PIN);
+  await chatOf(phone).waitFor();
+});
+
 test("wrong PINs are counted across a reload and a kill", async () => {
   const phone = await openLocked();
   async function guess(): Promise<void> {

@@ -1,4 +1,6 @@
-import { isCoverShown, subscribeToLock } from "@/core/appLock";
+import { isAppLocked, isCoverShown, subscribeToLock } from "@/core/appLock";
+import { padKeyOf } from "@/core/earlyPad";
+import { takeKeysTypedOn } from "@/ui/kit/gestures/typedOn";
 
 /** Counted from the first picture without the lock. A tap that comes sooner can't be meant for what that shows. */
 const REACTION_MS = 300;
@@ -14,6 +16,10 @@ function shield(pad: Element): void {
   requestAnimationFrame(() => setTimeout(() => element.remove(), REACTION_MS));
 }
 
+/** A chat has the focus again, and "Enter" would send what stands there. */
+const isForPad = (event: KeyboardEvent) =>
+  !isAppLocked() && (event.key === "Enter" || padKeyOf(event) !== undefined);
+
 /**
  * One digit too many comes when the lock has just gone, and isn't meant for the chat that lies in its place. `onGone`
  * follows at once.
@@ -24,6 +30,7 @@ export function catchSurplusDigits(screen: HTMLElement | null, onGone?: () => vo
     stop();
     const pad = screen?.querySelector("fieldset");
     if (pad) shield(pad);
+    takeKeysTypedOn(isForPad);
     onGone?.();
   });
   return stop;

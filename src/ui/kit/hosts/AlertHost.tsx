@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from "react";
+import { useLayoutEffect, useState, useSyncExternalStore } from "react";
 import {
   type AlertButton,
   type AlertRequest,
@@ -11,6 +11,7 @@ import { isShut, subscribeToLock } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { AppButton } from "../buttons/AppButton";
 import { TextField } from "../fields/TextField";
+import { takeKeysTypedOn } from "../gestures/typedOn";
 import { Dialog } from "../layers/Dialog";
 import styles from "./hosts.module.css";
 
@@ -30,6 +31,11 @@ function Alert({ request, isOpen, onClosed }: AlertProps) {
   const { title, message, buttons, field } = request;
   const cancel = cancelButtonOf(request);
   const close = () => answerAlert(request, cancel);
+  // A notice has nothing else to press, and Enter should do.
+  const isNotice = buttons.length === 1 && !field;
+  useLayoutEffect(() => {
+    if (isOpen && isNotice) return takeKeysTypedOn(({ key }) => key !== "Escape");
+  }, [isOpen, isNotice]);
 
   return (
     <Dialog
@@ -47,8 +53,7 @@ function Alert({ request, isOpen, onClosed }: AlertProps) {
         <AppButton
           key={button.text}
           variant={variantOf(button, buttons)}
-          // A notice has nothing else to press, and Enter should do.
-          autoFocus={buttons.length === 1 && !field}
+          autoFocus={isNotice}
           onClick={() => answerAlert(request, button, entered)}
         >
           {button.text}

@@ -45,11 +45,12 @@ async function turnAround(phone: Phone): Promise<void> {
   const shown = viewer(phone).locator("[aria-hidden=false] img");
   const browser = await page.context().newCDPSession(page);
   const cutOut = { left: 47, right: 47 };
+  await browser.send("Emulation.setSafeAreaInsetsOverride", { insets: cutOut });
+  // The first turn comes while the pages still scroll.
   for (const _ of [5, 6]) await page.keyboard.press("ArrowRight");
   await button(viewer(phone), "Next").waitFor({ state: "detached" });
   const last = await shown.getAttribute("src");
 
-  await browser.send("Emulation.setSafeAreaInsetsOverride", { insets: cutOut });
   for (const size of [SIZES.onItsSide, SIZES.usual, SIZES.onItsSide]) {
     await page.setViewportSize(size);
     await expect.poll(() => shown.boundingBox()).toEqual({ x: 0, y: 0, ...size });

@@ -25,7 +25,7 @@ const SWITCHES = [
     isOnAtFirst: true,
   },
   { page: "Hide chats offline", name: "Hide chats offline", answer: "Yes" },
-  { page: "Erase old messages", name: "Erase old messages" },
+  { page: "Erase old messages", name: "Erase old messages", asksForPin: true },
 ] as const;
 
 type Row = (typeof SWITCHES)[number];
@@ -83,6 +83,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
     await openPageOf(phone, row);
     await switchOf(phone, row.name).click();
     if ("answer" in row) await phone.tap(row.answer);
+    if ("asksForPin" in row) await enterPin(phone);
     const expected = "isOnAtFirst" in row ? "false" : "true";
     await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
     await leavePageOf(phone, row);
@@ -178,7 +179,10 @@ test("a kill before the server's answer has come leaves page, phone and server a
   await back(phone);
 
   await openSetting(phone, "Erase old messages");
-  await dieBeforeTheAnswer(() => switchOf(phone, "Erase old messages").click());
+  await dieBeforeTheAnswer(async () => {
+    await switchOf(phone, "Erase old messages").click();
+    await enterPin(phone);
+  });
   await openSetting(phone, "Erase old messages");
   await expect
     .poll(() => switchOf(phone, "Erase old messages").getAttribute("aria-checked"))
@@ -231,7 +235,10 @@ test("self-destruct erases what was there after a week away, and nothing that ca
   await ada.tap("Confirm");
   await enterPin(ada, PIN);
   await expect.poll(() => isOn.getAttribute("aria-checked")).toBe("true");
+  await back(ada);
+  await openSetting(ada, "Self-destruct");
   await ada.tap("7 days");
+  await enterPin(ada, PIN);
   await ada.page.getByRole("button", { name: /^7 days.*Selected/ }).waitFor();
   await expect
     .poll(() => ada.page.evaluate(() => navigator.serviceWorker.controller !== null))

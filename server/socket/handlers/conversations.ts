@@ -22,7 +22,7 @@ import {
 } from "../messages/chats";
 import { eraseForBoth, eraseForSelf } from "../messages/erasure";
 import { createdField, repeatOnOwnDevices } from "../messages/messages";
-import { chosenLast, unlessOverruled } from "../messages/moments";
+import { chosenLast, inForce, unlessOverruled } from "../messages/moments";
 import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../post/gate";
 import { leftUntilAnswer } from "../post/rules";
 import { mayFollow } from "../post/space";
@@ -45,8 +45,8 @@ const timerChoice = named.extend({
 });
 
 const lockChoice = named.extend({ lockChosenAt: moment });
-/** When each of the two has last set or lifted the offline lock. */
-const lockTimes = z.record(z.string(), z.number()).default({});
+/** When each of the two has last chosen something. */
+const choiceTimes = z.record(z.string(), z.number()).default({});
 
 const creation = z.object({
   type: z.literal(EConvoType.CREATE),
@@ -65,6 +65,13 @@ const revival = z.object({
   conversation: begun,
 });
 
+const locksChoice = lockMaps.extend({
+  type: z.literal(EConvoType.UPDATE_CHAT_LOCK),
+  to,
+  chatId,
+  chosenAt: moment,
+});
+
 const change = z.discriminatedUnion("type", [
   z.object({
     type: z.literal([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
@@ -76,7 +83,7 @@ const change = z.discriminatedUnion("type", [
     to,
     conversation: timerChoice,
   }),
-  lockMaps.extend({ type: z.literal(EConvoType.UPDATE_CHAT_LOCK), to, chatId }),
+  locksChoice,
 ]);
 
 const muting = z.object({
@@ -152,9 +159,22 @@ function lockedBy(
   { lockChosenAt }: z.infer<typeof lockChoice>,
 ) {
   if (chat?.details.offlineLockedBy === partner) refuse("not_allowed");
-  const times = lockTimes.parse(chat?.details.lockTimes);
+  const times = choiceTimes.parse(chat?.details.lockTimes);
   const chosenAt = chosenLast(lockChosenAt, times[account]);
   return { offlineLockedBy, lockTimes: { ...times, [account]: chosenAt } };
+}
+
+/** A repeat, for want of an answer, would let somebody in who has been locked out again since. */
+function locksAfter({ chosenAt, ...given }: z.infer<typeof locksChoice>, pair: Pair) {
+  const { account } = pair.from;
+  const details = pair.chat?.details;
+  const times = choiceTimes.parse(details?.locksChosenAt);
+  const isRepeat = chosenAt !== undefined && chosenAt <= inForce(times[account] ?? 0);
+  const locks = isRepeat ? { ...given, chatLockedFor: {} } : given;
+  return {
+    ...mergeLocks(lockMaps.parse(details), locks, pair),
+    ...(chosenAt && !isRepeat && { locksChosenAt: { ...times, [account]: chosenAt } }),
+  };
 }
 
 function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string, unknown> {
@@ -166,7 +186,7 @@ function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string,
     case EConvoType.OFFLINEUNLOCK:
       return lockedBy("", pair, input.conversation);
     case EConvoType.UPDATE_CHAT_LOCK:
-      return mergeLocks(lockMaps.parse(pair.chat?.details), input, pair);
+      return locksAfter(input, pair);
   }
 }
 

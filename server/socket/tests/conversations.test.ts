@@ -200,12 +200,16 @@ describe("conversations", () => {
     const lock = { from: bob.number, chatLockedFor: JSON.stringify({ [ada.number]: true }) };
     expect(await heardBy(tablet, "convoConfig")).toMatchObject([lock]);
 
-    await says({ chatLockedFor: { [ada.number]: false } });
+    const letIn = { chatLockedFor: { [ada.number]: false }, chosenAt: Date.now() };
+    await says(letIn);
     await capture("2");
     expect(isLocked()).toBe(false);
     // Ada isn't to notice the block by this either.
     server.store.contacts.block(bob.number, ada.number);
     await capture("3");
+    expect(isLocked()).toBe(true);
+    server.store.contacts.unblock(bob.number, ada.number);
+    await says(letIn);
     expect(isLocked()).toBe(true);
   });
 

@@ -1,4 +1,4 @@
-import { tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -14,7 +14,19 @@ import { takeBeginning } from "@/services/session/freshPage";
  * A page that was loaded anew goes on from there with what was chosen on the one before. Never rejects.
  */
 export async function returnToStartPage(): Promise<void> {
-  const { routeName, account, isPinAsked, rememberAccount, from = "" } = takeBeginning();
+  const { address, ...beginning } = takeBeginning();
+  await showStartPage(beginning);
+  if (address) inBackground("Following a link", followLink(address));
+}
+
+/** What follows links loads only once the start page is there. */
+async function followLink(address: string): Promise<void> {
+  const { handleOpenedLink } = await import("@/services/links/launch");
+  await handleOpenedLink(address);
+}
+
+async function showStartPage(beginning: ReturnType<typeof takeBeginning>): Promise<void> {
+  const { routeName, account, isPinAsked, rememberAccount, from = "" } = beginning;
   const user =
     account && (await tolerate("Reading the chosen account", getRememberAccount(account)));
   if (user) {

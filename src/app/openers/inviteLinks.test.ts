@@ -168,3 +168,29 @@ test("a line that drops while a scanned code is followed is told, and the code l
   expect(await rowsOf(ben)).toEqual(["sentYouQRCode"]);
   await expect.poll(() => rowsOf(ada)).toEqual(["addedByQRCode"]);
 });
+
+test("a link that leads to a sign-in is followed on a fresh page if an account has left this one", async () => {
+  const phone = await openMessenger(await openServer(), "Ada", {
+    load: async () => ({
+      ...(await import("./links")),
+      ...(await import("@/account/login/startPage")),
+      ...(await import("@/services/session/signOut")),
+      ...(await watchOutputs()),
+    }),
+  });
+  const { device, prefs, moves } = phone;
+  const link = "https://vemmo-share.example/?data=%7B%7D";
+  const restarting = vi.spyOn(device.screen, "restart").mockReturnValue(new Promise(() => {}));
+  phone.listenForLinks();
+  await phone.signoutProcess();
+  moves.length = 0;
+  device.followLink(link);
+  await expect.poll(() => restarting.mock.calls).toHaveLength(1);
+  expect([moves, prefs.BEGINNING.get()]).toEqual([[], { address: link }]);
+
+  // The next page begins so.
+  await phone.returnToStartPage();
+  await expect
+    .poll(() => moves)
+    .toMatchObject([{ routeName: "initSelectionPage" }, { routeName: "loginNumberScreen" }]);
+});

@@ -1,7 +1,9 @@
 import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { receiveHandedIn } from "@/services/links/handedIn";
 import { handleOpenedLink, takeUpIfOpen } from "@/services/links/launch";
+import { onFreshPage } from "@/services/session/freshPage";
 
 /** Settles at once for which account the share is, whoever unlocks the app in the end. */
 async function followHandedIn(): Promise<void> {
@@ -9,8 +11,14 @@ async function followHandedIn(): Promise<void> {
   await takeUpIfOpen();
 }
 
+/** With nobody signed in, it may lead to a sign-in. */
+async function followLink(address: string): Promise<void> {
+  if (!globalState.currentUser) await onFreshPage({ address });
+  await handleOpenedLink(address);
+}
+
 export function listenForLinks(): void {
-  device.links.onURL((address) => inBackground("Following a link", handleOpenedLink(address)));
+  device.links.onURL((address) => inBackground("Following a link", followLink(address)));
   device.links.onSharedIn(() => inBackground("Offering what was dropped", followHandedIn()));
   inBackground("Receiving what was shared", receiveHandedIn());
 }

@@ -1,6 +1,7 @@
 /** The owner has signed in on another phone, and has had this one, which is lost, erase its chats. */
 import { caughtUp, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
+import { register } from "@testing/phones/registration";
 import {
   DECOY_PIN,
   load,
@@ -117,3 +118,15 @@ test.each(["phone", "laptop", "phone that was made to forget the account"])(
     await expect.poll(ordered).toEqual([]);
   },
 );
+
+test("a laptop that was unlinked while another account is open on it erases itself as it connects", async () => {
+  const { ada, unlink, known } = await lostPhone();
+  ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
+  await ada.signoutProcess({ staysLinked: true });
+  await ada.apiService.setAPIInstance();
+  await register(ada, { userName: "Eve" });
+  await unlink();
+  expect(await known()).not.toEqual([]);
+  await ada.goOnline();
+  await expect.poll(known).toEqual([]);
+});

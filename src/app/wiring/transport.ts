@@ -1,6 +1,7 @@
 import { provideDbPorts } from "@/db/ports";
 import { messagesService } from "@/messaging";
 import { groupEngine, stickerEngine } from "@/messaging/engines";
+import { followOrders } from "@/services/retention/selfDestruct";
 import {
   applyAndroidScreenShotBlockAccess,
   setAndroidScreenSecure,
@@ -30,7 +31,10 @@ export function wireTransport(): void {
     downloadPendingMarketingMessages: () =>
       stickerEngine.ask((stickers) => stickers.downloadPendingMarketingMessages()),
     handleGroupCategoriesLocalized,
-    followConnection,
+    followConnection(openedAt) {
+      void followOrders();
+      return followConnection(openedAt);
+    },
     leaveUnlinkedDevice,
     leaveEndedSession,
     removeSpecificDevice,

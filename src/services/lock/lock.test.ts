@@ -350,6 +350,11 @@ test("decoys that are tried out in the open phone are guesses, and the third ask
   ]);
   expect([await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([false, true]);
   expect([await enter(ada, PIN), await ada.mayTryDecoy()]).toEqual([true, true]);
+
+  // Wrong PINs on a page of the open app have used the others up.
+  for (const _ of [2, 3]) await ada.provePin(WRONG_PIN);
+  expect([await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([false, true]);
+  expect(await enter(ada, PIN)).toBe(true);
 });
 
 test("the skip window lasts twelve hours, across a restart", async () => {

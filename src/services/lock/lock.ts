@@ -20,6 +20,7 @@ import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { getLockouts } from "@/db/accounts/lockouts";
 import { getConversations } from "@/db/conversations/chatList";
 import { device } from "@/device";
 import { countGuess } from "../security/guesses";
@@ -53,8 +54,12 @@ export function demandPin(): void {
  */
 export async function mayTryDecoy(): Promise<boolean> {
   try {
-    const { wrongCount } = await countGuess(currentUserNumber(), "pin");
-    if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
+    const account = currentUserNumber();
+    const { pin: before } = await getLockouts(account);
+    // One more on record than the lock allows would sign the owner out before he can type his PIN.
+    const isSpent = before && before.wrongCount >= ATTEMPTS_BEFORE_SIGN_OUT;
+    const guess = isSpent ? before : await countGuess(account, "pin");
+    if (guess.wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
     demandPin();
   } catch (error) {
     alertFailure("Counting a decoy", error, translateText("PIN_NOT_CHECKED"));

@@ -123,6 +123,16 @@ async function eraseWhatIsOrdered(accounts: readonly string[]): Promise<void> {
   await apiService.orderedErasures(ordered, true);
 }
 
+const othersHere = async () =>
+  (await accountsHere()).filter((account) => account !== currentUserNumber());
+
+/**
+ * Whenever the phone has connected: the server tells only whoever is signed in to the account in question. Never
+ * rejects.
+ */
+export const followOrders = (): Promise<unknown> =>
+  eraseInTurn("Erasing what is ordered", async () => eraseWhatIsOrdered(await othersHere()));
+
 /**
  * At every start, behind its first screen: both rules, for every account here. The signed-in one may
  * be on screen by now, so its own self-destruct was due before. Never rejects.
@@ -130,8 +140,7 @@ async function eraseWhatIsOrdered(accounts: readonly string[]): Promise<void> {
 export async function executeSelfDestructProcedure(): Promise<void> {
   await inTurn("erasures", async () => {
     if (!currentUserNumber()) await finishOwedErasures();
-    const accounts = await accountsHere();
-    const others = accounts.filter((account) => account !== currentUserNumber());
+    const others = await othersHere();
     await tolerate("Erasing what is ordered", eraseWhatIsOrdered(others));
     await eraseOverdue(others);
   });

@@ -12,6 +12,8 @@ onAccountLeft(() => {
 /** Where a page that was loaded anew goes on. */
 interface Beginning {
   routeName?: "registerNumberScreen" | "loginNumberScreen";
+  /** Of a link that was opened. */
+  address?: string;
   /** The account that is to be opened, for its PIN or with its stored password. */
   account?: string;
   isPinAsked?: boolean;
@@ -34,12 +36,13 @@ export async function onFreshPage(beginning: Beginning): Promise<void> {
 }
 
 export function takeBeginning(): Beginning {
-  const { routeName, account, isPinAsked, rememberAccount, from } = prefs.BEGINNING.get();
+  const { routeName, address, account, isPinAsked, rememberAccount, from } = prefs.BEGINNING.get();
   prefs.BEGINNING.remove();
   return {
     ...((routeName === "registerNumberScreen" || routeName === "loginNumberScreen") && {
       routeName,
     }),
+    address: textFrom(address),
     account: textFrom(account),
     isPinAsked: isOn(isPinAsked),
     rememberAccount: isOn(rememberAccount),

@@ -5,9 +5,10 @@ import type { IconName } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { SettingPage } from "../page/SettingPage";
+import { useAskFirst } from "../page/useAskFirst";
 
 export interface Period {
-  /** What is stored and sent. */
+  /** Its seconds, as they are stored and sent. */
   value: string;
   text: string;
 }
@@ -19,14 +20,32 @@ interface PeriodPageProps {
   periods: readonly Period[];
   /** Empty while the setting is off. */
   chosen: string;
-  toggle(isOn: boolean): Promise<unknown>;
-  choose(value: string): Promise<unknown>;
+  /** The one that comes with the switch. */
+  usual: string;
+  /** Asked before it is switched on. */
+  warn?(): Promise<boolean>;
+  /** Empty to switch it off. */
+  save(value: string): Promise<unknown>;
   children?: ReactNode;
 }
 
-/** A setting that is off, or one of a few periods. */
+const secondsOf = (period: string) => (period ? Number(period) : Number.POSITIVE_INFINITY);
+
+/** What erases by itself after a period. Only the owner may have it erase sooner, so that takes the PIN. */
 export function PeriodPage(props: PeriodPageProps) {
-  const { title, icon, explanation, periods, chosen, toggle, choose, children } = props;
+  const { title, icon, explanation, periods, chosen, usual, warn, save, children } = props;
+  const askFirst = useAskFirst();
+
+  async function choose(wanted: string): Promise<void> {
+    if (secondsOf(wanted) < secondsOf(chosen)) askFirst(() => void save(wanted));
+    else await save(wanted);
+  }
+
+  async function toggle(isOn: boolean): Promise<void> {
+    if (!isOn) await save("");
+    else if (!warn || (await warn())) await choose(usual);
+  }
+
   return (
     <SettingPage title={title} icon={icon}>
       <Block note={translateText(explanation)}>

@@ -40,8 +40,8 @@ export function PurgeSettings() {
         text: translateText("OLDER_THAN_N_DAYS", durationDays),
       }))}
       chosen={chosen}
-      toggle={(isOn) => save(isOn ? usual : "")}
-      choose={save}
+      usual={usual}
+      save={save}
     />
   );
 }

@@ -1,11 +1,9 @@
-import { askForPin } from "@/account/ownerHere/askForPin";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { durationText } from "@/core/texts";
 import { emitSelfDestructSync } from "@/messaging/telling/ownDevices";
@@ -43,32 +41,23 @@ export function SelfDestruct() {
     inBackground("Telling the other devices", emitSelfDestructSync(durationId));
   }
 
-  function choose(durationId: string): Promise<boolean> {
+  const turnOff = () =>
+    changeSetting({
+      send: () => apiService.updateUser({ isSelfDestruct: false }),
+      apply() {
+        turnOffSelfDestruction();
+        announce("");
+      },
+    });
+
+  function save(durationId: string): Promise<boolean> {
+    if (!durationId) return turnOff();
     const seconds = selfDestructDurations[durationId]?.durationSeconds ?? Number(durationId);
     return changeSetting({
       send: () => apiService.updateUser({ selfDestruct: durationId, isSelfDestruct: true }),
       apply() {
         turnOnSelfDestruction(durationId, seconds);
         announce(durationId);
-      },
-    });
-  }
-
-  async function toggle(isOn: boolean): Promise<void> {
-    if (isOn) {
-      // The backup is to go too, and whoever has borrowed the open phone has given it back by then.
-      const begin = () => {
-        navigationEmit({ type: "goback" });
-        void choose(FIRST_PERIOD);
-      };
-      if (await warnings.ask()) askForPin(begin);
-      return;
-    }
-    await changeSetting({
-      send: () => apiService.updateUser({ isSelfDestruct: false }),
-      apply() {
-        turnOffSelfDestruction();
-        announce("");
       },
     });
   }
@@ -83,8 +72,9 @@ export function SelfDestruct() {
         text: durationText(durationDays, "day"),
       }))}
       chosen={chosen}
-      toggle={toggle}
-      choose={choose}
+      usual={FIRST_PERIOD}
+      warn={warnings.ask}
+      save={save}
     >
       {warnings.element}
     </PeriodPage>

@@ -1,12 +1,9 @@
-import { useRef, useState } from "react";
-import { askForPin } from "@/account/ownerHere/askForPin";
+import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { within } from "@/core/async/within";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { skipHoursOf } from "@/core/state/options";
 import { translateText } from "@/core/texts";
@@ -15,25 +12,8 @@ import { closeSkipWindow, openSkipWindow } from "@/services/security/skipWindow"
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { type AskFirst, useAskFirst } from "../page/useAskFirst";
 import styles from "./settings.module.css";
-
-/** The time in which whoever has switched it on chooses for how long, without the PIN once more. */
-const CHOOSES_WITHIN_MS = 60_000;
-
-type AskFirst = (letIn: () => void) => void;
-
-/** Whoever holds the open phone could otherwise come back to it, and find it open. */
-function useAskFirst(): AskFirst {
-  const wasJustAsked = useRef<() => boolean>(() => false);
-  return (letIn) => {
-    if (wasJustAsked.current()) return letIn();
-    askForPin(() => {
-      wasJustAsked.current = within(CHOOSES_WITHIN_MS);
-      letIn();
-      navigationEmit({ type: "goback" });
-    });
-  };
-}
 
 function Durations({ askFirst }: { askFirst: AskFirst }) {
   const [hours, setHours] = useState(() => skipHoursOf(currentUserNumber()));
@@ -67,6 +47,7 @@ function Durations({ askFirst }: { askFirst: AskFirst }) {
 }
 
 export function PinDisableComponent({ user }: { user: Corvel }) {
+  // Whoever holds the open phone could otherwise come back to it, and find it open.
   const askFirst = useAskFirst();
   if (isConcealing()) return null;
   const isOn = Boolean(user.pinDisabled);

@@ -78,14 +78,22 @@ export function processConversations(
   return ended;
 }
 
+let endWait = (): void => {};
+
 /** A connection stands, and its `INIT` comes with `online`, or not at all. */
 export function expectConversations(online: Promise<unknown>): void {
   const list = online.catch(() => {});
   nextList = list;
-  const merged = online.then(earlierListsMerged);
+  const missed = new Promise<void>((resolve) => {
+    endWait = resolve;
+  });
+  const merged = Promise.all([online.then(earlierListsMerged), missed]);
   const note = () => nextList === list && chatsHeard.set(isSocketConnected());
   merged.then(note, () => {});
 }
+
+/** What the phone has missed has begun to come, and each message of it has its turn: one may edit what a chat shows. */
+export const noteMissed = () => endWait();
 
 /** Resolves once the chats of this connection's `INIT` are stored; while offline, of the latest. */
 export async function conversationsMerged(): Promise<void> {

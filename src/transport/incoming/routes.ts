@@ -14,6 +14,7 @@ import { isAccepted } from "@/wire/socket/replies";
 import { idShape, userNumberShape } from "@/wire/socket/shapes";
 import type { Link } from "../link/link";
 import { transportPorts as ports } from "../ports";
+import { noteMissed } from "./conversations";
 import { applyFeatureFlag, isFeatureFlagEvent } from "./featureFlags";
 import { storeCallSettings, storeLinkTexts, storeMediaSession } from "./serverSettings";
 import { start } from "./start";
@@ -45,7 +46,9 @@ const linksWithBacklog = new WeakSet<Origin>();
 function onBacklog(page: unknown, link: Origin): unknown {
   const isSequel = linksWithBacklog.has(link);
   linksWithBacklog.add(link);
-  return ports.processAllMessages(page, isSequel);
+  const work = ports.processAllMessages(page, isSequel);
+  noteMissed();
+  return work;
 }
 
 /** An empty list is the server's way to ask for ours. */

@@ -2,6 +2,7 @@
 
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { commitAndTell, socketService } from "@/transport";
@@ -50,7 +51,8 @@ export function emitChatLockDataToServer(
   { chatId, to, ...maps }: { chatId: string; to: string } & Partial<LockMaps>,
   onAcknowledged?: (reply: unknown) => void,
 ): void {
-  const event = { type: EConvoType.UPDATE_CHAT_LOCK, chatId, ...asColumns(maps), to };
+  const chosenAt = getUniqueMessageTime();
+  const event = { type: EConvoType.UPDATE_CHAT_LOCK, chatId, ...asColumns(maps), to, chosenAt };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, onAcknowledged);
 }
 

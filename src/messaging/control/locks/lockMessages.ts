@@ -94,16 +94,18 @@ const applyScreenshotLocks: LockChange = async (
 
 /** For `offlineLock`, `chatLockOnSSMsg` and `screenShotProtection`. */
 export const processIncomingOfflineLockMessage: PairHandler = async (incoming) => {
-  const { message, isOwnCopy } = incoming;
+  const { message, account, isOwnCopy } = incoming;
   const content = unwrapJson(message.content);
   if (!isRecord(content)) return "done";
 
+  // Without a notice it leaves no row by which a repeat is known, and that would undo what was chosen since.
+  const isSilent = isOn(content.messageNotAdded);
+  if (isSilent && (await dbService.isMessageMarked(message, account))) return "done";
   const apply = message.type === EMsgTypes.offlineLock ? applyOfflineLock : applyScreenshotLocks;
   // The server tells the account's own locks to its devices by itself.
   const notice = isOwnCopy ? message.content : await apply(incoming, content);
-  if (notice !== null && !isOn(content.messageNotAdded)) {
-    await addIncomingOfflineLockMessage(incoming, notice);
-  }
+  if (isSilent) await dbService.markMessageKnown(message, account);
+  else if (notice !== null) await addIncomingOfflineLockMessage(incoming, notice);
   return "done";
 };
 

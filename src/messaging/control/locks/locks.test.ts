@@ -127,23 +127,30 @@ test("whoever is locked out again isn't let in by an older message that waited f
   expect(locks?.ssUnblockRequestFor[b]).toBeFalsy();
 });
 
-test("whoever is locked out again isn't let in by an earlier word that his friend's phone repeats", async () => {
-  const { ada, bob, chatId } = await chattingPair();
-  const [a, b] = [ada.userNumber, bob.userNumber];
-  await ada.dbService.saveBlockUponSsNumbers([b]);
-  const type = EMsgTypes.screenShotProtection;
-  const content = JSON.stringify({ chatLockedForObj: { [b]: false } });
-  const letIn = { type, content, created: String(ada.getUniqueMessageTime()) };
-  await sendByHand(ada, bob, letIn);
-  await eventually(() => rowsOn(bob, chatId, type)).toHaveLength(1);
-  await bob.messagesService.sendText({ to: a, text: "-", type: EMsgTypes.screenShot });
-  await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+test.each(["", "silently "])(
+  "whoever is locked out again isn't let in by an earlier word that his friend's phone %srepeats",
+  async (silently) => {
+    const { ada, bob, chatId } = await chattingPair();
+    const [a, b] = [ada.userNumber, bob.userNumber];
+    await ada.dbService.saveBlockUponSsNumbers([b]);
+    const type = EMsgTypes.screenShotProtection;
+    const locks = { chatLockedForObj: { [b]: false }, messageNotAdded: silently !== "" };
+    const letIn = {
+      type,
+      content: JSON.stringify(locks),
+      created: String(ada.getUniqueMessageTime()),
+    };
+    await sendByHand(ada, bob, letIn);
+    await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
+    await bob.messagesService.sendText({ to: a, text: "-", type: EMsgTypes.screenShot });
+    await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
 
-  await sendByHand(ada, bob, letIn);
-  await say(ada, bob, "after");
-  await eventually(() => rowsOn(bob, chatId)).toContain("after");
-  expect(await chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
-});
+    await sendByHand(ada, bob, letIn);
+    await say(ada, bob, "after");
+    await eventually(() => rowsOn(bob, chatId)).toContain("after");
+    expect(await chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+  },
+);
 
 test("who protects each of his chats does so too when a stranger opens one", async () => {
   const [ada, bob] = [await open("Ada"), await open("Bob")];

@@ -7,6 +7,7 @@ import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
 import { chatsHeard } from "@/core/state/socket";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { playIncomingSound } from "@/services/device/sounds";
 import { hasTrait } from "@/wire/messageTypes";
 import type { ChatSession } from "./types";
@@ -32,7 +33,10 @@ function followLine(session: ChatSession): () => void {
   let changes = 0;
   async function follow(): Promise<void> {
     const change = ++changes;
-    if (chatsHeard.get()) await session.reload();
+    if (chatsHeard.get()) {
+      await inChatOrder(session.get().chatId, async () => {});
+      await session.reload();
+    }
     // If the line has dropped and returned meanwhile, only the later reading has all that was erased.
     if (change === changes) session.set({ isHeard: chatsHeard.get() });
   }

@@ -4,6 +4,7 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
+import { useWidth } from "@/ui/kit/useWidth";
 import type { Page, Paging } from "./pages";
 import styles from "./viewer.module.css";
 
@@ -24,6 +25,7 @@ const pageAt = ({ scrollLeft, clientWidth }: Element) => Math.round(scrollLeft /
 /** The browser's own scrolling turns the pages under a finger; keys and two buttons do for the rest. */
 export function PageStrip({ pages, index, onTurn, children }: StripProps) {
   const strip = useRef<HTMLDivElement>(null);
+  const width = useWidth(strip);
   const first = Math.max(index - NEIGHBOURS, 0);
 
   useLayoutEffect(() => {
@@ -41,6 +43,11 @@ export function PageStrip({ pages, index, onTurn, children }: StripProps) {
     return () => document.removeEventListener("keydown", onKey);
   });
 
+  // Where the phone is turned amid a scroll, its place is still that of the former width.
+  function follow({ currentTarget }: UIEvent): void {
+    if (currentTarget.clientWidth === width) onTurn(pageAt(currentTarget));
+  }
+
   const arrow = (step: number) =>
     pages[index + step] && (
       <IconButton
@@ -54,13 +61,7 @@ export function PageStrip({ pages, index, onTurn, children }: StripProps) {
 
   return (
     <>
-      <div
-        ref={strip}
-        dir="ltr"
-        tabIndex={-1}
-        className={styles.strip}
-        onScroll={({ currentTarget }: UIEvent) => onTurn(pageAt(currentTarget))}
-      >
+      <div ref={strip} dir="ltr" tabIndex={-1} className={styles.strip} onScroll={follow}>
         <i style={{ left: `calc(${100 * pages.length}% - 1px)` }} />
         {pages.slice(first, index + NEIGHBOURS + 1).map((page, offset) => (
           <div

@@ -14,6 +14,7 @@ async function load() {
     ...(await import("./unblocking")),
     ...(await import("../../session/liveEvents")),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/send/edit")),
     ...(await import("@/messaging/send/erase")),
     ...(await import("@/core/state/socket")),
     ...(await import("@/services/chat/closedChat")),
@@ -196,27 +197,31 @@ test("an offline lock that waits behind a text on a slow line outlasts the retur
   expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ offlineLocked: true });
 });
 
-test.each(["chat", "message"])(
-  "an offline lock opens only once the %s that was erased meanwhile is gone",
-  async (erased) => {
+test.each(["chat was erased", "message was erased", "message was edited"])(
+  "an offline lock opens only once the phone has heard which %s meanwhile",
+  async (change) => {
     const { ada, ben, adas, bens } = await chatting({ adaBlocks: false });
     const chatId = chatOf(ada, ben);
-    const ids = bens.get().messages.map(({ created }) => created);
+    await bens.send("At six");
+    await eventually(adas.texts).toContain("At six");
     await ada.setOfflineLock(ben.userNumber, true);
     await allTold(ada);
     expect(ada.isClosedNow(chatId)).toBe(false);
     await ada.goOffline();
-    if (erased === "chat") await ben.eraseChatForEveryone(chatId);
-    else await ben.eraseForEveryone({ account: ben.userNumber, chatId }, ids);
+    const [text] = bens.get().messages.filter(({ content }) => content === "At six");
+    if (!text) throw new Error("Ben's text is gone");
+    if (change.startsWith("chat")) await ben.eraseChatForEveryone(chatId);
+    else if (change.endsWith("edited")) await ben.addEditMessage(text, "At seven");
+    else await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [text.created]);
     await allTold(ben);
 
     expect(adas.get().isHeard).toBe(false);
-    expect(adas.texts()).toContain("Between us");
+    expect(adas.texts()).toContain("At six");
     const shownOpen: string[] = [];
     adas.subscribe(() => adas.get().isHeard && shownOpen.push(...adas.texts()));
     await ada.goOnline();
     await eventually(() => adas.get().isHeard).toBe(true);
-    expect(shownOpen).not.toContain("Between us");
+    expect(shownOpen).not.toContain("At six");
   },
 );
 
@@ -227,13 +232,20 @@ test("a reading that began before the line dropped again opens no offline lock",
   const readings: (() => void)[] = [];
   const reload = () => new Promise<void>((resolve) => readings.push(resolve));
   onTestFinished(ada.followChat({ ...adas, reload }));
-  for (const isHeard of [true, false, true]) ada.chatsHeard.set(isHeard);
+  const finishReadings = () => {
+    for (const finish of readings.splice(0)) finish();
+  };
+  ada.chatsHeard.set(true);
+  await eventually(() => readings).not.toEqual([]);
+  for (const isHeard of [false, true]) ada.chatsHeard.set(isHeard);
 
-  readings[0]?.();
+  finishReadings();
   await delay(0);
   expect(adas.get().isHeard).toBe(false);
-  readings[1]?.();
-  await eventually(() => adas.get().isHeard).toBe(true);
+  await eventually(() => {
+    finishReadings();
+    return adas.get().isHeard;
+  }).toBe(true);
 });
 
 test("once an offline lock has closed a chat, a view-once file stays open to its reader alone", async () => {

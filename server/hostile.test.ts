@@ -11,8 +11,10 @@ import {
   refused,
   signUpRaw,
 } from "@testing/raw/rawApi";
+import { openRawSocket } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
+import { recordFrom } from "@/wire/json";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { textsIn } from "./seed/texts";
 
@@ -139,6 +141,27 @@ describe("a request against somebody else", () => {
     expect(await lookUp(eve.number)).toMatchObject(refused("too_many_requests"));
     expect((await lookUp(ada.number)).status).toBe("ok");
   });
+});
+
+test("what holds more than any input may isn't even read, wherever it stands", async () => {
+  const eve = await signUpRaw(server);
+  const socket = await openRawSocket(server, eve);
+  const parse = vi.spyOn(JSON, "parse");
+  const list = Array(100_000).fill(0);
+  const within = JSON.stringify(list);
+  const replies = [
+    await eve.ask("POST users/login", { list }),
+    await socket.ask("DELETE_MULTIPLE_MESSAGES", list),
+    await socket.ask("DELETE_MULTIPLE_MESSAGES", within),
+    await socket.ask("DELETE_MULTIPLE_MESSAGES", JSON.stringify(within)),
+  ];
+  const read = parse.mock.results.flatMap(({ value }) =>
+    Array.isArray(value) ? [value.length] : [],
+  );
+  vi.restoreAllMocks();
+  socket.close();
+  expect(replies.map((reply) => recordFrom(reply).status)).toEqual(Array(4).fill("error"));
+  expect(Math.max(...read)).toBeLessThan(list.length);
 });
 
 describe("guessing", () => {

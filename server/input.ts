@@ -1,5 +1,5 @@
 import type { z } from "zod";
-import { listFrom, MOST_LEVELS, recordFrom } from "@/wire/json";
+import { isRecord, MOST_LEVELS, parseJson } from "@/wire/json";
 import { refuse } from "./refusal";
 
 /** Twice the longest list of contacts. A megabyte holds 500,000, and a schema judges each one. */
@@ -51,8 +51,27 @@ export function inputOf<Input>(shape: z.ZodType<Input>, value: unknown): Input {
   return refuse("invalid_request", { message: faults.join("; ") });
 }
 
+/** For JSON text that is about to be read. */
+export function requireModest(text: unknown): void {
+  if (typeof text === "string" && isTooWide(text)) refuse("invalid_request", TOO_MUCH);
+}
+
+function unwrap(field: unknown): unknown {
+  requireModest(field);
+  return typeof field === "string" ? parseJson(field) : field;
+}
+
+/** Lists and records reach us as values, as JSON text, or as JSON text encoded twice. */
+const valueIn = (field: unknown) => modest(unwrap(unwrap(field)));
+
 /** The record in a field that may be JSON text, for a handler that passes parts of it on. */
-export const recordIn = (field: unknown) => modest(recordFrom(field));
+export function recordIn(field: unknown): Record<string, unknown> {
+  const value = valueIn(field);
+  return isRecord(value) ? value : {};
+}
 
 /** The list in a field that may be JSON text, for a handler that works through it. */
-export const listIn = (field: unknown) => modest(listFrom(field));
+export function listIn(field: unknown): unknown[] {
+  const value = valueIn(field);
+  return Array.isArray(value) ? value : [];
+}

@@ -14,6 +14,7 @@ import { requireHttps } from "./http/strictTransport";
 import { createTlsServer } from "./http/tls";
 import { createUnderWay } from "./http/underWay";
 import { createLimitLog } from "./limitLog";
+import { welcome } from "./newcomers";
 import { openPushKeys } from "./push/keys";
 import { createPushService } from "./push/service";
 import { startRelay } from "./relay";
@@ -90,6 +91,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   answerOneByOne(app.server);
   const sweeper = startSweeper(context);
   const lines = new Set<Socket>();
+  app.server.on("connection", welcome);
   app.server.on("connection", (line: Socket) => {
     lines.add(line);
     line.once("close", () => lines.delete(line));

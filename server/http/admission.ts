@@ -1,9 +1,11 @@
 /** How much one address, or network, may have under way, with or without a token, and whose request is next. */
+import type { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { setImmediate as nextRound } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { isTooWide, TOO_MUCH } from "../input";
+import { createPatience } from "../newcomers";
 import { Refusal } from "../refusal";
 import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
@@ -50,15 +52,24 @@ export function admitRequests(
   const held = createTally();
   const bodies = createBodies(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
+  /** Go on waiting for their turn when their sender has hung up. Then those that came whole give back what they hold. */
+  const waiting = new WeakMap<IncomingMessage, () => void>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
   /** The turns of the requests that are next, oldest first. */
   const turns = new Set<symbol>();
   /** When this round's first request was let in. */
   let begunAt: number | null = null;
 
+  const mustWait = createPatience();
+  /** Only then may others have been kept out. */
+  let wasLong = false;
+
   function mayGo(turn: symbol): boolean {
     const [oldest] = turns;
-    return turn === oldest && (!begunAt || performance.now() - begunAt <= LONGEST_ROUND);
+    if (turn !== oldest) return false;
+    return begunAt === null
+      ? !(wasLong && mustWait())
+      : performance.now() - begunAt <= LONGEST_ROUND;
   }
 
   /** Once its turn has come, a request is served at once, and only then is the next one let in. */
@@ -69,8 +80,10 @@ export function admitRequests(
     while (!mayGo(turn));
     turns.delete(turn);
     if (begunAt !== null) return;
-    begunAt = performance.now();
+    const startedAt = performance.now();
+    begunAt = startedAt;
     setImmediate(() => {
+      wasLong = performance.now() - startedAt > LONGEST_ROUND;
       begunAt = null;
     });
   }
@@ -114,7 +127,9 @@ export function admitRequests(
     function release(): void {
       if (!releases.delete(release)) return;
       forgetBody();
-      change(address, -kilobytes);
+      const giveBack = () => change(address, -kilobytes);
+      if (raw.complete && waiting.has(raw)) waiting.set(raw, giveBack);
+      else giveBack();
     }
     releases.add(release);
     change(address, kilobytes);
@@ -124,12 +139,11 @@ export function admitRequests(
   async function takeTurn(request: FastifyRequest): Promise<void> {
     const { raw, method, routeOptions } = request;
     const address = addressOf(raw);
-    const kilobytes = kilobytesOf(request);
-    // The request counts once more, since it goes on waiting when its sender has hung up.
-    change(address, kilobytes);
+    waiting.set(raw, () => {});
     await underWay.follow(rounds.run([networkOf(address), address], nextTurn));
     beginRequest(`${method} ${routeOptions.url}`);
-    change(address, -kilobytes);
+    waiting.get(raw)?.();
+    waiting.delete(raw);
   }
 
   // To read a large body takes longer than most answers, and many may arrive at once.

@@ -7,8 +7,10 @@ export function handleFailures(app: FastifyInstance, { reportFault }: Settings):
   app.setErrorHandler((error: FastifyError, request, reply) => {
     const status = error.statusCode ?? 500;
     if (status === 401) return reply.code(401).send({ status: "error", data: "Unauthorised" });
-    if (status < 500) {
-      const { data } = new Refusal("invalid_request", { message: error.message });
+    const isRefusal = error instanceof Refusal;
+    if (isRefusal || status < 500) {
+      const { message } = error;
+      const { data } = isRefusal ? error : new Refusal("invalid_request", { message });
       return reply.code(200).send({ status: "error", data });
     }
     // The route's pattern, not the address asked for: queries hold numbers, keys and emails.

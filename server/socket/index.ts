@@ -72,7 +72,6 @@ function connectionOn(socket: Socket, line: Line): Connection {
 export function serveSockets(server: HttpServer, context: Context) {
   const hub = createHub(context);
   const router = createHandlers(hub);
-  server.on("connection", hub.turns.welcome);
   const nextTurn = () =>
     new Promise<void>((onEnd) => {
       hub.turns.take({ what: "Letting somebody in", work() {}, onFailure() {}, onEnd });

@@ -2,6 +2,7 @@ import { createSecretKey, hash } from "node:crypto";
 import { transportWord } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
+import { requireModest } from "../../input";
 import { refuse } from "../../refusal";
 import { createSeal, open, seal } from "../../security/sealing";
 
@@ -46,6 +47,7 @@ export function createCodec(account: string): Codec {
       if (!payload) return argument;
       if ("value" in payload) return payload.value;
       const text = decrypt(payload.ciphertext);
+      if (payload.isJson) requireModest(text);
       try {
         return payload.read(text);
       } catch {

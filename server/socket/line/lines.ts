@@ -13,6 +13,7 @@ import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
 import { createTally } from "../../tally";
 import { SECOND } from "../../time";
+import { createReadingTurns, passInPieces } from "./reading";
 import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];
@@ -27,9 +28,6 @@ const BYTES_WITHOUT_TOKEN = 16 * 1024;
 const BYTES_PER_EVENT = 512;
 /** Between the packets of a polled piece. */
 const PACKET_END = "\u001e";
-const PACKETS_IN_A_ROUND = 32;
-/** Of one line that polls, which sends the next once the one before has arrived. */
-const MOST_PIECES = 8;
 /** The app is warned of anything larger, since it hears nothing else while that arrives. */
 const LARGE = 64 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
@@ -78,30 +76,22 @@ export interface Line {
 }
 
 type Transport = Wire["transport"];
+type ReadInTurn = ReturnType<typeof createReadingTurns>;
+type UpgradeArguments = Parameters<WebSocketServer["handleUpgrade"]>;
 
 /** The library would decode a polled piece in one go: a second for 800 kB of tiny packets. */
-function readInRounds(transport: Transport, cut: () => void): void {
-  const decode: (piece: unknown) => void = Reflect.get(transport, "onData").bind(transport);
-  let reading = Promise.resolve();
-  let waiting = 0;
-
-  async function read(packets: string[]): Promise<void> {
-    for (let first = 0; first < packets.length; first += PACKETS_IN_A_ROUND) {
-      decode(packets.slice(first, first + PACKETS_IN_A_ROUND).join(PACKET_END));
-      await nextRound();
-    }
-    waiting -= 1;
-  }
-
+function passPackets(transport: Transport, take: (readSome: () => boolean) => void): void {
+  const decode: (packet: string) => void = Reflect.get(transport, "onData").bind(transport);
   function onData(piece: unknown): void {
-    const packets = String(piece).split(PACKET_END);
-    const isSmall = packets.length <= PACKETS_IN_A_ROUND;
-    if (waiting === 0 && isSmall) decode(piece);
-    else if (waiting === MOST_PIECES) cut();
-    else {
-      waiting += 1;
-      reading = reading.then(() => read(packets));
-    }
+    const packets = String(piece);
+    let next = 0;
+    take(() => {
+      if (transport.readyState !== "open") return false;
+      const end = packets.indexOf(PACKET_END, next);
+      decode(packets.slice(next, end < 0 ? undefined : end));
+      next = end + 1;
+      return end >= 0;
+    });
   }
   Object.assign(transport, { onData });
 }
@@ -114,13 +104,15 @@ function refuseWide(transport: Transport, cut: () => void): void {
   Object.assign(transport, { onPacket });
 }
 
-function watch(wire: Wire, address: string, limiter: Limiter) {
+function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadInTurn) {
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
   const unsent = { queued: 0, leaving: 0, stuckSeconds: 0 };
   let signals = 0;
   let silentSeconds = 0;
   let hasConnected = false;
+  /** What has come and has yet to be read: only one who polls has more than one of these. */
+  let unread = 0;
 
   const line: Line = {
     address,
@@ -167,7 +159,25 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     );
   }
 
-  if (!stream) readInRounds(wire.transport, line.cut);
+  const reader = {
+    network: line.network,
+    path: () => [address, line.account, wire.transport.sid],
+    cut: line.cut,
+  };
+  function take(readSome: () => boolean): void {
+    unread += 1;
+    readInTurn(reader, () => {
+      let isLeft = false;
+      try {
+        isLeft = readSome();
+        return isLeft;
+      } finally {
+        if (!isLeft) unread -= 1;
+      }
+    });
+  }
+  if (stream) passInPieces(stream, take);
+  else passPackets(wire.transport, take);
   refuseWide(wire.transport, line.cut);
   stream?.on("data", (chunk: Buffer) => mayRead(chunk.length));
   // A greeting is some forty frames, and each would cost a call of the system's.
@@ -198,23 +208,35 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
 
   function tick(): void {
     signals = 0;
-    silentSeconds += 1;
+    silentSeconds = unread > 0 ? 0 : silentSeconds + 1;
     if (unsent.leaving > 0) unsent.stuckSeconds += 1;
     const isStuck = unsent.stuckSeconds >= STUCK_FOR_GOOD_SECONDS;
     if (silentSeconds >= DEAD_AFTER_SECONDS || isStuck) line.cut();
   }
 
-  return { line, mayRead, tick };
+  /** Whoever polls sends the next piece once the one before was taken, and would fill the memory else. */
+  async function allRead(): Promise<void> {
+    while (unread > 0) await nextRound();
+  }
+
+  return { line, mayRead, tick, allRead };
 }
 
 /** A browser sends a megabyte in some dozens. */
 const MOST_FRAGMENTS = 1024;
+const NOTHING = Buffer.alloc(0);
 
-/** Takes one message of a line in each round, or whoever sends thousands in one piece would hold everybody up. */
-class OneByOneServer extends WebSocketServer {
+class SocketServer extends WebSocketServer {
   constructor(options: WebSocketOptions) {
-    const fair = { allowSynchronousEvents: false, maxFragments: MOST_FRAGMENTS };
-    super({ ...options, ...fair });
+    super({ ...options, maxFragments: MOST_FRAGMENTS });
+  }
+
+  /** What came together with the request is read in its turn, too, once the line is watched. */
+  override handleUpgrade(...[request, stream, head, onOpen]: UpgradeArguments): void {
+    super.handleUpgrade(request, stream, NOTHING, (...opened) => {
+      onOpen(...opened);
+      if (head.length > 0) queueMicrotask(() => stream.push(head));
+    });
   }
 }
 
@@ -226,6 +248,7 @@ export function createLines(
   { limiter, addressOf, settings }: Context,
   nextTurn: () => Promise<void>,
 ) {
+  const readInTurn = createReadingTurns(settings.reportFault);
   const watched = new Map<string, ReturnType<typeof watch>>();
   /** By address and by network, the oldest first. */
   const open = new Map<string, Set<Line>>();
@@ -254,7 +277,7 @@ export function createLines(
   function add(wire: Wire): void {
     const { sid } = wire.transport;
     const address = addressOf(wire.request);
-    const watching = watch(wire, address, limiter);
+    const watching = watch(wire, address, limiter, readInTurn);
     const { line } = watching;
     watched.set(sid, watching);
     const names = countedFor(address).map(([name]) => name);
@@ -299,10 +322,12 @@ export function createLines(
   }
 
   /** Where WebSockets are blocked, each request that goes on with a line says its length first. */
-  function mayGoOn({ url = "", method, headers }: IncomingMessage): boolean {
+  async function mayGoOn({ url = "", method, headers, socket }: IncomingMessage): Promise<boolean> {
     const sids = new URLSearchParams(url.slice(url.indexOf("?"))).getAll("sid");
     if (sids.length > 0 && headers.upgrade) return false;
     if (method !== "POST") return true;
+    for (const sid of sids) await watched.get(sid)?.allRead();
+    if (socket.destroyed) return false;
     const bytes = Number(headers["content-length"] ?? Number.POSITIVE_INFINITY);
     return sids.length > 0 && sids.every((sid) => watched.get(sid)?.mayRead(bytes));
   }
@@ -372,7 +397,7 @@ export function createLines(
         pingInterval: PING_EVERY_SECONDS * SECOND,
         // The app polls only where it has just failed to open a WebSocket.
         allowUpgrades: false,
-        wsEngine: OneByOneServer,
+        wsEngine: SocketServer,
         // Each server of sockets would end what waits for another one, and keep it in mind until then.
         destroyUpgrade: false,
         async allowRequest(request, decide) {
@@ -391,8 +416,9 @@ export function createLines(
         response.writeHead(503, { connection: "close" });
         response.end();
       });
-      io.engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
-        next(mayGoOn(request) ? undefined : new Error("Not read")),
+      io.engine.use(
+        async (request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
+          next((await mayGoOn(request)) ? undefined : new Error("Not read")),
       );
       return io;
     },

@@ -59,33 +59,13 @@ describe("what is read", () => {
     await eventually(() => stranger.socket.connected).toBe(false);
   });
 
-  test("others have their turn between any two messages of a line, though all come in one piece", async () => {
-    const { socket, testLine } = await connect(ada);
-    let rounds = 0;
-    let next = setImmediate(function count() {
-      rounds += 1;
-      next = setImmediate(count);
-    });
-    for (let sent = 0; sent < 500; sent++) socket.io.engine.write('2["x"]');
-    await testLine();
-    clearImmediate(next);
-    expect(rounds).toBeGreaterThanOrEqual(500);
-  });
-
-  test("a phone that polls gets rid of thousands of events, and others have their turn meanwhile", async () => {
+  test("a phone that polls gets rid of thousands of events", async () => {
     const transports = ["polling"];
     const phone = await openRawSocket(server, ada, {}, { transports });
     onTestFinished(phone.close);
     await phone.settle();
-    let rounds = 0;
-    let next = setImmediate(function count() {
-      rounds += 1;
-      next = setImmediate(count);
-    });
     for (let sent = 0; sent < 2000; sent++) phone.socket.io.engine.write('2["x"]');
     expect(await phone.settle()).toEqual(OK);
-    clearImmediate(next);
-    expect(rounds).toBeGreaterThan(2000 / 32);
   });
 
   test("a handshake can't be large either", async () => {

@@ -1,3 +1,4 @@
+import { createPatience } from "../../newcomers";
 import type { Settings } from "../../settings";
 import type { Store } from "../../store";
 import { beginCommit, noteStretch } from "../../stretches";
@@ -5,8 +6,6 @@ import { beginCommit, noteStretch } from "../../stretches";
 /** Keep a crowded moment from holding the first answers back for long. */
 export const TURNS_PER_COMMIT = 256;
 const LONGEST_COMMIT = 50;
-/** In milliseconds. For so long a commit lets connections in first, of which Node takes one in each round of its loop. */
-const LONGEST_WELCOME = 25;
 
 export interface Turn {
   /** What it is for. */
@@ -26,8 +25,6 @@ export interface Turns {
   commits(): number;
   /** Within a turn: holds `effect` back until what the turn wrote is on the disk. */
   afterCommit(effect: () => void): void;
-  /** To be called for each connection that has just been let in: others may wait behind it. */
-  welcome(): void;
   /** Drops what waits. Nothing of it was acknowledged, so the clients will repeat it. */
   stop(): void;
 }
@@ -42,8 +39,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   let scheduled: NodeJS.Immediate | undefined;
   let isStopped = false;
   let commits = 0;
-  let dueAt = 0;
-  let hasNewcomer = false;
+  const mustWait = createPatience();
 
   function attempt({ what, work, onFailure }: Turn): void {
     const before = effects.length;
@@ -72,17 +68,10 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   }
 
   function schedule(): void {
-    if (scheduled) return;
-    dueAt = performance.now();
-    scheduled = setImmediate(commitOrWelcome);
-  }
-
-  /** Else whoever opens many connections would shut everybody out who has none yet. */
-  function commitOrWelcome(): void {
-    const isWelcoming = hasNewcomer && performance.now() - dueAt < LONGEST_WELCOME;
-    hasNewcomer = false;
-    if (isWelcoming) scheduled = setImmediate(commitOrWelcome);
-    else commit();
+    scheduled ??= setImmediate(function commitOrWait() {
+      if (mustWait()) scheduled = setImmediate(commitOrWait);
+      else commit();
+    });
   }
 
   function commit(): void {
@@ -122,9 +111,6 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     commits: () => commits,
     afterCommit(effect) {
       effects.push(effect);
-    },
-    welcome() {
-      hasNewcomer = true;
     },
     stop() {
       isStopped = true;

@@ -28,7 +28,7 @@ export function wrapPayload(
 export type ReceivedPayload =
   | { value: unknown }
   /** `read` makes the value of the decrypted text, and throws when that should be JSON and isn't. */
-  | { ciphertext: string; read(plaintext: string): unknown };
+  | { ciphertext: string; isJson: boolean; read(plaintext: string): unknown };
 
 const readJson = (text: string): unknown => (text === "" ? "" : JSON.parse(text));
 /** So numbers and booleans arrive as text. */
@@ -37,12 +37,13 @@ const readText = (text: string): unknown => text;
 /** What an event's argument holds. Null when it is no payload at all. */
 export function unwrapPayload(argument: unknown): ReceivedPayload | null {
   if (argument === undefined) return { value: undefined };
-  if (typeof argument === "string") return { ciphertext: argument, read: readJson };
+  if (typeof argument === "string") return { ciphertext: argument, isJson: true, read: readJson };
   if (!isRecord(argument) || typeof argument.type !== "string") return null;
   const { type, data } = argument;
   if (isEmpty(data)) return { value: data };
   if (typeof data !== "string") return null;
-  return { ciphertext: data, read: type === "object" ? readJson : readText };
+  const isJson = type === "object";
+  return { ciphertext: data, isJson, read: isJson ? readJson : readText };
 }
 
 /** Throws when `joined` isn't Base64. */

@@ -13,12 +13,15 @@ export const HEAD_DEADLINES = {
   connectionsCheckingInterval: 5 * SECOND,
 };
 
+/** In milliseconds. On a new connection a request follows at once, but may have to wait until it is read. */
+const SOON = 250;
+
 interface Caller {
   /** An address, or a network. */
   name: string;
   connections: Set<Socket>;
-  /** Connections on which nothing is being answered, the longest idle first. */
-  idle: Set<Socket>;
+  /** Since when nothing is being answered on a connection, the longest idle first. */
+  idle: Map<Socket, number>;
 }
 
 /** Under TLS, a request's socket isn't the one that was connected. */
@@ -36,10 +39,13 @@ export function watchConnections(
 
   /** Closes the longest idle connection, so one who opens many keeps out none who share his address. */
   function makeWay({ name, idle }: Caller): boolean {
-    const [longestIdle] = idle;
-    if (!longestIdle) return bodies.giveUpOne(name);
-    idle.delete(longestIdle);
-    longestIdle.destroy();
+    const [longest] = idle;
+    const isIdle = longest !== undefined && performance.now() - longest[1] > SOON;
+    if (!isIdle && bodies.giveUpOne(name)) return true;
+    if (!longest) return false;
+    const [socket] = longest;
+    idle.delete(socket);
+    socket.destroy();
     return true;
   }
 
@@ -50,7 +56,7 @@ export function watchConnections(
     const most = limiter.most("connectionsByAddress");
     const among: Caller[] = [];
     for (const [name, part] of countedFor(address)) {
-      const caller = callers.get(name) ?? { name, connections: new Set(), idle: new Set() };
+      const caller = callers.get(name) ?? { name, connections: new Set(), idle: new Map() };
       among.push(caller);
       if (caller.connections.size * part < most) continue;
       limiter.tell("connectionsByAddress");
@@ -64,7 +70,7 @@ export function watchConnections(
     for (const caller of among) {
       callers.set(caller.name, caller);
       caller.connections.add(socket);
-      caller.idle.add(socket);
+      caller.idle.set(socket, performance.now());
     }
     socket.once("close", () => {
       byEnd.delete(end);
@@ -85,7 +91,7 @@ export function watchConnections(
     const forgetBody = bodies.add(address, request);
     return () => {
       forgetBody();
-      if (!socket.destroyed) for (const { idle } of among) idle.add(socket);
+      if (!socket.destroyed) for (const { idle } of among) idle.set(socket, performance.now());
     };
   }
 

@@ -46,6 +46,15 @@ test.each(Object.entries(HALVES))(
   },
 );
 
+test("a new connection whose request has yet to be read keeps its place", async () => {
+  const server = await serverWith({ limits: { connectionsByAddress: 10 }, trustedProxies: [] });
+  for (let count = 0; count < 10; count++) await send(server, HALVES["a body without its end"]);
+  for (let round = 0; round < 20; round++) await nextRound();
+  const [line] = [await send(server, ""), await send(server, "")];
+  line.write("GET /health HTTP/1.1\r\nHost: a\r\n\r\n");
+  expect(String(await once(line, "data"))).toContain("200 OK");
+});
+
 test("the account that has most under way makes way, and not whoever is slow", async () => {
   const limits = { requestKbByAddress: 200 };
   const server = await serverWith({ limits, trustedProxies: [] });

@@ -6,9 +6,11 @@
 import { Activity, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { Provider } from "react-redux";
+import { isAppLocked } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { appStore } from "@/core/store";
 import { MessageComponent } from "@/ui/home/rows/MessageComponent";
+import { Icon } from "@/ui/kit/icons/Icon";
 import { oncePageIsIdle } from "@/ui/kit/oncePageIsIdle";
 import { tables } from "@/ui/shell/tables";
 import { createChatID } from "@/wire/chatId";
@@ -93,6 +95,16 @@ function sampleParams() {
   };
 }
 
+/**
+ * The tabs that are drawn behind the lock come into the document with the list. A browser reads the whole sprite for
+ * their first icon, and keeps it only while something there uses it.
+ */
+async function keepPictures(): Promise<void> {
+  const pictures = await draw(<Icon name="SettingsIcon" duotone />);
+  pictures.style.cssText = "position: absolute; visibility: hidden; background: var(--art-home)";
+  document.querySelector(".column")?.append(pictures);
+}
+
 let isRehearsed = false;
 
 /** Once for a run. Also loads the code of the chat screen. */
@@ -101,6 +113,7 @@ export async function rehearse(): Promise<void> {
   if (isRehearsed || !chat) return;
   isRehearsed = true;
   await oncePageIsIdle();
+  if (isAppLocked()) await keepPictures();
   const row = draw(<MessageComponent chat={toConversation({ chatId: CHAT })} />).then(layOut);
   const [Chat] = await Promise.all([chat.load(), row]);
   await layOut(await draw(<Chat params={sampleParams()} />));

@@ -59,12 +59,11 @@ export function addWrongAttempt(
 ): Promise<{ before: Lockout | null; after?: Lockout }> {
   const userNumber = padNumber(number);
   return inTurn(userNumber, async () => {
-    const before = await readLockout(userNumber, secret);
-    if (!before) {
-      const first = { wrongCount: firstCount, startTime: null, totalDuration: null };
-      await insertRow(TABLES[secret], { ...first, userNumber });
-      return { before };
-    }
+    // Mostly none is on record, and whoever has typed the right one waits for no second question.
+    const first = { userNumber, wrongCount: firstCount, startTime: null, totalDuration: null };
+    const begun = await insertRow(TABLES[secret], first, { onConflict: "ignore" });
+    const before = begun.rowsAffected > 0 ? null : await readLockout(userNumber, secret);
+    if (!before) return { before };
     const after = afterWrongAttempt(before, getAccurateTime());
     await updateRows(TABLES[secret], after, { userNumber });
     return { before, after };

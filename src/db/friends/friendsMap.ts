@@ -1,5 +1,7 @@
 import { inBackground } from "@/core/debugLog";
+import { partnerInChat } from "@/wire/chatId";
 import { type FriendFields, type FriendRecord, friendFrom } from "@/wire/records/friend";
+import { getConversations } from "../conversations/chatList";
 import { createAccountMemory, currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
 import { loadPictures } from "../profiles/pictures";
@@ -42,4 +44,15 @@ export async function getAllMyFriendsAndStoreInMemory(account = currentAccount()
 export async function loadedFriends(account: string, reload = false): Promise<FriendRecord[]> {
   if (reload || !memory.of(account).isLoaded) await getAllMyFriendsAndStoreInMemory(account);
   return [...friendsInMemory(account).values()];
+}
+
+/** More than fit on a screen. The others' pictures come with the whole list of friends. */
+const FIRST_CHATS = 20;
+
+/** Of the people on top of the chat list, for its first drawing. */
+export async function loadPicturesOfChats(): Promise<void> {
+  const account = currentAccount();
+  const chats = (await getConversations(account)).slice(0, FIRST_CHATS);
+  const partners = chats.flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []);
+  await loadPictures(account, partners);
 }

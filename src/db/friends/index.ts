@@ -1,11 +1,10 @@
-import { loadPicturesOfChats } from "../profiles/pictures";
 import {
   dropPicturesFromCopies,
   getFriendInPreferences,
   setFriendInPreferences,
 } from "../profiles/preferenceCopy";
 import * as contacts from "./contacts";
-import { getAllMyFriendsAndStoreInMemory } from "./friendsMap";
+import { getAllMyFriendsAndStoreInMemory, loadPicturesOfChats } from "./friendsMap";
 import * as lookups from "./lookups";
 import { changeFriend, isFriendOutrun, noteFriendChange } from "./newest";
 import * as writes from "./write";

@@ -1,7 +1,6 @@
 /** Friends' small pictures. No record at hand holds them: all of them would hold up each start. */
 import { inBackground } from "@/core/debugLog";
 import { channel, emitLocalEvent, subscribeTo } from "@/core/events";
-import { partnerInChat } from "@/wire/chatId";
 import { createAccountMemory, currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
 
@@ -59,19 +58,6 @@ export function pictureAtHand(number: string): string | undefined {
     if (wanted.size === 1) inBackground("Reading friends' pictures", loadWanted(account));
   }
   return picture;
-}
-
-/** Of everybody in the chat list, for its first drawing. */
-export async function loadPicturesOfChats(): Promise<void> {
-  const account = currentAccount();
-  const chats = await readRows<{ chatId: string }>(
-    "SELECT chatId FROM conversations WHERE isChatFor = ? AND isGroup IS NOT 1",
-    [account],
-  );
-  await load(
-    account,
-    chats.flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []),
-  );
 }
 
 const READ_AT_ONCE = 200;

@@ -91,11 +91,13 @@ export function stopConcealing(): void {
   inBackground("Loading what was concealed", reloadShownContent());
 }
 
-/** Leads to where the person was, or to the chat list. The lock is the caller's. */
-export async function openRealApp(): Promise<void> {
+/**
+ * Leads to where the person was, or to the chat list. The lock is the caller's, who may have read before whether the
+ * last PIN was `marked`.
+ */
+export async function openRealApp(marked = getReversePinApplied()): Promise<void> {
   const user = corvelService.get();
   const target = targetFor(user);
-  const marked = getReversePinApplied();
   stopConcealing();
 
   if (!globalState.isMovedForward || target !== Screens.messages) {
@@ -121,6 +123,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
   if (!isPossible) return { code: "undecided" };
   const isSameAccount = watchAccount();
   const isServerAsked = isForServerToJudge();
+  const marked = getReversePinApplied();
   let meaning: PinMeaning;
   try {
     meaning = await (isServerAsked ? meaningOfChanged : meaningOf)(entry, user);
@@ -143,7 +146,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
       await openEmptyApp(target);
       return { code: "empty_app" };
     case "real":
-      await openRealApp();
+      await openRealApp(marked);
       return { code: "move_forward" };
   }
 }

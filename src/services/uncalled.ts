@@ -69,7 +69,7 @@ export function getAuthToken(): Promise<void> {
 
 /** What is kept of a call that the server reports. */
 export function generateLocalCallLog(record: CallLogInput): CallLogInput {
-  const { logId, caller, ...entry } = toCallLog(record);
+  const { caller, ...entry } = toCallLog(record);
   return { ...entry, from: caller };
 }
 

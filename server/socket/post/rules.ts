@@ -2,7 +2,7 @@
 import { hash } from "node:crypto";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { isOn, recordFrom } from "@/wire/json";
-import { hasTrait, typesWith } from "@/wire/messageTypes";
+import { hasTrait, type TypeWith, typesWith } from "@/wire/messageTypes";
 import type { Member } from "../../store/conversations";
 import type { Profile } from "../../store/profile";
 
@@ -122,11 +122,16 @@ export const APPROACHES = {
 
 export type Approach = keyof typeof APPROACHES;
 
-const APPROACH_BY_TYPE: Partial<Record<EMsgTypes, Approach>> = {
+/** A change to another message has no family to go by: some show in the chat, as a reaction does. */
+const APPROACH_BY_TYPE: Partial<Record<EMsgTypes, Approach>> &
+  Record<TypeWith<"amendment">, Approach> = {
   [EMsgTypes.voice]: "voice",
   [EMsgTypes.reaction]: "remark",
   [EMsgTypes.editMessage]: "remark",
   [EMsgTypes.deleteMessages]: "erasure",
+  [EMsgTypes.deleteMessageForMe]: "upkeep",
+  [EMsgTypes.bubbleMessageSeen]: "upkeep",
+  [EMsgTypes.viewOnceOpened]: "upkeep",
   [EMsgTypes.userPrivacy]: "profile",
   [EMsgTypes.friendAction]: "friendship",
 };

@@ -196,7 +196,8 @@ test("of what had yet to be told, friends and the server hear after a self-destr
   const call = { ...parties, ...names, pushId: "", isAudioCall: true, status: "missed" } as const;
   const id = calls.add(call);
   await live(phones);
-  await ada.deleteCalls([toCallLog({ id, from: ben.userNumber, receiver: ada.userNumber })]);
+  const entry = toCallLog({ id, from: ben.userNumber, receiver: ada.userNumber });
+  await ada.deleteCalls([{ ...entry, logId: "" }]);
   await ada.applySelfDestruct(WEEK, ada.userNumber);
 
   ada.line.restore();

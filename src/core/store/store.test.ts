@@ -10,8 +10,8 @@ import { rootReducer } from "./reducers";
 const after = (...actions: UnknownAction[]) =>
   actions.reduce(rootReducer, rootReducer(undefined, { type: "start" }));
 
-const missed = toCallLog({ id: "1", status: "missed" });
-const answered = toCallLog({ id: "2", status: "incoming" });
+const missed = { ...toCallLog({ id: "1", status: "missed" }), logId: "1" };
+const answered = { ...toCallLog({ id: "2", status: "incoming" }), logId: "2" };
 const bothLogs = [store.setCallLogs([missed, answered]), store.setFilteredLogs([missed, answered])];
 const [a, b] = [toConversation({ chatId: "a" }), toConversation({ chatId: "b" })];
 const allSelected = [

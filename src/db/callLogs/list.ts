@@ -23,7 +23,7 @@ export async function getAllCallLogs(account = currentAccount()): Promise<CallLo
 /** In whichever account: the ids of calls are unique on the phone. */
 export async function getCallLogById(id: string): Promise<CallLogRecord | null> {
   const row = await findRow("callLogs", { id });
-  return row && toCallLog({ ...row, from: row.caller });
+  return row && { ...toCallLog({ ...row, from: row.caller }), logId: String(row.logId) };
 }
 
 export async function getAllMissedCalls(): Promise<CallLogRecord[]> {

@@ -8,7 +8,7 @@ import { getAllCallLogs } from "./list";
 
 /** `onlyNew` leaves a call alone that is here already. */
 export async function addCallLog(report: CallLogInput, { onlyNew = false } = {}): Promise<void> {
-  const { logId, id, isLogFor, ...call } = toCallLog(report);
+  const { id, isLogFor, ...call } = toCallLog(report);
   // Calls without an id are not one and the same call.
   const row = { ...call, id: id || null, isLogFor: isLogFor || requireAccount() };
   // A call that is reported again stays seen once it was seen.

@@ -3,7 +3,7 @@ import { partnerInChat } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
-import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
+import { type CallLogRecord, type ReportedCall, toCallLog } from "@/wire/records/callLog";
 import { type MessageKey, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
@@ -59,7 +59,7 @@ export interface CallInChat {
 type CallRow = Record<"conversationId" | "created" | "type" | "content", string>;
 
 /** Whatever a notice says, its call was between the two people of its chat. The notice only tells who called whom. */
-function partiesOf({ caller }: CallLogRecord, chatId: string, account: string) {
+function partiesOf({ caller }: ReportedCall, chatId: string, account: string) {
   const partner = partnerInChat(chatId, account) ?? "";
   return caller === account
     ? { caller: account, receiver: partner }

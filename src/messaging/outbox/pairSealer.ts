@@ -54,9 +54,12 @@ export const pairSealer: Sealer = {
     const { account } = route;
     const to = partnerOf(route);
     const isSealed = to !== account && !hasTrait(type, "unencrypted");
-    const [conversation] = isSealed
-      ? await Promise.all([ensureConversation(to, account), settleFriend(to, account)])
-      : [null];
+    // Whoever changes a message has its chat. To make sure of that takes a line, which he may not have.
+    const mayOpenChat = isSealed && !hasTrait(type, "amendment");
+    const [conversation] = await Promise.all([
+      mayOpenChat ? ensureConversation(to, account) : null,
+      isSealed && settleFriend(to, account),
+    ]);
     const friend = await requireKeyedFriend(to, account);
     if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
     return recipientOf(route, friend, conversation);

@@ -18,11 +18,13 @@ import {
 } from "@testing/phones/messenger";
 import { describe, expect, it, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
 const loadChanges = async () => ({
   ...(await load()),
   ...(await import("@/core/chats/chatChanges")),
+  ...(await import("../outbox/queue")),
   ...(await import("./erase")),
   ...(await import("./reactions")),
   ...(await import("./timer")),
@@ -95,6 +97,13 @@ const ERASURE: Change = {
 };
 
 describe("a change to a message", () => {
+  it("can be sealed without a line, also by somebody who has yet to write", async () => {
+    const { ada, ben } = await twoFriends();
+    await ben.goOffline();
+    const route = { account: ben.userNumber, chatId: chatOf(ada, ben) };
+    await expect(ben.sealerOf(route).reach(route, EMsgTypes.editMessage)).resolves.toBeTruthy();
+  });
+
   it.each([EDIT, REACTION, ERASURE])(
     "reaches the friend when the uplink is dead and the app dies as it shows: $name",
     async ({ make, leaves }) => {

@@ -9,8 +9,8 @@ import {
 } from "../fields";
 import { isOn } from "../json";
 
-const FIELDS = {
-  logId: textFrom,
+/** What is reported of a call, in part by the other's phone. */
+const REPORTED = {
   /** The call's id, the same on both sides. */
   id: textFrom,
   /** The two parties, the owner first. */
@@ -28,11 +28,16 @@ const FIELDS = {
   isLogSeen: isOn,
 };
 
-export type CallLogRecord = RecordOf<typeof FIELDS>;
+export type ReportedCall = RecordOf<typeof REPORTED>;
+
+export interface CallLogRecord extends ReportedCall {
+  // No report says these, so whoever makes a record does.
+  logId: string;
+}
 
 /** A call as the call engine, the server and a call message report it: the caller is in `from`. */
 export type CallLogInput = {
-  readonly [Name in Exclude<keyof CallLogRecord, "logId" | "caller"> | "from"]?: unknown;
+  readonly [Name in Exclude<keyof ReportedCall, "caller"> | "from"]?: unknown;
 };
 
 /** How long two people have talked, as a call's notice says it. */
@@ -45,11 +50,11 @@ export function callDurationOf(milliseconds: number) {
   };
 }
 
-export function toCallLog(input: CallLogInput): CallLogRecord {
-  return readFields(FIELDS, { ...input, caller: input.from });
+export function toCallLog(input: CallLogInput): ReportedCall {
+  return readFields(REPORTED, { ...input, caller: input.from });
 }
 
 /** Somebody called and the owner didn't answer. */
-export function isMissedIncoming(call: CallLogRecord): boolean {
+export function isMissedIncoming(call: ReportedCall): boolean {
   return call.status === ECallType.MISSED && call.caller !== call.isLogFor;
 }

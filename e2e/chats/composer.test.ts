@@ -2,7 +2,15 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import type * as probe from "../probes/composer.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
-import { enterChat, leaveChat, messageField, messageRow, openChat, write } from "../steps/chats";
+import {
+  enterChat,
+  leaveChat,
+  messageField,
+  messageRow,
+  openChat,
+  tapBanner,
+  write,
+} from "../steps/chats";
 import { openAda, openFriends } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
@@ -122,6 +130,31 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
   await fieldOf(ada).toBe("Buy milk and ");
   await openChatWith(ada, bens, "Ben");
   await fieldOf(ada).toBe("For Ben");
+});
+
+test("what is written in an edit or a banner outlasts a kill", async () => {
+  const { ada, ben } = await openFriends(PROBE);
+  async function killAfter(words: string): Promise<void> {
+    await ada.probe<typeof probe>().settingsStored(words);
+    await ada.kill();
+    await ada.start();
+    await unlock(ada);
+    await openChat(ada, "Ben");
+    await fieldOf(ada).toBe(words);
+  }
+  await openChat(ben, "Ada");
+  await Promise.all([tapBanner(ada, "Reply"), write(ben, "Where are you?")]);
+  await ada.page.getByTestId("messageBanner").getByRole("textbox").fill("On my way");
+  await killAfter("On my way");
+
+  await write(ada, "At five");
+  await messageField(ada).fill("And bring");
+  await chooseAction(ada, "At five", "Edit");
+  await messageField(ada).fill("At five, or a little later");
+  await killAfter("At five, or a little later");
+  await ada.tap("Save edit");
+  await messageRow(ben, "At five, or a little later").waitFor();
+  await fieldOf(ada).toBe("And bring");
 });
 
 test("a draft is there though the worker that reads it ahead can't load the key", async () => {

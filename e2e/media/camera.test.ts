@@ -135,6 +135,12 @@ test("a photo, a video and a video note go from the camera to a friend", async (
   await devicesOn(ada).toBe(0);
   await ada.tap("Delete video");
   await recordNote(ada);
+  // A note that waits to be sent outlasts a lock, and can still be recorded anew.
+  await ada.hide();
+  await ada.bringBack();
+  await unlock(ada);
+  await ada.tap("Delete video");
+  await recordNote(ada);
   // A person who puts the phone away after "Send" has sent the video.
   await ada.tap("Send");
   await ada.hide();

@@ -8,14 +8,16 @@ import { visualContentOf } from "@/wire/records/message";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import { register, unlock } from "../steps/accounts";
-import { messageRows, openChat } from "../steps/chats";
-import { addFriend } from "../steps/friends";
+import { messageRow, messageRows, openChat } from "../steps/chats";
+import { addFriend, openFriends } from "../steps/friends";
 import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
 
 /** This photo is stored 320 by 240 with a red and a blue half. Upright, red is on top. Its notes name a place. */
 const PHOTO = fixture("sideways.jpg");
 const MEDIA_FOLDER = "/documents/Yarvo";
+/** Until then, an app that is hidden isn't left: the picker may have closed late. */
+const PICKER_MAY_HIDE_MS = 1100;
 
 /** Each row begins with a byte that says how it is packed: 0 for not at all. */
 function greyPicture(side: number, depth: 1 | 8, rows: Buffer): Buffer {
@@ -213,4 +215,22 @@ test("photos and videos go from the picker to the friend, upright and without th
   ada.line.slowTo(Number.POSITIVE_INFINITY);
   await ada.restoreNetwork();
   await eventually(() => arrived("image")).toHaveLength(5);
+});
+
+test("photos that are being prepared outlast a lock with their words", async () => {
+  const { ada, ben } = await openFriends();
+  await openChat(ada, "Ben");
+  await attach(ada, "Photos", PHOTO);
+  const caption = ada.page.getByRole("textbox", { name: "Add a caption" });
+  await caption.fill("The bay, as promised");
+  await ada.page.waitForTimeout(PICKER_MAY_HIDE_MS);
+  await ada.hide();
+  await ada.bringBack();
+  await expect.poll(() => caption.count()).toBe(0);
+  await unlock(ada);
+  expect(await caption.inputValue()).toBe("The bay, as promised");
+
+  await openChat(ben, "Ada");
+  await sendFrom(ada, "ChatImageModal");
+  await messageRow(ben, "The bay, as promised").waitFor();
 });

@@ -9,7 +9,11 @@ export async function openChatWith(userNumber: string): Promise<void> {
   void openQuickChat(createChatID(userNumber), partner);
 }
 
-export async function settingsStored(): Promise<void> {
+/** Waits for the words, which are stored a moment after they were typed. */
+export async function settingsStored(words = ""): Promise<void> {
   const { device } = await import("@/device");
+  while (!JSON.stringify(device.settings.getMultipleSettings([])).includes(words)) {
+    await new Promise(requestAnimationFrame);
+  }
   await device.settings.flush();
 }

@@ -78,6 +78,9 @@ export const EAllModals = enumeration(
 );
 export type ModalName = ValueOf<typeof EAllModals>;
 
+/** What stays open when all modals are closed: one of them, or those that somebody has filled. */
+export type Spared = ModalName | "filled";
+
 /** Modals that aren't drawn by the host, and what the host does when one of them is hidden. */
 export const WITHOUT_SLOT = {
   ChangePassword: "ignore",

@@ -121,7 +121,7 @@ function leave(): void {
     // Behind a lock no answer is awaited.
     isAnswerAwaited: !isAppLocked() && isAnswerAwaited(),
   });
-  if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);
+  if (plan.closesModals) emitLocalEvent(EListners.closeAllModals, "filled");
   if (plan.locks === "now") checkSixDigit();
   if (plan.locks === "ifLong") beginVisit();
   if (plan.locks === "later") putLockOff();

@@ -12,6 +12,7 @@ export interface Situation {
 
 export interface BackgroundPlan {
   disconnects: boolean;
+  /** But for those that somebody has filled: they live on behind the lock, as the screens do. */
   closesModals: boolean;
   /**
    * - `later`: when the call ends or the app returns, as far as the PIN is due by then.

@@ -81,8 +81,8 @@ export function resumeTappedNotification(): void {
 
 /** An unlock opens the tapped chat. During a video call, which the lock never covers, there is no unlock. */
 async function openTappedChat(): Promise<void> {
-  // Without a lock, modals are still open, and would lie over the chat.
-  emitLocalEvent(EListners.closeAllModals);
+  // Without a lock, modals are still open, and would lie over the chat. It waits under a filled one.
+  emitLocalEvent(EListners.closeAllModals, "filled");
   if (callState.get().isOnVideoCall && mayShowChats()) await checkPushClicked();
   else await unlockIfWaived();
 }

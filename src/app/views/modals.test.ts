@@ -1,3 +1,5 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
 import { openRenameDialog } from "@/contacts/rename/openRenameDialog";
@@ -152,6 +154,34 @@ test("a name that is saved late reaches its opener, and leaves the next contact'
   if (typeof callback === "function") callback({ status: "USER_UPDATE", data: {} });
   expect(onRenamed).toHaveBeenCalledOnce();
   expect(open()).toHaveLength(1);
+});
+
+const ROWS = "src/app/views/modals";
+const viewAt = (folder: string, source: string) =>
+  `${source.startsWith("@/") ? join("src", source.slice(2)) : join(folder, source)}.tsx`;
+
+/** Whether somebody can write in the view, or in any that it draws. */
+function hasField(path: string, seen = new Set<string>()): boolean {
+  if (seen.has(path) || !existsSync(path)) return false;
+  seen.add(path);
+  const code = readFileSync(path, "utf8");
+  const imports = [...code.matchAll(/ from "([@.][^"]+)"/g)];
+  const draws = imports.map(([, source = ""]) => viewAt(dirname(path), source));
+  return /<(textarea|TextField)\b/.test(code) || draws.some((view) => hasField(view, seen));
+}
+
+test("a lock closes no modal in which somebody has written, unless that was to prove something", () => {
+  const code = readdirSync(ROWS).map((file) => readFileSync(join(ROWS, file), "utf8"));
+  const rows = [...code.join("").matchAll(/^ {2}(\w+): \{[^}]*?import\(\s*"([^"]+)"/gm)];
+  expect(rows).toHaveLength(Object.keys(modals).length);
+  const closing = rows.flatMap(([, name = "", source = ""]) => {
+    const path = viewAt(ROWS, source);
+    const isKept = readFileSync(path, "utf8").includes(`useFilled("${name}"`);
+    return hasField(path) && !isKept ? name : [];
+  });
+  const proofs = ["ChangePinAlert", "PrivatePhraseModal", "SecurityQuestionModal"];
+  // A document may ask for its password.
+  expect(closing.sort()).toEqual([...proofs, "DocumentModal"].sort());
 });
 
 test("over the lock lies only what the lock or a call opens", () => {

@@ -23,7 +23,7 @@ import { handleDeviceChange } from "@/services/session/deviceChange";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { followOtherDevice } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
-import { addToDraft } from "@/ui/chat/composer/draftKeeper";
+import { createSideDraft } from "@/ui/chat/composer/draftKeeper";
 import { showBanner } from "@/ui/shell/banner/banners";
 import { messageFrom } from "@/wire/records/message";
 
@@ -44,10 +44,7 @@ function answerable(request: BannerRequest): BannerRequest {
         alertFailure("Answering from a banner", error);
       }
     },
-    // Stored at once: the chat that takes the banner's place reads the draft.
-    keepUnsent(text) {
-      if (isSameAccount()) addToDraft(conversationId, text);
-    },
+    draft: createSideDraft(conversationId),
   };
 }
 

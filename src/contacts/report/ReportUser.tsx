@@ -9,6 +9,7 @@ import { FieldError, TextField } from "@/ui/kit/fields/TextField";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { REPORT_REASONS, type Reason } from "./reasons";
 import styles from "./report.module.css";
@@ -62,6 +63,7 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
   const [comments, setComments] = useState("");
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string>();
+  useFilled("ReportUser", chosen !== undefined);
   // Nobody leaves while the report is sent: the opener still has to act on it, by a block, for one.
   useBackHandler(() => isSending);
   const isComplete = chosen && !(chosen.needsWords && !trim(comments));

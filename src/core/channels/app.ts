@@ -1,6 +1,6 @@
 import type { AppState } from "@/device";
 import { channel } from "../events";
-import { type ModalName, modalUpdates } from "../modals";
+import { modalUpdates, type Spared } from "../modals";
 import { navigationListner } from "../navigation";
 
 /** Why a device wasn't linked. */
@@ -35,8 +35,7 @@ export const appChannels = {
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),
   backupVemmoRestoreDone: channel<unknown>("backupVemmoRestoreDone"),
-  /** Closes all modals but the one that it may name. */
-  closeAllModals: channel<ModalName | undefined>("closeAllModals"),
+  closeAllModals: channel<Spared | undefined>("closeAllModals"),
   /** Somebody's personal link has been resolved. */
   deepLinkClicked: channel<{
     userNumber: string;

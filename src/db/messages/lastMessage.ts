@@ -1,4 +1,5 @@
 import { tolerate } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { cachedConversation } from "../conversations/cache";
 import {
@@ -9,7 +10,7 @@ import { getConversationsCountbyId } from "../conversations/unread";
 import { updateConversationUpdated } from "../conversations/write";
 import { currentAccount } from "../engine/account";
 import { readRow } from "../engine/execute";
-import { shownInChatFilter, typeHas } from "./filter";
+import { ALIVE, and, byKey, shownInChatFilter, typeHas } from "./filter";
 
 async function readLastMessage(chatId: string, account: string): Promise<MessageRecord | null> {
   const row = await readRow(
@@ -30,6 +31,15 @@ export function getLastMessageOfConversation(
   return tolerate("Reading a chat's last message", readLastMessage(chatId, account), null);
 }
 
+/** What somebody was making of a message's words goes with them. */
+async function forgetLostEdit(chatId: string, account: string): Promise<void> {
+  const edit = prefs.edit.of(chatId, account);
+  const { edits: created } = edit.get();
+  if (typeof created !== "string") return;
+  const { sql, params } = and(byKey(account, { conversationId: chatId, created }), ALIVE);
+  if (!(await readRow(`SELECT id FROM messages WHERE ${sql}`, params))) edit.remove();
+}
+
 async function refreshPreview(chatId: string, account: string): Promise<void> {
   const last = await readLastMessage(chatId, account);
   if (last) setLastMessageForChatInPreferences(chatId, last, account);
@@ -39,12 +49,14 @@ async function refreshPreview(chatId: string, account: string): Promise<void> {
   if (time) await updateConversationUpdated(chatId, time, account);
 }
 
-/** After messages were removed: the chat's preview and its place in the list follow what is left. */
+/** After messages were removed: the chat's preview, its place in the list and its edit follow what is left. */
 export async function setLastMessageOnMessageDelete(
   chatId: string,
   account = currentAccount(),
 ): Promise<void> {
-  if (chatId) await tolerate("Renewing a preview", refreshPreview(chatId, account));
+  if (!chatId) return;
+  await tolerate("Forgetting an edit", forgetLostEdit(chatId, account));
+  await tolerate("Renewing a preview", refreshPreview(chatId, account));
 }
 
 /** After many were removed: the previews and counts of the accounts that had them follow. */

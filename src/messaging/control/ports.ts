@@ -19,8 +19,8 @@ export interface BannerRequest {
   animationMs: number;
   /** Sends an answer to the message's chat, and tells the person if it can't. */
   reply?(text: string): Promise<void>;
-  /** For an answer that was cut off, as by the lock or an opened chat. */
-  keepUnsent?(text: string): void;
+  /** Keeps the answer in the chat's own field while it is being written, in case something cuts it off. */
+  draft?: { keep(text: string): void; publish(): void };
 }
 
 interface BiometricSupport {

@@ -71,6 +71,10 @@ function hasEditableText({ type, content, isMediaUploaded }: MessageRecord): boo
   return isImageOrVideo(type) && isMediaUploaded && Boolean(visualContentOf(content).text);
 }
 
+/** For as long as that is so, its writer may change its words. */
+export const mayBeEdited = (message: MessageRecord): boolean =>
+  message.isMine && !isTooOldToEdit(message) && hasEditableText(message);
+
 type Condition = (message: MessageRecord, kind: MenuKind) => boolean;
 
 /** An action without a condition is always offered. */
@@ -78,7 +82,7 @@ const CONDITIONS: Partial<Record<ContextAction, Condition>> = {
   forward: ({ messageType, type, metaData, allowDownload }, kind) =>
     !(messageType === EMsgSendTypes.bubble && hasTrait(type, "uploaded")) &&
     (metaData.allowDownload === true || (allowDownload && kind === "others")),
-  edit: (message) => message.isMine && !isTooOldToEdit(message) && hasEditableText(message),
+  edit: mayBeEdited,
   translate: () => isYarvoSupportTeam(currentUserNumber()) && canTranslate(),
   info: ({ isMine }) => isMine,
   report: ({ isMine, type }) => !isMine && hasTrait(type, "reportable"),

@@ -14,6 +14,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
@@ -33,6 +34,7 @@ function NewGroup() {
   const [isChoosing, setChoosing] = useState(false);
   const [isCreating, setCreating] = useState(false);
   const chosen = useChosenPeople();
+  useFilled("CreateGroupModal", words.name !== "" || words.description !== "");
   const isStillHere = useStillHere();
 
   function goOn(): void {
@@ -103,6 +105,7 @@ function MoreMembers({ groupId }: { groupId: string }) {
   const [group, setGroup] = useState<ChatDetails>();
   const [isAdding, setAdding] = useState(false);
   const chosen = useChosenPeople();
+  useFilled("CreateGroupModal", chosen.people.length > 0);
   const isStillHere = useStillHere();
 
   useEffect(() => {

@@ -10,6 +10,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { type GroupWords, NamePage } from "../create/NamePage";
@@ -31,6 +32,7 @@ export function EditGroupProfileModal({
   const [isSaving, setSaving] = useState(false);
   const isStillHere = useStillHere();
   const isChanged = words.name !== name || words.description !== description;
+  useFilled("EditGroupProfileModal", isChanged);
 
   async function save(): Promise<void> {
     if (!trim(words.name)) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));

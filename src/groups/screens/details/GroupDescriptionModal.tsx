@@ -7,6 +7,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import styles from "../create/create.module.css";
@@ -28,6 +29,7 @@ export function GroupDescriptionModal({
   const [text, setText] = useState("");
   const [isSaving, setSaving] = useState(false);
   const isStillHere = useStillHere();
+  useFilled("GroupDescriptionModal", text !== "");
 
   async function save(): Promise<void> {
     setSaving(true);

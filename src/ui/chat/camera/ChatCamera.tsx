@@ -9,6 +9,7 @@ import type { LiveCamera } from "@/device";
 import { browseMultipleImages, type Photo, readPhoto } from "@/services/pickers/photos";
 import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { useFilled } from "@/ui/shell/modals/filled";
 import styles from "./camera.module.css";
 import { Finder, FlashButton, FlipButton } from "./Finder";
 import { ImageStack } from "./ImageStack";
@@ -23,7 +24,14 @@ const SHORT_SIDE = 1080;
 
 type CameraProps = PropsOfModal<"ChatCameraModal">;
 
-function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: Studio }) {
+interface StackProps extends CameraProps {
+  studio: Studio;
+  /** The photos that were taken since it was opened, if several are wanted. */
+  added: readonly Photo[];
+  onAdd(photo: Photo): void;
+}
+
+function Camera({ studio, image, videoOnly, added, onAdd, callback }: StackProps) {
   const { camera, phase, seconds } = useStore(studio);
   const isRecording = phase === "recording";
   const flash = useFlash(studio, isRecording);
@@ -31,7 +39,6 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
   /** The photo that is still being made. */
   const coming = useRef<Promise<Photo | undefined>>(undefined);
   const [frames, setFrames] = useState(0);
-  const [added, setAdded] = useState<readonly Photo[]>([]);
   const stack = [...(image ?? []), ...added];
 
   function refusal(): (() => void) | undefined {
@@ -66,7 +73,7 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
     coming.current = makePhoto(camera, clientWidth / clientHeight);
     const photo = await coming.current;
     if (!photo) return;
-    if (image) setAdded((photos) => [...photos, photo]);
+    if (image) onAdd(photo);
     else callback({ photos: [photo] });
   }
 
@@ -143,10 +150,13 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
 
 /** Takes photos or a video for a chat. It sends nothing. */
 export function ChatCamera(props: CameraProps) {
+  const [added, setAdded] = useState<readonly Photo[]>([]);
+  useFilled("ChatCameraModal", added.length > 0);
   const opening = { side: globalState.lastInAppCameraPhase, shortSide: SHORT_SIDE };
   const studio = useStudio(opening, {
     onClip: (clip) => props.callback({ clip }),
-    onGone: () => props.callback(),
+    onGone: () => props.callback(props.image && { photos: added }),
   });
-  return studio && <Camera {...props} studio={studio} />;
+  const onAdd = (photo: Photo) => setAdded((photos) => [...photos, photo]);
+  return studio && <Camera {...props} studio={studio} added={added} onAdd={onAdd} />;
 }

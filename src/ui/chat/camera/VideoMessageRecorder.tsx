@@ -9,6 +9,7 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { Logo } from "@/ui/kit/marks/Brand";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { formatNumber } from "@/wire/numbers";
 import { savedNameOrAlias } from "../session/peer";
 import { ClipPlayer } from "./ClipPlayer";
@@ -149,6 +150,7 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
 /** Records a short square video and plays it back. It sends nothing. */
 export function VideoMessageRecorder(props: RecorderProps) {
   const [clip, setClip] = useState<Video>();
+  useFilled("VideoMessageCameraModal", clip !== undefined);
   const studio = useStudio(
     { side: "front", shortSide: NOTE_SIDE },
     {

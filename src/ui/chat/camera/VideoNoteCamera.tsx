@@ -5,6 +5,7 @@ import { EAllModals, type ModalUpdateEvent, modalUpdates, type PropsOfModal } fr
 import { translateText } from "@/core/texts";
 import { initSendMessage } from "@/messaging/control/chats/opening";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { isSpared } from "@/ui/shell/modals/filled";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 import { CoverUnderCall } from "@/ui/shell/overlays/CoverUnderCall";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
@@ -50,7 +51,9 @@ export function VideoNoteCamera() {
     if (!event.showHide) close();
     else if (isFocused) setRequest(event.props ?? {});
   });
-  useLocalEvent(EListners.closeAllModals, close);
+  useLocalEvent(EListners.closeAllModals, (spared) => {
+    if (!isSpared(EAllModals.VideoMessageCameraModal, spared)) close();
+  });
   useLocalEvent(EListners.callNotAnswredListner, ({ type, voiceData }) => {
     if (!isFocused || type !== "Video" || !holdsNote(voiceData)) return;
     inBackground("Sending a video message", sendVideoNote(session, voiceData.videoResp));

@@ -223,7 +223,8 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
 
   const stopFollowing = allOf(
     device.appState.onChange((now) => (now === "active" ? start() : switchOff())),
-    subscribeToLock(() => mayShowChats() || leave()),
+    // One that rests has taken what it was opened for, and holds that.
+    subscribeToLock(() => mayShowChats() || !isWanted || leave()),
     callState.subscribe(() => inBackground("Leaving the microphone to a call", followCall())),
   );
 

@@ -1,9 +1,11 @@
 import { FRIEND, ME, withFreshDatabase } from "@testing/database";
-import { CHAT, GROUP, OTHER_CHAT, own } from "@testing/messages";
+import { at, CHAT, GROUP, OTHER_CHAT, own, store } from "@testing/messages";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { setConcealing } from "@/core/appLock";
 import { clearDraftInPreference, getChatDraftValue } from "@/core/chats/drafts";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { createComposer } from "./composer";
 import { withText } from "./composition";
 
@@ -13,7 +15,7 @@ function open(chatId = CHAT) {
   const owner = {
     send: vi.fn(async (_text: string) => true),
     submitEdit: vi.fn(async (_text: string) => true),
-    edit: () => composer.setEditing(null),
+    edit: (message: MessageRecord | null) => composer.setEditing(message),
   };
   const composer = createComposer({ ...owner, chatId, me: ME });
   return {
@@ -87,6 +89,44 @@ describe("editing", () => {
     expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual(["Coffee", "Half a thou"]);
     chat.setEditing(null);
     expect(chat.shown()).toBe("Half a thou");
+  });
+
+  test.each([
+    ["goes on after a kill", async () => {}, "Coffee, or"],
+    ["has gone with its message", () => dbService.deleteMessagebyCreated(own(0)), "Half a thou"],
+    ["comes too late", async () => vi.setSystemTime(Number(at(26 * 3_600_000))), "Half a thou"],
+    ["isn't shown to a decoy", async () => setConcealing(true), ""],
+  ])("%s", async (_, meanwhile, shown) => {
+    vi.setSystemTime(Number(at(60_000)));
+    onTestFinished(() => {
+      vi.useRealTimers();
+      setConcealing(false);
+    });
+    await store(own(0, { content: "Tea" }));
+    const chat = open();
+    chat.type("Half a thou");
+    chat.startEdit({ content: "Tea" });
+    chat.type("Coffee, or");
+    chat.saveDraft();
+
+    await meanwhile();
+    const next = open();
+    await next.resumeEdit();
+    expect(next.shown()).toBe(shown);
+  });
+
+  test("leaves none of its words behind once its message is erased, also while its chat is closed", async () => {
+    await store(own(0, { content: "Tea" }));
+    const chat = open();
+    chat.startEdit({ content: "Tea" });
+    chat.type("Coffee, or");
+    chat.saveDraft();
+    const left = () => prefs.edit.of(CHAT, ME).get();
+    await dbService.setLastMessageOnMessageDelete(CHAT);
+    expect(left()).toMatchObject({ value: "Coffee, or" });
+    await dbService.deleteMessagebyCreated(own(0));
+    await dbService.setLastMessageOnMessageDelete(CHAT);
+    expect(left()).toEqual({});
   });
 
   test("is saved by a double tap, or a key held down, that doesn't send the draft as well", async () => {

@@ -1,6 +1,8 @@
 import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
+import { readLiving } from "@/messaging/files/erasure";
+import { mayBeEdited } from "@/services/menus/contextMenu";
 import type { MessageRecord } from "@/wire/records/message";
 import { keepIfSame } from "../session/keepIfSame";
 import type { ChatSession } from "../session/types";
@@ -32,9 +34,10 @@ const HASTY_MS = 700;
 
 export type Composer = ReturnType<typeof createComposer>;
 
-/** The text of one chat's field. An edit lies over the draft, which is there again when it ends. */
+/** The text of one chat's field. An edit lies over the draft, which is there again when it ends. Both outlast the app. */
 export function createComposer(owner: ComposerOwner) {
   const drafts = createDraftKeeper(owner.chatId, owner.me);
+  const edits = createDraftKeeper(owner.chatId, owner.me, "edit");
   let draft = drafts.read();
   let edit: Edit | null = null;
   /** The draft that lay under the last edit as somebody pressed to save that. */
@@ -54,6 +57,11 @@ export function createComposer(owner: ComposerOwner) {
   function setEdited(current: Edit, written: Composition): void {
     current.written = written;
     notify();
+  }
+
+  function forgetEdit(): void {
+    edits.keep(NOTHING_WRITTEN);
+    edits.save();
   }
 
   async function nameMentions(started: Edit): Promise<void> {
@@ -95,16 +103,31 @@ export function createComposer(owner: ComposerOwner) {
     get: field.get,
     subscribe: field.subscribe,
     write(written: Composition): void {
-      if (edit) setEdited(edit, written);
-      else setDraft(written);
+      if (edit) {
+        setEdited(edit, written);
+        edits.keep({ ...written, edits: edit.message.created });
+      } else setDraft(written);
     },
     /** Null ends the editing. The same message again changes nothing. */
     setEditing(message: MessageRecord | null): void {
       if (message?.id === edit?.message.id) return;
       const before = compositionOf(message ? [editableText(message)] : []);
-      edit = message && { message, before, written: before };
+      const left = edits.read();
+      const goesOn = left.edits !== undefined && left.edits === message?.created;
+      if (left.edits && !goesOn) forgetEdit();
+      edit = message && { message, before, written: goesOn ? left : before };
       notify();
       if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
+    },
+    /** Goes on with the edit that was under way when the chat or the app was closed. */
+    async resumeEdit(): Promise<void> {
+      const { edits: created } = edits.read();
+      if (!created) return;
+      const key = { conversationId: owner.chatId, created, user: owner.me };
+      const message = await readLiving(key, owner.me);
+      if (edit) return;
+      if (message && mayBeEdited(message)) owner.edit(message);
+      else forgetEdit();
     },
     async submit(): Promise<void> {
       const pressedAt = performance.now();
@@ -115,7 +138,10 @@ export function createComposer(owner: ComposerOwner) {
       if (edit) await submitEdit(edit);
       else if (!isHasty) await sendDraft();
     },
-    saveDraft: drafts.publish,
+    saveDraft(): void {
+      edits.save();
+      drafts.publish();
+    },
     /** Another screen may have erased the chat, and its draft with it. */
     restoreDraft(): void {
       draft = keepIfSame(draft, drafts.read());

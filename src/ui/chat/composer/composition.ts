@@ -17,6 +17,8 @@ const compositionShape = z.object({
   mentionsArray: z.catch(z.array(mentionShape), []),
   mentionIndex: z.catch(z.number(), 0),
   value: z.catch(z.string(), ""),
+  /** When the message was sent that these words are to replace. None for a draft. */
+  edits: z.catch(z.optional(z.string()), undefined),
 });
 
 export type Composition = z.infer<typeof compositionShape>;

@@ -8,11 +8,15 @@ import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./c
 const SAVE_WITHIN_MS = 400;
 
 /**
- * The stored draft of one chat. Only a change is ever written, so a composer that merely closes
+ * The stored draft of one chat, or its edit. Only a change is ever written, so a composer that merely closes
  * can't bring back the draft of a chat that has been erased.
  */
-export function createDraftKeeper(chatId: string, account: string) {
-  const stored = prefs.draft.of(chatId, account);
+export function createDraftKeeper(
+  chatId: string,
+  account: string,
+  kind: "draft" | "edit" = "draft",
+) {
+  const stored = prefs[kind].of(chatId, account);
   let unsaved: Composition | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hasNews = false;
@@ -46,10 +50,23 @@ export function createDraftKeeper(chatId: string, account: string) {
   };
 }
 
-/** Puts a text that was written elsewhere into the chat's own field, after what may wait there already. */
-export function addToDraft(chatId: string, text: string): void {
+/** Keeps what is written elsewhere in the chat's own field, after what may wait there already. */
+export function createSideDraft(chatId: string) {
   const draft = createDraftKeeper(chatId, currentUserNumber());
-  const before = draft.read();
-  draft.keep({ ...before, value: before.value ? `${before.value}\n${text}` : text });
+  let before: Composition | undefined;
+  return {
+    /** An empty text leaves the field as it was. */
+    keep(text: string): void {
+      if (!text && !before) return;
+      before ??= draft.read();
+      draft.keep({ ...before, value: [before.value, text].filter(Boolean).join("\n") });
+    },
+    publish: draft.publish,
+  };
+}
+
+export function addToDraft(chatId: string, text: string): void {
+  const draft = createSideDraft(chatId);
+  draft.keep(text);
   draft.publish();
 }

@@ -1,5 +1,6 @@
-import { useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { useChat, useChatSession } from "../session/context";
@@ -15,6 +16,11 @@ export function useComposer(): Composer {
   });
 
   useLayoutEffect(() => composer.setEditing(editing), [composer, editing]);
+  useEffect(() => {
+    // An edit would cover the message that somebody has looked for.
+    if (session.get().search.hits.length > 0) return;
+    inBackground("Going on with an edit", composer.resumeEdit());
+  }, [composer, session]);
   useQuietFocusEffect(() => {
     composer.restoreDraft();
     return composer.saveDraft;

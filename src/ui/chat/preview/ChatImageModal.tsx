@@ -5,6 +5,7 @@ import { processing } from "@/services/pickers/choose";
 import { cropImageonEdit, type Photo, readPhotos } from "@/services/pickers/photos";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Pager } from "@/ui/kit/frame/Pager";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
 import { PreviewFrame } from "./PreviewFrame";
@@ -27,6 +28,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   );
   const [chosenIndex, setActiveImageIndex] = useState(entries.length - 1);
   const isSending = useRef(false);
+  useFilled("ChatImageModal");
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";

@@ -6,6 +6,7 @@ import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { usePauseOnInterruption } from "../session/interruptions";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
@@ -51,6 +52,7 @@ export function ChatVideoModal({
 }: PropsOfModal<"ChatVideoModal">) {
   const [caption, setCaption] = useState(words);
   const isSending = useRef(false);
+  useFilled("ChatVideoModal");
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",

@@ -101,8 +101,11 @@ export function BannerHost() {
               const sent = shown.reply?.(text);
               if (sent) inBackground("Answering from a banner", sent);
             }}
-            onLeave={(text) => {
-              if (shown.isCutOff) shown.keepUnsent?.(text);
+            onWrite={shown.draft?.keep}
+            onLeave={() => {
+              if (!shown.isCutOff) shown.draft?.keep("");
+              // At once: the chat that takes the banner's place reads the draft.
+              shown.draft?.publish();
             }}
           />
         </div>

@@ -33,8 +33,10 @@ interface TopNotificationProps {
   /** Called when a message that can't be shown here is expanded. */
   callback?(): void;
   messageCallback?(text: string): void;
-  /** The banner went while somebody was typing this. */
-  onLeave?(text: string): void;
+  /** Hears of each change to the answer. */
+  onWrite?: ((text: string) => void) | undefined;
+  /** The field for the answer has gone. */
+  onLeave?(): void;
 }
 
 function SenderPicture({ friend }: { friend: BannerSender }) {
@@ -111,6 +113,7 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
         <TopNotificationInputBar
           otherUser={friend}
           myMessageCallback={reply}
+          onWrite={props.onWrite}
           onLeave={props.onLeave}
         />
       )}

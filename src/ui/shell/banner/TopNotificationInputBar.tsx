@@ -12,16 +12,15 @@ import { hideBanner } from "./banners";
 interface InputBarProps {
   otherUser: FriendProfile;
   myMessageCallback(reply: { value: string; type: EMsgTypes }): void;
-  onLeave: ((text: string) => void) | undefined;
+  onWrite: ((text: string) => void) | undefined;
+  onLeave: (() => void) | undefined;
 }
 
-export function TopNotificationInputBar({ otherUser, myMessageCallback, onLeave }: InputBarProps) {
+export function TopNotificationInputBar({ otherUser, myMessageCallback, ...on }: InputBarProps) {
   const [value, setValue] = useState("");
   const hasText = trim(value) !== "";
 
-  const leave = useEffectEvent(() => {
-    if (hasText) onLeave?.(value);
-  });
+  const leave = useEffectEvent(() => on.onLeave?.());
   useEffect(() => () => leave(), []);
 
   function send(): void {
@@ -52,7 +51,10 @@ export function TopNotificationInputBar({ otherUser, myMessageCallback, onLeave 
         aria-label={translateText("ENTER_TEXT_HERE")}
         placeholder={translateText("ENTER_TEXT_HERE")}
         value={value}
-        onChange={(event) => setValue(event.target.value)}
+        onChange={({ target }) => {
+          setValue(target.value);
+          on.onWrite?.(target.value);
+        }}
         onKeyDown={onKeyDown}
       />
       <IconButton

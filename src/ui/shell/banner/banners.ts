@@ -84,8 +84,8 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
         clearTimeout(timer);
         banner.isCutOff ||= wasTapped;
         if (shownBanner.get() === banner) shownBanner.set(undefined);
-        // Under open modals, the chat to which the banner leads couldn't be seen.
-        if (wasTapped) emitLocalEvent(EListners.closeAllModals);
+        // Under open modals, the chat to which the banner leads couldn't be seen. It waits under a filled one.
+        if (wasTapped) emitLocalEvent(EListners.closeAllModals, "filled");
         resolve(wasTapped);
       },
     };

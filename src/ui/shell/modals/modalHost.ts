@@ -7,16 +7,17 @@ import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import {
   hasSlot,
-  type ModalName,
   type ModalUpdateEvent,
   modalUpdates,
   type SlotName,
+  type Spared,
 } from "@/core/modals";
 import { onLongAbsence } from "@/core/state/away";
 import { chatsHeard } from "@/core/state/socket";
 import { cutBannerOff, shownBanner, tellsOfClosedChat } from "../banner/banners";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
+import { isSpared } from "./filled";
 import {
   actionFor,
   forget,
@@ -50,8 +51,8 @@ function tellOwner(slot: Slot, property: string | undefined, ...values: unknown[
   }
 }
 
-export function closeAllModals(spared?: ModalName): void {
-  const closing = modalSlots.get().filter(({ name, isOpen }) => isOpen && name !== spared);
+export function closeAllModals(spared?: Spared): void {
+  const closing = modalSlots.get().filter(({ name, isOpen }) => isOpen && !isSpared(name, spared));
   update((slots) => closing.reduce((rest, { name }) => hide(rest, name), slots));
   for (const slot of closing) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { signOut } from "../steps/signIn";
 
 const early = (phone: Phone) => phone.page.locator("#early-pad");
 
@@ -135,4 +136,16 @@ test("a PIN that was typed whole on that pad opens the chats, or counts as wrong
   await frontScreen(phone, "messages").waitFor();
   await phone.page.locator('[role="dialog"]').waitFor({ state: "detached" });
   expect(await early(phone).count()).toBe(0);
+});
+
+test("a pad that a kill has left to a phone that is logged out goes with the next start", async () => {
+  const { phone } = await openLocked();
+  const kept = () => phone.page.evaluate(() => localStorage.getItem("opening") ?? "");
+  const before = await kept();
+  await signOut(phone);
+  await expect.poll(kept).not.toBe(before);
+  // Browsers write it down seconds later.
+  await phone.page.evaluate((value) => localStorage.setItem("opening", value), before);
+  await phone.restart();
+  await expect.poll(kept).not.toBe(before);
 });

@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
-import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { isInSight } from "../steps/reading";
+import { openSetting } from "../steps/settings";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "../steps/signIn";
 
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
@@ -77,6 +78,52 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
   await phone.tap("Continue");
   await enterPin(phone, pin);
   await phone.sees(/Too many wrong tries. Try again in 1\dm/);
+});
+
+test("whoever loses the line amid a switch opens the account that he came from by its PIN", async () => {
+  const { ada: phone, ben } = await openFriends();
+  phone.expectErrors(/./);
+  await openSetting(phone, "Switch account");
+  await phone.tap("Add another Quon");
+  const pins = { Ada: PIN, Eva: "7931" };
+  await register(phone, "Eva", pins.Eva);
+
+  async function switchTo(name: keyof typeof pins): Promise<void> {
+    await openSetting(phone, "Switch account");
+    const accounts = phone.page.getByTestId("modal_SlideUpPanel").getByRole("listitem");
+    await accounts.filter({ hasText: name }).getByRole("button").first().click();
+  }
+  async function comeBackAs(name: keyof typeof pins): Promise<void> {
+    const bar = phone.page.getByRole("button", { name: new RegExp(`^Log in as ${name}`) });
+    await bar.first().click();
+    await unlock(phone, pins[name]);
+    await home(phone);
+  }
+
+  // Eva has just been signed out, and the page loads anew.
+  await switchTo("Ada");
+  await phone.page.waitForEvent("framenavigated");
+  await phone.cutNetwork();
+  await phone.sees("Couldn’t reach Yarvo");
+  await phone.tap("OK");
+  await comeBackAs("Eva");
+  await phone.restoreNetwork();
+  await switchTo("Ada");
+  await enterPin(phone);
+  await home(phone);
+
+  await switchTo("Eva");
+  await frontScreen(phone, "verifyPin").waitFor();
+  await phone.cutNetwork();
+  await phone.restart();
+  await phone.tap("Log out");
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "Log out" }).click();
+  await comeBackAs("Ada");
+  await openChat(phone, "Ben");
+  await write(phone, "Out of the tunnel");
+  await phone.restoreNetwork();
+  await openChat(ben, "Ada");
+  await messageRow(ben, "Out of the tunnel").waitFor();
 });
 
 test("Ada moves to a new phone and goes on chatting with Ben", async () => {

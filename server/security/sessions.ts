@@ -108,23 +108,34 @@ export function startSession(
   return token;
 }
 
-/** The device keeps its place and its inbox, and may come back with the password. */
-export function endSession({ store, events }: Context, device: DeviceRef): void {
+/**
+ * The device keeps its place and its inbox, and may come back with the password. Unless its owner has logged out there,
+ * `staysHeld` has him asked on his next phone what becomes of the chats on this one.
+ */
+export function endSession(
+  { store, events }: Context,
+  device: DeviceRef,
+  { staysHeld = false } = {},
+): void {
   store.transaction(() => {
     store.tokens.revokeForDevice(device);
-    store.devices.setSignedIn(device, false);
+    if (!staysHeld) store.devices.setSignedIn(device, false);
     store.pushAddresses.remove(device);
   });
   events.emit("sessionEnded", device);
 }
 
 /** Signs a device out at its own request, which may arrive after somebody has signed in there again. */
-export function leaveSession(context: Context, session: DeviceRef & { token: string }): void {
+export function leaveSession(
+  context: Context,
+  session: DeviceRef & { token: string },
+  how: { staysHeld?: boolean },
+): void {
   const { tokens, transaction } = context.store;
   // In one: without its token, the device could never ask for the rest, and would go on getting pushes.
   transaction(() => {
     const hasReturned = tokens.revokeSession(session, session.token);
-    if (!hasReturned) endSession(context, session);
+    if (!hasReturned) endSession(context, session, how);
   });
 }
 

@@ -147,8 +147,8 @@ export function accountRoutes(workplace: Workplace): void {
 
   main.user(
     "POST users/logoutsync",
-    field.nothing,
-    (_, caller) => leaveSession(workplace, caller),
+    z.object({ staysHeld: optional(field.flag) }),
+    (input, caller) => leaveSession(workplace, caller, input),
     {
       also: ["secondStep", "moved", "closed"],
     },

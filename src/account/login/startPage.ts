@@ -26,11 +26,11 @@ async function followLink(address: string): Promise<void> {
 }
 
 async function showStartPage(beginning: ReturnType<typeof takeBeginning>): Promise<void> {
-  const { routeName, account, isPinAsked, rememberAccount, from = "" } = beginning;
+  const { routeName, account, isPinAsked, rememberAccount } = beginning;
   const user =
     account && (await tolerate("Reading the chosen account", getRememberAccount(account)));
   if (user) {
-    globalState.isSwitchingFrom = from;
+    globalState.isSwitchingFrom = prefs.MADE_WAY.get();
     const { userNumber, userName } = user;
     const opened = isPinAsked ? { userNumber, userName, userInfo: user } : user;
     const params = { isFromSettings: true, user: opened, rememberAccount };

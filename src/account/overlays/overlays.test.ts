@@ -54,27 +54,35 @@ test("the password lock outlasts the PIN, and opens for the password exactly as 
   expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeNull();
 });
 
-test("the right PIN buys no further tries: after three wrong passwords the next signs out", async () => {
+test.each([
+  { who: "its owner", last: PASSWORD, isIn: true },
+  { who: "anybody else", last: "four", isIn: false },
+])("after three wrong passwords, the fourth tells $who, whatever PIN came between", async (row) => {
   const ada = await askingForPassword();
   await ada.verifyPassCode(typed("one"));
   await ada.verifyPassCode(typed("two"));
   expect(await enter(ada, PIN)).toBe(true);
   await ada.verifyPassCode(typed("three"));
 
-  await ada.verifyPassCode(typed(PASSWORD));
-  expect(ada.globalState.currentUser).toBeFalsy();
-  await eventually(() => ada.alerts().join()).toContain("Too many wrong tries");
+  await ada.verifyPassCode(typed(row.last));
+  expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual(
+    row.isIn ? [ada.userNumber, false] : [null, false],
+  );
+  await eventually(() => ada.alerts().at(-1)).toMatch(
+    row.isIn ? /Tries left: 1/ : /Too many wrong tries/,
+  );
 });
 
-test("a linked device says when the next wrong password, or any, would erase its chats", async () => {
+test.each([
+  { device: "phone", isLinked: false, loss: "logged out" },
+  { device: "linked device", isLinked: true, loss: "erased" },
+])("a $device says when the next wrong password costs more than another try", async (row) => {
   const ada = await askingForPassword();
-  ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
+  if (row.isLinked) ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
   for (const guess of ["one", "two", "three"]) await ada.verifyPassCode(typed(guess));
-  await eventually(ada.alerts).toEqual([
-    "Wrong password. Try again.",
-    expect.stringMatching(/^Wrong password.*\n\nTries left: 1\..* erased\.$/),
-    expect.stringMatching(/^Too many wrong tries.*\n\nTries left: 0\..* erased\.$/),
-  ]);
+  const wrong = "Wrong password. Try again.";
+  const warning = new RegExp(`^${wrong}\\n\\nTries left: 1\\..* ${row.loss}\\.$`);
+  await eventually(ada.alerts).toEqual([wrong, wrong, expect.stringMatching(warning)]);
 });
 
 test("the biometric gate covers at once, asks once for each return, and stays when refused", async () => {

@@ -15,31 +15,30 @@ import { checkPassword } from "@/services/security/ownPin";
 import { signOutForLockout } from "@/services/session/signOut";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
 
-/** One ahead of the PIN's, so that the third wrong password starts a lockout. */
-const FIRST_COUNT = 2;
-
 async function signOutLockedOut(account: string, notice: string): Promise<void> {
   endAccountSwitch();
   plainAlerts.show(await signOutForLockout(account, notice));
 }
 
-/** During a lockout any entry signs out, and a linked device then keeps nothing: it says so before. */
-async function refusalText(account: string, wrongCount: number): Promise<string> {
-  const wrong = translateText("INVALID_PASSWORD");
-  if (!prefs.IS_LINKED_DEVICE.of(account).get()) return wrong;
+/** The guess that starts a lockout signs out, and the one before says so. A linked device then keeps nothing. */
+async function refuse(account: string, wrongCount: number): Promise<void> {
   const notice = await lockoutOf(account);
-  if (!notice && !LOCKOUT_AT_ATTEMPT[wrongCount + 1]) return wrong;
-  return `${notice || wrong}\n\n${translateText("LAST_TRY_BEFORE_UNLINKING", notice ? 0 : 1)}`;
+  if (notice) return signOutLockedOut(account, notice);
+  const wrong = translateText("INVALID_PASSWORD");
+  if (!LOCKOUT_AT_ATTEMPT[wrongCount + 1]) return plainAlerts.show(wrong);
+  const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
+  const warning = isLinked ? "LAST_TRY_BEFORE_UNLINKING" : "LAST_TRY_BEFORE_SIGN_OUT";
+  plainAlerts.show(`${wrong}\n\n${translateText(warning, 1)}`);
 }
 
 async function takeGuess(account: string, password: Typed): Promise<void> {
   const notice = await lockoutOf(account);
   if (notice) return signOutLockedOut(account, notice);
 
-  const { wrongCount } = await countGuess(account, "password", FIRST_COUNT);
+  const { wrongCount } = await countGuess(account, "password");
   const isRight = await checkPassword(password);
   if (currentUserNumber() !== account) return;
-  if (!isRight) return plainAlerts.show(await refusalText(account, wrongCount));
+  if (!isRight) return refuse(account, wrongCount);
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "password", password));
   settlePassword(account, password);

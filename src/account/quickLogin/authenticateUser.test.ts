@@ -129,6 +129,40 @@ test("whoever is cut off while he switches finds both accounts again", async () 
   expect(await getLastLoggedOutAccount()).toBeNull();
 });
 
+test.each<[string, (ada: SignInPhone) => Promise<unknown>, boolean]>([
+  ["opens without a line until the other is in", async () => {}, true],
+  [
+    "has to sign in once the other was in",
+    async (ada) => {
+      await ada.checkPin(ada.pin, "signIn");
+      await ada.signOut(true);
+    },
+    false,
+  ],
+  [
+    "has to sign in if it was signed out since",
+    async (ada) => {
+      const [eve = ada] = (await ada.dbService.getRememberdAccounts()).slice(-1);
+      await ada.signoutProcess({ account: eve.userNumber });
+    },
+    false,
+  ],
+])("an account that made way for another %s", async (_, goOn, isOpened) => {
+  const { server, ada } = await adaSignedIn();
+  const eve = await openAccountPhone(server, "Eve");
+  await signInOn(ada, eve);
+  await ada.corvelService.set({ digitPin: [...eve.pin] });
+  await quickLogin(ada);
+  await goOn(ada);
+  await ada.signoutProcess();
+
+  ada.line.cut();
+  await ada.authenticateUser({ userNumber: eve.userNumber });
+  // What the next page reads.
+  await ada.dbStorage.getCurrentUserNumber().catch(() => {});
+  expect(ada.globalState.currentUser).toBe(isOpened ? eve.userNumber : null);
+});
+
 test("it ends on the PIN check, which a restart doesn't get round", async () => {
   const { ada } = await adaSignedIn();
   await ada.corvelService.set({ digitPin: [...ada.pin] });

@@ -9,6 +9,7 @@ import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { reopenFormer } from "@/services/session/formerAccount";
 import { onFreshPage } from "@/services/session/freshPage";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import type { Refusal } from "@/wire/records/account";
@@ -62,12 +63,13 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
       rememberAccount,
     });
 
+  const lockedOut = await checkLoginLock(userNumber);
+  if (lockedOut) return giveUp(lockedOut.text);
   if (!currentUserNumber()) {
+    if (await reopenFormer(userNumber)) return;
     await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
   }
   inBackground("Marking the account as seen", dbService.updateRememberAccountCount(userNumber));
-  const lockedOut = await checkLoginLock(userNumber);
-  if (lockedOut) return giveUp(lockedOut.text);
   if (!password) return askForPin();
 
   globalState.isSwitchingAccount = true;

@@ -16,7 +16,7 @@ import { initAppMetaData } from "@/services/server/settings";
 import { setCurrentAppVersion } from "@/services/server/versions";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { inSignInTurn, makeCurrent } from "@/services/session/signInTurn";
-import { signoutProcess } from "@/services/session/signOut";
+import { makeWay } from "@/services/session/signOut";
 import { cryptoService } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
@@ -42,7 +42,7 @@ async function open(account: NewAccount, token: string): Promise<void> {
   const { userNumber } = account;
   refuseDuringCall();
   await setUserKeys({ userNumber, ...account.keys });
-  if (currentUserNumber() !== userNumber) await signoutProcess({ isSilent: true });
+  if (currentUserNumber() !== userNumber) await makeWay();
   // The account before this one may have been left under its decoy PIN.
   await removeReversePinApplied();
   prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);

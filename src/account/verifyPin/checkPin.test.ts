@@ -39,6 +39,8 @@ async function logOut(phone: SignInPhone, ask: () => Promise<void>): Promise<voi
   await leaving;
 }
 
+const moveElsewhere = (phone: SignInPhone) => phone.signoutProcess({ isDeviceChange: true });
+
 test.each<[string, (phone: SignInPhone, pin: SignInPhone["pin"]) => Promise<unknown>, string]>([
   [
     "has no PIN for it",
@@ -57,6 +59,15 @@ test.each<[string, (phone: SignInPhone, pin: SignInPhone["pin"]) => Promise<unkn
     },
     "intializing",
   ],
+  ["sees it move to another phone", moveElsewhere, "AccountSelection"],
+  [
+    "finds it locked as it moves to another phone",
+    (phone) => {
+      phone.shutChats();
+      return moveElsewhere(phone);
+    },
+    "intializing",
+  ],
   // A decoy may be open there, which knows of no other account.
   ["logs out of it", (phone) => logOut(phone, () => phone.signOutOfLock(() => {})), "intializing"],
 ])("whoever %s, of two accounts, goes on from the right page", async (_, leave, routeName) => {
@@ -65,6 +76,16 @@ test.each<[string, (phone: SignInPhone, pin: SignInPhone["pin"]) => Promise<unkn
   await signInOn(ada, eve);
   await leave(ada, eve.pin);
   expect(ada.lastMove()).toMatchObject({ routeName });
+});
+
+test("the page after a log-out at the lock names nobody, whoever has logged out before", async () => {
+  const { server, ada } = await adaSignedIn();
+  const eve = await openAccountPhone(server, "Eve");
+  await ada.signOut(true);
+  expect(await ada.dbService.getLastLoggedOutAccount()).toMatchObject({ userName: "Ada" });
+  await signInOn(ada, eve);
+  await logOut(ada, () => ada.signOutOfLock(() => {}));
+  expect(await ada.dbService.getLastLoggedOutAccount()).toBeNull();
 });
 
 test.each([

@@ -83,9 +83,12 @@ export const onKeyChange = (publicKey: string) =>
     ),
   );
 
-/** Ends the session whose token the client carries, also when the record has moved on already. */
-export const logoutUser = () =>
-  accepted(sendRenewing(farewellClient, { method: "POST", path: "users/logoutsync", body: {} }));
+/**
+ * Ends the session whose token the client carries, also when the record has moved on already. With `staysHeld`, the
+ * owner is asked on his next phone what becomes of the chats on this one.
+ */
+export const logoutUser = (body: { staysHeld?: true } = {}) =>
+  accepted(sendRenewing(farewellClient, { method: "POST", path: "users/logoutsync", body }));
 
 export const deactivate = () => accepted(ownerPost("users/deactive", withStoredPassword()));
 

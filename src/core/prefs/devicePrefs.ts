@@ -24,6 +24,8 @@ export const devicePrefs = {
   currentUser: ofDevice("currentUser", plain(text())),
   /** Where a page that was loaded anew for another account goes on: see `services/session/freshPage.ts`. */
   BEGINNING: ofDevice("BEGINNING", plain(record)),
+  /** The account that has made way for another: see `services/session/formerAccount.ts`. */
+  MADE_WAY: ofDevice("MADE_WAY", plain(text())),
   /** The sign-out before leads on to the accounts that are here, also where the page is loaded anew. */
   OFFERS_ACCOUNTS: ofDevice("OFFERS_ACCOUNTS", plain(flag())),
   UNAUTH_TOKEN: ofDevice("UNAUTH_TOKEN", plain(text())),

@@ -89,6 +89,11 @@ export function updateRememberAccount(userNumber: string, isRemembered: boolean)
   return change(userNumber, { isRemembered, lastUpdate: getAccurateTime() });
 }
 
+/** The start page names whoever is remembered. */
+export async function forgetLastLoggedOut(): Promise<void> {
+  await write("UPDATE rememberAccounts SET isRemembered = 0");
+}
+
 /** Blanks the digest, so that the account needs a full sign-in. */
 export function updateRememberedAccountPassword(number: string): Promise<void> {
   const userNumber = padNumber(number);

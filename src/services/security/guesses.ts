@@ -25,14 +25,10 @@ export interface CountedGuess {
  * right moment buys a free guess: when this rejects, the guess isn't judged. The server counts the
  * guesses that it judges, so those are counted here only once they have turned out wrong.
  */
-export async function countGuess(
-  account: string,
-  secret: GuessedSecret,
-  firstCount = 1,
-): Promise<CountedGuess> {
-  const { before, after } = await addWrongAttempt(account, firstCount, secret);
+export async function countGuess(account: string, secret: GuessedSecret): Promise<CountedGuess> {
+  const { before, after } = await addWrongAttempt(account, 1, secret);
   return {
-    wrongCount: after?.wrongCount ?? firstCount,
+    wrongCount: after?.wrongCount ?? 1,
     takeBack: () => restoreLockedAccount(account, before, secret),
   };
 }

@@ -18,8 +18,6 @@ interface Beginning {
   account?: string;
   isPinAsked?: boolean;
   rememberAccount?: boolean;
-  /** The account that a switch began from, and leads back to. */
-  from?: string;
 }
 
 /**
@@ -36,7 +34,7 @@ export async function onFreshPage(beginning: Beginning): Promise<void> {
 }
 
 export function takeBeginning(): Beginning {
-  const { routeName, address, account, isPinAsked, rememberAccount, from } = prefs.BEGINNING.get();
+  const { routeName, address, account, isPinAsked, rememberAccount } = prefs.BEGINNING.get();
   prefs.BEGINNING.remove();
   return {
     ...((routeName === "registerNumberScreen" || routeName === "loginNumberScreen") && {
@@ -46,6 +44,5 @@ export function takeBeginning(): Beginning {
     account: textFrom(account),
     isPinAsked: isOn(isPinAsked),
     rememberAccount: isOn(rememberAccount),
-    from: textFrom(from),
   };
 }

@@ -20,14 +20,21 @@ async function deleteTokenCopies(): Promise<void> {
   }
 }
 
+interface Leaving {
+  tellServer: boolean;
+  /** The account's owner has logged out, and hasn't only made way for another account. */
+  isOwners: boolean;
+}
+
 /**
  * Ends the session on the server and on this device, leaving nobody signed in. What the account has
  * stored stays, but for its tokens. No failure stops it.
  */
-export async function leaveAccount({ tellServer }: { tellServer: boolean }): Promise<void> {
+export async function leaveAccount({ tellServer, isOwners }: Leaving): Promise<void> {
   closeSocket();
   if (tellServer) {
-    const logout = withDeadline(apiService.logoutUser(), SERVER_LOGOUT_WAIT_MS, "The logout");
+    const loggedOut = apiService.logoutUser(isOwners ? {} : { staysHeld: true });
+    const logout = withDeadline(loggedOut, SERVER_LOGOUT_WAIT_MS, "The logout");
     await tolerate("Logging out on the server", logout);
   }
 

@@ -21,6 +21,7 @@ import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs, takesLinkedAlong } from "./devices";
 import { isErasureOrdered } from "./erasureOrder";
+import { noteFormer } from "./formerAccount";
 import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
 import { beginSignOut, isSigningOut } from "./signingOut";
@@ -28,6 +29,8 @@ import { beginSignOut, isSigningOut } from "./signingOut";
 interface Manner {
   /** Leaves screens, modals and lock as they are: the caller goes on from here. */
   isSilent?: boolean;
+  /** Another account takes its place, and may never get in: see `formerAccount.ts`. */
+  makesWay?: boolean;
   /** The account has moved to another device, so the server knows already. */
   isDeviceChange?: boolean;
   /** The account no longer exists on the server. */
@@ -73,10 +76,10 @@ function closeWhatIsOpen(): void {
 async function offersAccounts(account: string, options: Manner): Promise<boolean> {
   const { isSilent, isDeviceChange, skipServerLogout, offersOthers } = options;
   // The session may also have ended behind the lock of a lost phone.
-  const isCutOff = skipServerLogout && mayShowChats();
+  const isCutOff = (isDeviceChange || skipServerLogout) && mayShowChats();
   // Another account may never get in. The one that made way for it is offered then, unless a decoy was open.
-  const makesWay = isSilent && !isConcealing();
-  if (!(makesWay || isDeviceChange || isCutOff || offersOthers)) return false;
+  const isUnderWay = (isSilent || prefs.MADE_WAY.get()) && !isConcealing();
+  if (!(isUnderWay || isCutOff || offersOthers)) return false;
   const accounts = await dbService.getRememberdAccounts();
   return accounts.some(({ userNumber }) => isDeviceChange || userNumber !== account);
 }
@@ -167,11 +170,15 @@ async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
 
 /** Gives whether accounts are offered. */
 async function endSession(account: string, parting: Parting): Promise<boolean> {
+  const isOwners = mayShowChats() && !parting.makesWay;
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
   sessionLeft();
   alertService.dismissAll({ sparesPlain: parting.isSilent });
   await tolerate("Closing the skip window", closeSkipWindow());
+  if (!parting.isSilent) {
+    await tolerate("Forgetting who logged out before", dbService.forgetLastLoggedOut());
+  }
   if (parting.showLastUser) {
     await tolerate("Remembering", dbService.updateRememberAccount(account, true));
   }
@@ -182,7 +189,10 @@ async function endSession(account: string, parting: Parting): Promise<boolean> {
   // this phone can no longer sign out its linked devices.
   if (parting.tellsOthers) await fetchAndEmitUDIDs(account);
   await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
-  await leaveAccount({ tellServer: !parting.isDeviceChange && !parting.skipServerLogout });
+  await leaveAccount({
+    tellServer: !parting.isDeviceChange && !parting.skipServerLogout,
+    isOwners,
+  });
   apiService.clearAPIInstance();
   return isOffered;
 }
@@ -200,6 +210,7 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
   const parting = partingOf(account, options, await isToErase(account, options));
   await noteWhatGoes(account, parting);
+  await noteFormer(account, parting.makesWay === true && !parting.isDeleteData);
   const isOffered = parting.isSignedIn && (await endSession(account, parting));
   const isErased = await eraseWhatGoes(account, parting);
   if (parting.isSignedIn && !parting.isSilent) {
@@ -223,6 +234,10 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
   );
   end();
 }
+
+/** For an account that is about to sign in. */
+export const makeWay = (how: Pick<Manner, "takesOthers"> = {}): Promise<void> =>
+  signoutProcess({ ...how, isSilent: true, makesWay: true });
 
 /** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */
 export async function signOutForLockout(

@@ -19,13 +19,13 @@ import { removeReversePinApplied } from "../security/concealment";
 import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
 import { inSignInTurn, makeCurrent } from "./signInTurn";
-import { signoutProcess } from "./signOut";
+import { makeWay } from "./signOut";
 
 async function leaveForSwitch(): Promise<void> {
   const previous = currentUserNumber();
   if (!previous) return;
   await tolerate("Marking the account as seen", dbService.updateRememberAccountCount(previous));
-  await signoutProcess({ isSilent: true });
+  await makeWay();
   globalState.isSwitchingFrom = previous;
 }
 

@@ -20,7 +20,7 @@ import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
 import { onFreshPage } from "@/services/session/freshPage";
 import { inSignInTurn } from "@/services/session/signInTurn";
-import { signoutProcess } from "@/services/session/signOut";
+import { makeWay, signoutProcess } from "@/services/session/signOut";
 import { numberFrom } from "@/wire/fields";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
@@ -122,17 +122,16 @@ async function open(admission: Admission): Promise<boolean> {
   const obtainToken = () => obtainUserToken(userNumber, admission.password);
   // Obtained first, since the sign-out takes an account from its linked devices too. A sign-out of
   // the same account would void the token.
-  const from = currentUserNumber();
-  const isSameAgain = from === userNumber;
+  const isSameAgain = currentUserNumber() === userNumber;
   const early = isSameAgain ? undefined : await obtainToken();
   refuseDuringCall();
   // Whoever is cut off from here on may not know his Quon by heart. Once the account is here, the offer ends.
   const offered = dbService.updateRememberAccount(userNumber, true);
   await tolerate("Offering the account on the start page", offered);
   // Linked devices that were signed out would erase their chats, though the account stays on this phone.
-  await signoutProcess({ isSilent: true, ...(isSameAgain && { takesOthers: false }) });
+  await makeWay(isSameAgain ? { takesOthers: false } : {});
   // Asked here, in this sign-in's turn: another may have ended since it began. A typed PIN can't be taken along.
-  if (!admission.pin) await onFreshPage({ account: userNumber, from });
+  if (!admission.pin) await onFreshPage({ account: userNumber });
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
   const isProven = Boolean(admission.pin);

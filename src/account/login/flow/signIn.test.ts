@@ -103,6 +103,16 @@ test("whoever signs in anew from the open account keeps its linked devices", asy
   expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
 });
 
+test("a linked device comes back from an account of its own by the PIN, and stays linked", async () => {
+  const { server, ada } = await adaSignedIn();
+  const laptop = await ada.openSecondDevice();
+  laptop.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
+  await signInOn(laptop, await openAccountPhone(server, "Mom"));
+  await laptop.signOut(true);
+  expect(await new laptop.SignIn(ada.userNumber).onLoginPin(ada.pin)).toEqual(SIGNED_IN);
+  expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
+});
+
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
   const limits: Settings["limits"] = {};
   const { server, ada } = await adaSignedIn(undefined, { limits });
@@ -124,6 +134,19 @@ describe("the server's answer to a PIN", () => {
   test.each<[string, (setup: Setup) => unknown, object, string?]>([
     ["the account is free", ({ ada }) => ada.signOut(true), SIGNED_IN, "messages"],
     ["another device holds it", () => {}, { kind: "deviceChange" }],
+    [
+      "it has made way for another account there",
+      async ({ server, ada }) => signInOn(ada, await openAccountPhone(server, "Ben")),
+      { kind: "deviceChange" },
+    ],
+    [
+      "somebody has logged out at its lock there",
+      ({ ada }) => {
+        ada.shutChats();
+        return ada.signoutProcess();
+      },
+      { kind: "deviceChange" },
+    ],
     [
       "it has a password",
       ({ ada }) => givePassword(ada, "secret-99").then(() => ada.signOut(true)),

@@ -2,7 +2,7 @@ import { seal } from "../../shared/ciphers";
 import type { LaterValues, SaveChanges } from "../../shared/keyValues";
 import type { Shelf } from "../../types";
 import { readLaterAside } from "./laterSettings";
-import { copyOpening } from "./opening";
+import { copyOpening, readOpening } from "./opening";
 import { createPacks, LATER, type Pack } from "./packs";
 import { connect, KEYS, RECORDS, readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
 
@@ -76,7 +76,12 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
     },
   };
 
-  return { values: valuesIn(stored), later, save };
+  const values = valuesIn(stored);
+  // Browsers write the copy seconds later, so a kill may have lost the last one.
+  for (const [name, value] of values) {
+    if (shelfOf(name) === "opening" && value !== readOpening()) copyOpening(value);
+  }
+  return { values, later, save };
 }
 
 async function sealingKey(db: IDBDatabase): Promise<CryptoKey> {

@@ -203,7 +203,7 @@ test.each(["chat was erased", "message was erased", "message was edited"])(
     const { ada, ben, adas, bens } = await chatting({ adaBlocks: false });
     const chatId = chatOf(ada, ben);
     await bens.send("At six");
-    await eventually(adas.texts).toContain("At six");
+    for (const chat of [bens, adas]) await eventually(chat.texts).toContain("At six");
     await ada.setOfflineLock(ben.userNumber, true);
     await allTold(ada);
     expect(ada.isClosedNow(chatId)).toBe(false);

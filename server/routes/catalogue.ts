@@ -1,6 +1,7 @@
 import type { FastifyReply } from "fastify";
 import { z } from "zod";
 import { EStickerCategories } from "@/wire/enums";
+import type { ToldSticker } from "@/wire/records/sticker";
 import { asInertFile } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
@@ -49,19 +50,21 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
   stickers.device("GET stickers/all", page, ({ index, pageSize, lastDate = 0, lang }) => {
     const first = index * pageSize;
     const news = lastDate < CATALOGUE_DATE ? ITEMS : [];
-    return news.slice(first, first + pageSize).map(({ category, pack, item }, position) => ({
-      ...categoryRecord(category, lang),
-      stickerCode: item.code,
-      stickerName: item.code.toLowerCase(),
-      stickerUrl: urlOf(item),
-      extenshion: item.picture.extension,
-      stickerWidth: item.picture.width,
-      stickerHeight: item.picture.height,
-      stickerType: category.type,
-      stickerLanguage: "",
-      stickerSequence: first + position + 1,
-      stickerPackName: textsIn(lang).names[pack.name],
-    }));
+    return news.slice(first, first + pageSize).map(
+      ({ category, pack, item }, position): ToldSticker => ({
+        ...categoryRecord(category, lang),
+        stickerCode: item.code,
+        stickerName: item.code.toLowerCase(),
+        stickerUrl: urlOf(item),
+        extenshion: item.picture.extension,
+        stickerWidth: item.picture.width,
+        stickerHeight: item.picture.height,
+        stickerType: category.type,
+        stickerLanguage: "",
+        stickerSequence: first + position + 1,
+        stickerPackName: textsIn(lang).names[pack.name],
+      }),
+    );
   });
 
   // Wallpapers travel as stickers, but have no place in the sticker picker.

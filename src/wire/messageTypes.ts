@@ -73,7 +73,7 @@ type Row = Partial<Record<Trait, boolean>>;
 
 const NOTHING = {} as const;
 const CONTROL = { relayed: true } as const;
-const PAIRS_AMENDMENT = { ...CONTROL, amendment: true } as const;
+const PAIRS_AMENDMENT = { ...CONTROL, amendment: true, unpushed: true } as const;
 const AMENDMENT = { ...PAIRS_AMENDMENT, alike: true } as const;
 const LISTED = { shown: true, countsAsUnread: true, previewed: true } as const;
 
@@ -138,7 +138,7 @@ const TABLE = {
     unpushed: true,
   },
 
-  [EMsgTypes.reaction]: AMENDMENT,
+  [EMsgTypes.reaction]: { ...AMENDMENT, unpushed: false },
   [EMsgTypes.editMessage]: AMENDMENT,
   [EMsgTypes.deleteMessages]: { ...PAIRS_AMENDMENT, clutter: true },
   [EMsgTypes.deleteMessageForMe]: PAIRS_AMENDMENT,
@@ -227,3 +227,7 @@ export function typesWith<Wanted extends Trait>(
 ): TypeWith<Wanted>[] {
   return [...ROWS.keys()].filter((type) => hasTrait(type, ...traits));
 }
+
+/** The server sends it to the author's other devices too, and they take it in. */
+export const isCopiedToOwnDevices = (type: string) =>
+  hasTrait(type, "content", "amendment", "call", "setting");

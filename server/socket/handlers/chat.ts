@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
+import { hasTrait, isCopiedToOwnDevices } from "@/wire/messageTypes";
 import { pushTypeInPair } from "@/wire/push";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
@@ -37,7 +37,6 @@ import {
   countedAs,
   isCall,
   isContent,
-  isCopiedToOwnDevices,
   isOverLimit,
   isShownInChat,
   leftUntilAnswer,

@@ -16,8 +16,6 @@ export const CONTENT = typesWith("content");
 export const CLIENT_TYPES = typesWith("relayed");
 
 export const isContent = (type: EMsgTypes) => hasTrait(type, "content");
-export const isCopiedToOwnDevices = (type: EMsgTypes) =>
-  hasTrait(type, "content", "amendment", "call", "setting");
 
 /** Content, and the lines that the app writes into a chat about something that happened. */
 export const isShownInChat = (type: EMsgTypes) =>

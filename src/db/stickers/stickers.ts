@@ -5,7 +5,12 @@ import { globalState } from "@/core/globalState";
 import { getAccurateTime } from "@/core/time/clock";
 import type { SqlParam } from "@/device";
 import { timeFrom } from "@/wire/fields";
-import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
+import {
+  OWN_OF_STICKER,
+  type StickerInput,
+  type StickerRecord,
+  toSticker,
+} from "@/wire/records/sticker";
 import { currentAccount } from "../engine/account";
 import { deleteRows, readRows, updateRows, write, writeAll } from "../engine/execute";
 import { insertStatement, without } from "../engine/statements";
@@ -13,18 +18,7 @@ import { insertStatement, without } from "../engine/statements";
 const RECENT_LIMIT = 30;
 export const LAST_SENT_FIRST = "lastSentAt DESC, stickerSequence";
 
-/** The server says all else of a sticker. */
-const OWN = [
-  "stickerId",
-  "stickerPath",
-  "stickerData",
-  "isDownloaded",
-  "isDownloadFailed",
-  "sentCount",
-  "lastSent",
-] as const;
-
-export const describedBy = (sticker: StickerInput) => without(toSticker(sticker), OWN);
+export const describedBy = (sticker: StickerInput) => without(toSticker(sticker), OWN_OF_STICKER);
 
 export interface DownloadResult {
   path: string;
@@ -61,7 +55,7 @@ export async function replaceStickers(stickers: readonly StickerInput[]): Promis
   const codes = JSON.stringify(stickers.map(({ stickerCode }) => stickerCode));
   const gone = "DELETE FROM stickers WHERE stickerCode NOT IN (SELECT value FROM json_each(?))";
   const rows = stickers.map((sticker) =>
-    insertStatement("stickers", describedBy(sticker), { onConflict: { keep: OWN } }),
+    insertStatement("stickers", describedBy(sticker), { onConflict: { keep: OWN_OF_STICKER } }),
   );
   await writeAll([{ sql: gone, params: [codes] }, ...rows]);
 }

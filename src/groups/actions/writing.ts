@@ -47,7 +47,7 @@ export async function edit(
     content: JSON.stringify({ content: text, created: stored.created }),
     metaData: { sender: account, ...mentionsOf(mentioned) },
   });
-  const sealed = await members.seal(amendment, { isSilent: true });
+  const sealed = await members.seal(amendment, {});
   const mentions = mentioned.length > 0 ? mentionsOf(mentioned) : undefined;
   await storeEdit(stored, text, { sealed, created: amendment.created }, mentions);
 }

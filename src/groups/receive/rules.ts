@@ -116,7 +116,7 @@ const RULES: Readonly<Record<string, Rule>> = {
 
   [EGroupTypes.DELIVERY]: { handle: noteDelivery },
   [EMsgTypes.waitingForDelivery]: { handle: answerRequest },
-  [EMsgTypes.viewOnceOpened]: { handle: spendViewOnce, takesOwnCopy: true },
+  [EMsgTypes.viewOnceOpened]: { handle: spendViewOnce },
   [EMsgTypes.messageSeen]: { handle: markRead, takesOwnCopy: true },
   [EMsgTypes.mediaTimeExceeded]: { handle: processMediaTimeExceeded, takesOwnCopy: true },
 } satisfies Record<Exclude<EGroupTypes, NeverSent | keyof typeof COMMON_RULES>, Rule> &

@@ -73,7 +73,7 @@ export interface ContentRule<Given = Incoming> {
 
 export interface ControlRule<Given = Incoming> {
   handle: MessageHandler<Given>;
-  /** The account's own other devices may send this type too. */
+  /** The account's other devices may send it too, though its type isn't one of `isCopiedToOwnDevices`. */
   takesOwnCopy?: true;
   /** The message leaves a row under its id, by which a second copy is known. */
   leavesRow?: true;

@@ -20,14 +20,6 @@ export const COMMON_RULES = {
 
   [EMsgTypes.vemmoMeta]: { handle: changes.processCompanionKey, takesOwnCopy: true },
   // If an edit or a reaction were applied a second time, it would undo the one that came after it.
-  [EMsgTypes.editMessage]: {
-    handle: changes.processIncomingEditMessageEvent,
-    takesOwnCopy: true,
-    actsOnce: true,
-  },
-  [EMsgTypes.reaction]: {
-    handle: processIncomingReactionMessage,
-    takesOwnCopy: true,
-    actsOnce: true,
-  },
+  [EMsgTypes.editMessage]: { handle: changes.processIncomingEditMessageEvent, actsOnce: true },
+  [EMsgTypes.reaction]: { handle: processIncomingReactionMessage, actsOnce: true },
 } satisfies Record<TypeWith<"content" | "alike">, Rule> & Record<string, Rule>;

@@ -2,6 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { isCopiedToOwnDevices } from "@/wire/messageTypes";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import type {
   Arrival,
@@ -55,7 +56,7 @@ async function wasObeyed({ message, account, road }: Incoming): Promise<boolean>
 async function obey(incoming: Incoming, rule: ControlRule): Promise<Outcome> {
   const { message, account, isOwnCopy } = incoming;
   writeLogToFile(`Message received ${message.type} ${message.created}`);
-  if (isOwnCopy && !rule.takesOwnCopy) return "done";
+  if (isOwnCopy && !rule.takesOwnCopy && !isCopiedToOwnDevices(message.type)) return "done";
   try {
     if (rule.leavesRow && (await wasObeyed(incoming))) return "done";
     if (rule.actsOnce && (await dbService.isMessageMarked(message, account))) return "done";

@@ -70,6 +70,18 @@ export type StickerRecord = RecordOf<typeof STICKER_FIELDS>;
 /** One of the user's own photos, saved as a wallpaper. */
 export type WallpaperRecord = RecordOf<typeof WALLPAPER_FIELDS>;
 
+/** What this phone notes for itself of a sticker. The server says all else, anew with each catalogue. */
+export const OWN_OF_STICKER = [
+  "stickerId",
+  "stickerPath",
+  "stickerData",
+  "isDownloaded",
+  "isDownloadFailed",
+  "sentCount",
+  "lastSent",
+] as const satisfies (keyof StickerRecord)[];
+export type ToldSticker = Omit<StickerRecord, (typeof OWN_OF_STICKER)[number]>;
+
 export type StickerCategoryInput = Input<StickerCategoryRecord>;
 export type StickerPackInput = Input<StickerPackRecord>;
 export type StickerInput = Input<StickerRecord>;

@@ -21,16 +21,8 @@ type PairRule = Rule<FromFriend> & {
 
 type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reversePinTriggered;
 
-const TIMER: PairRule = {
-  handle: processBubbleMessageSettingMsg,
-  leavesRow: true,
-  takesOwnCopy: true,
-};
-const LOCK: PairRule = {
-  handle: processIncomingOfflineLockMessage,
-  leavesRow: true,
-  takesOwnCopy: true,
-};
+const TIMER: PairRule = { handle: processBubbleMessageSettingMsg, leavesRow: true };
+const LOCK: PairRule = { handle: processIncomingOfflineLockMessage, leavesRow: true };
 
 /** What each type of message does in a one-to-one chat. */
 const RULES: Readonly<Record<string, PairRule>> = {
@@ -45,13 +37,13 @@ const RULES: Readonly<Record<string, PairRule>> = {
 
   [EMsgTypes.delivery]: { handle: receipts.processDeliveryReport },
   [EMsgTypes.messageNotDelivered]: { handle: receipts.processNotDeliveredReport },
-  [EMsgTypes.bubbleMessageSeen]: { handle: receipts.processBubbleMessageSeen, takesOwnCopy: true },
-  [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened, takesOwnCopy: true },
+  [EMsgTypes.bubbleMessageSeen]: { handle: receipts.processBubbleMessageSeen },
+  [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened },
   [EMsgTypes.mediaTimeExceeded]: { handle: receipts.processMediaTimeExceeded, takesOwnCopy: true },
 
-  [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone, takesOwnCopy: true },
-  [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe, takesOwnCopy: true },
-  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall, takesOwnCopy: true },
+  [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone },
+  [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe },
+  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall },
 
   [EMsgTypes.bubbleMessageSetting]: TIMER,
   [EMsgTypes.offlineLock]: LOCK,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
-import { frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import {
   chatScreen,
   enterChat,
@@ -275,6 +275,7 @@ test("the reverse PIN erases its owner's chats, takes him out of his groups, and
   await ada.tap("Confirm");
   await ada.sees("Before you turn it on");
   await ada.tap("Confirm");
+  await enterPin(ada);
   await expect.poll(() => reversePin.isChecked()).toBe(true);
   await ada.restoreNetwork();
   await back(ada);

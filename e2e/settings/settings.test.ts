@@ -4,7 +4,7 @@ import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { addFriend, openAda, openContacts } from "../steps/friends";
-import { addPassword } from "../steps/recovery";
+import * as recovery from "../steps/recovery";
 import {
   dismiss,
   openSetting,
@@ -195,16 +195,27 @@ test("settings come back at a sign-in, and the further locks stand until they ar
   await returnWith(phone, PIN);
 });
 
-test("whoever holds the open phone needs its PIN to end the question for the password", async () => {
+test("the password is asked for once somebody has typed it, until the PIN ends that, and can be replaced", async () => {
   const { world, ada: phone, adas: number } = await openAda();
-  await addPassword(phone, "correct horse 1");
+  await recovery.setUpPhrase(phone);
+  await recovery.addPassword(phone, "correct horse 1");
   const isAsked = () => world.server.store.accounts.get(number).profile.askPassKey;
 
   const page = frontScreen(phone, "RequirePassword");
   const question = page.getByRole("switch", { name: "Ask for my password" });
-  await openSetting(phone, "Require password");
-  await question.click();
-  await expect.poll(isAsked).toBe(true);
+  async function switchOn(): Promise<void> {
+    await openSetting(phone, "Require password");
+    await question.click();
+    const entry = phone.page.getByRole("textbox", { name: "Current password" });
+    await entry.fill("correct horse 2");
+    await phone.tap("Continue");
+    await dismiss(phone, "Wrong password");
+    expect(isAsked()).toBe(false);
+    await entry.fill("correct horse 1");
+    await phone.tap("Continue");
+    await expect.poll(isAsked).toBe(true);
+  }
+  await switchOn();
   // A switch takes no second change right after the first.
   await page.getByTestId("back").click();
   await openSetting(phone, "Require password");
@@ -214,6 +225,19 @@ test("whoever holds the open phone needs its PIN to end the question for the pas
   await enterPin(phone);
   await expect.poll(() => question.isChecked()).toBe(false);
   expect(isAsked()).toBe(false);
+
+  await page.getByTestId("back").click();
+  await switchOn();
+  await phone.restart();
+  await unlock(phone);
+  await phone.tap("Forgot password?");
+  await dismiss(phone, "To replace your password", "Log out");
+  await enterPin(phone);
+  await phone.tap("Forgot password?");
+  await phone.tap("Continue");
+  await recovery.proveByPhrase(phone);
+  await recovery.chooseNewPassword(phone, "second horse 2");
+  await frontScreen(phone, "messages").waitFor();
 });
 
 test("whoever holds the open phone needs its PIN to take a protection from its owner", async () => {
@@ -225,6 +249,7 @@ test("whoever holds the open phone needs its PIN to take a protection from its o
   await phone.tap("Confirm");
   await phone.sees("Before you turn it on");
   await phone.tap("Confirm");
+  await enterPin(phone);
   await expect.poll(() => phone.page.getByRole("switch").isChecked()).toBe(true);
   await frontScreen(phone, "reversePin").getByTestId("back").click();
   await openSetting(phone, "Hide chats offline");
@@ -232,18 +257,24 @@ test("whoever holds the open phone needs its PIN to take a protection from its o
   await phone.tap("Yes");
   await expect.poll(() => phone.page.getByRole("switch").isChecked()).toBe(true);
   await frontScreen(phone, "StealthWipeout").getByTestId("back").click();
+  await openSetting(phone, "Erase old messages");
+  await phone.page.getByRole("switch", { name: "Erase old messages" }).click();
+  await enterPin(phone);
+  await expect.poll(() => phone.page.getByRole("switch").isChecked()).toBe(true);
+  await frontScreen(phone, "PurgeSettings").getByTestId("back").click();
 
   const isLost = "It will count as a wrong PIN";
   for (const [name, route, question, answer, field] of [
     ["Reverse PIN", "reversePin", isLost, "Confirm", "isReversePinEnabled"],
     ["Decoy PIN", "DecoyPin", isLost, "Turn off", "isEnticeKey"],
     ["Hide chats offline", "StealthWipeout", "without a connection", "Confirm", "stealthWipeout"],
+    ["Erase old messages", "PurgeSettings", "", "", "isPurge"],
   ] as const) {
     const isSet = () => world.server.store.accounts.get(number).profile[field];
     await openSetting(phone, name);
     const page = frontScreen(phone, route);
     await page.getByRole("switch", { name }).click();
-    await dismiss(phone, question, answer);
+    if (question) await dismiss(phone, question, answer);
     await frontScreen(phone, "verifyPin").waitFor();
     expect(isSet()).toBe(true);
     await enterPin(phone);

@@ -216,7 +216,7 @@ test("a page that was left while it saved takes no other along", async () => {
   }
 });
 
-test("self-destruct erases what was there after a week away, and nothing that came since", async () => {
+test("self-destruct erases what was there a week after the last use, and nothing that came since", async () => {
   onTestFinished(() => void vi.useRealTimers());
   const { ada, ben } = await openFriends();
   ada.expectNetworkErrors();
@@ -243,24 +243,37 @@ test("self-destruct erases what was there after a week away, and nothing that ca
   await expect
     .poll(() => ada.page.evaluate(() => navigator.serviceWorker.controller !== null))
     .toBe(true);
-  await ada.kill();
-  await write(ben, "While you were away");
-
-  vi.setSystemTime(Date.now() + 8 * DAY_MS);
-  async function startAWeekLater(): Promise<void> {
+  const begun = Date.now();
+  async function startAfter(days: number): Promise<void> {
+    vi.setSystemTime(begun + days * DAY_MS);
     await ada.switchOn();
     await ada.page.addInitScript((late) => {
       const { now } = Date;
       Date.now = () => now() + late;
-    }, 8 * DAY_MS);
+    }, days * DAY_MS);
     await ada.open();
   }
+
+  // A window that stays open is in use as well, and may end without a word.
+  vi.setSystemTime(begun + 6 * DAY_MS);
+  await ada.page.evaluate((late) => {
+    const { now } = Date;
+    Date.now = () => now() + late;
+  }, 6 * DAY_MS);
+  await back(ada);
+  await openChat(ada, "Ben");
+  await ada.kill();
+  await startAfter(8);
+  await ada.page.getByTestId("pinComponent_View_1").waitFor();
+  await ada.kill();
+  await write(ben, "While you were away");
+
   ada.line.swallow("both");
-  await startAWeekLater();
+  await startAfter(14);
   await ada.sees("Self-destruct is due");
   await ada.kill();
   ada.line.restore();
-  await startAWeekLater();
+  await startAfter(14);
   await ada.sees(/went unused for the time you set/);
   await ada.tap("OK");
 

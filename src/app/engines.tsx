@@ -11,6 +11,7 @@ import { BannerHost } from "@/ui/shell/banner/BannerHost";
 import { cutBannerOff } from "@/ui/shell/banner/banners";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
+import { countUse } from "./lifecycle/countUse";
 import { listenForInvitations } from "./openers/inviteLinks";
 import { startRun } from "./startup/startRun";
 import { wireRooms } from "./wiring";
@@ -32,5 +33,6 @@ export function startEngines(): void {
   wireRooms();
   provideServicePorts({ hideBanner: cutBannerOff, showSplash, hideSplash: revealApp });
   listenForInvitations();
+  countUse();
   inBackground("Starting up", startRun());
 }

@@ -5,7 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import type { PropsOfModal } from "@/core/modals";
-import { translateText } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -26,11 +26,13 @@ declare module "@/core/modals" {
       callBack(result: "ok" | "close", digest?: string): void;
       /** The signed-in account, unless given. */
       userNumber?: string;
+      /** What the password is asked for: a new PIN, unless given. */
+      reason?: TextKey;
     };
   }
 }
 
-/** Has the server check the account's password, before a forgotten PIN is replaced. */
+/** Has the server check the account's password, before a forgotten PIN is replaced or the password is asked for at each start. */
 export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAlert">) {
   const [password, setPassword] = useState("");
   const [isBusy, whileBusy] = useBusy();
@@ -63,7 +65,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
         <QuestionPicture icon="RequirePassword" />
         <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
         <p className={styles.explanation}>
-          {translateText("TO_CHANGE_YOUR_PIN_ENTER_YOUR_PASSWORD_FIRST")}
+          {translateText(props.reason ?? "TO_CHANGE_YOUR_PIN_ENTER_YOUR_PASSWORD_FIRST")}
         </p>
         <div ref={useFocusedField()} className={styles.entry}>
           <PasswordTextInput

@@ -1,8 +1,10 @@
 import { type FormEvent, useState } from "react";
 import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { typed } from "@/core/typed";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { useBusy } from "@/ui/kit/useBusy";
@@ -11,7 +13,7 @@ import { LockCover } from "../lock/LockCover";
 import { useWhenLeft } from "../lock/useWhenLeft";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import styles from "./overlays.module.css";
-import { verifyPassCode } from "./passwordLock";
+import { recoverPassword, verifyPassCode } from "./passwordLock";
 
 function PasswordView() {
   const [quon] = useState(currentUserNumber);
@@ -41,6 +43,9 @@ function PasswordView() {
           className={styles.field}
           callback={setPassword}
         />
+        <TextButton onClick={() => inBackground("Recovering the password", recoverPassword())}>
+          {translateText("FORGOT_PASSWORD")}
+        </TextButton>
         <AppButton type="submit" disabled={!isComplete} showLoader={isBusy}>
           {translateText("CONTINUE")}
         </AppButton>

@@ -3,6 +3,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { settlePassword } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -12,8 +13,10 @@ import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { countGuess, forgiveGuesses, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
-import { signOutForLockout } from "@/services/session/signOut";
+import { signOutForLockout, signoutProcess } from "@/services/session/signOut";
+import { askToSignOut } from "../dialogs/askToSignOut";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
+import { openAccount } from "../switch/openAccount";
 
 async function signOutLockedOut(account: string, notice: string): Promise<void> {
   endAccountSwitch();
@@ -50,4 +53,17 @@ export function verifyPassCode(password: Typed): Promise<void> {
   return takeGuess(currentUserNumber(), password).catch((error: unknown) => {
     alertFailure("Taking the password", error, translateText("PASSWORD_NOT_CHECKED"));
   });
+}
+
+/** For who has forgotten it. The sign-in has every way to a new one, and this opens nothing. */
+export async function recoverPassword(): Promise<void> {
+  const account = currentUserNumber();
+  const user = corvelService.get();
+  if (!(user.isRecoveryEmailAdded || user.isRecoverySQAdded || user.isRecoveryPPAdded)) {
+    return plainAlerts.show(translateText("ALERT11"));
+  }
+  if (!(await askToSignOut("SIGN_OUT_FOR_PASSWORD"))) return;
+  await signoutProcess({ account, showLastUser: true });
+  // With the stored password a quick login would lead back to this lock.
+  openAccount({ userNumber: account });
 }

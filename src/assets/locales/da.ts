@@ -1492,6 +1492,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Log ud på denne telefon? Du skal bruge din Quon og din pinkode for at logge ind igen.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Log ud på denne telefon? Dine chats bliver her.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Log ud og ind igen for at vælge en ny adgangskode. Dine chats bliver her.",
   SESSION_ENDED_ALERT:
     "Din konto blev ændret på en anden enhed og er derfor logget ud her. Log ind igen.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Din konto er nu på en anden enhed og er derfor logget ud her.",

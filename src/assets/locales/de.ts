@@ -1557,6 +1557,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Auf diesem Telefon abmelden? Um dich wieder anzumelden, brauchst du deine Quon und deine PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Auf diesem Telefon abmelden? Deine Chats bleiben hier.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Um ein neues Passwort festzulegen, melde dich ab und wieder an. Deine Chats bleiben hier.",
   SESSION_ENDED_ALERT:
     "Dein Konto wurde auf einem anderen Gerät geändert und deshalb hier abgemeldet. Melde dich neu an.",
   DEVICE_CHANGE_LOGOUT_ALERT:

@@ -1507,6 +1507,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "¿Cerrar sesión en este teléfono? Necesitarás tu Quon y tu PIN para iniciarla de nuevo.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "¿Cerrar sesión en este teléfono? Tus chats se quedan aquí.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Para cambiar la contraseña, cierra la sesión e iníciala de nuevo. Tus chats se quedan aquí.",
   SESSION_ENDED_ALERT:
     "Tu cuenta se cambió en otro dispositivo, así que aquí se cerró la sesión. Iníciala de nuevo.",
   DEVICE_CHANGE_LOGOUT_ALERT:

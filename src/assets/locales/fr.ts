@@ -1545,6 +1545,8 @@ const texts: TextTable = {
     "Vous déconnecter sur ce téléphone ? Il vous faudra votre Quon et votre code PIN pour vous reconnecter.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT:
     "Vous déconnecter sur ce téléphone ? Vos discussions restent ici.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Pour choisir un nouveau mot de passe, déconnectez-vous, puis reconnectez-vous. Vos discussions restent ici.",
   SESSION_ENDED_ALERT:
     "Votre compte a été modifié sur un autre appareil, il a donc été déconnecté ici. Reconnectez-vous.",
   DEVICE_CHANGE_LOGOUT_ALERT:

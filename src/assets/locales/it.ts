@@ -1515,6 +1515,8 @@ const texts: TextTable = {
     "Uscire dall’account su questo telefono? Per rientrare ti serviranno il Quon e il PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT:
     "Uscire dall’account su questo telefono? Le tue chat restano qui.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Per scegliere una nuova password, esci dall’account e accedi di nuovo. Le tue chat restano qui.",
   SESSION_ENDED_ALERT:
     "Il tuo account è stato modificato su un altro dispositivo, quindi qui la sessione è chiusa. Accedi di nuovo.",
   DEVICE_CHANGE_LOGOUT_ALERT:

@@ -1510,6 +1510,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "このスマホでログアウトしますか？もう一度ログインするには、QuonとPINが必要です。",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "このスマホでログアウトしますか？チャットはここに残ります。",
+  SIGN_OUT_FOR_PASSWORD:
+    "パスワードを設定し直すには、ログアウトして、もう一度ログインしてください。チャットはここに残ります。",
   SESSION_ENDED_ALERT:
     "別の端末でアカウントが変更されたため、ここではログアウトしました。もう一度ログインしてください。",
   DEVICE_CHANGE_LOGOUT_ALERT: "アカウントが別の端末に移ったため、ここではログアウトしました。",

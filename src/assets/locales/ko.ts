@@ -1472,6 +1472,8 @@ const texts: TextTable = {
   SIGN_OUT: "로그아웃",
   SIGN_OUT_ALERT_TEXT: "이 휴대폰에서 로그아웃할까요? 다시 들어오려면 Quon과 PIN이 필요해요.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "이 휴대폰에서 로그아웃할까요? 채팅은 여기에 남아 있어요.",
+  SIGN_OUT_FOR_PASSWORD:
+    "비밀번호를 새로 정하려면 로그아웃한 다음 다시 로그인해 주세요. 채팅은 여기에 남아 있어요.",
   SESSION_ENDED_ALERT:
     "다른 기기에서 계정이 변경되어 여기서는 로그아웃했어요. 다시 로그인해 주세요.",
   DEVICE_CHANGE_LOGOUT_ALERT: "계정을 이제 다른 기기에서 사용하고 있어 여기서는 로그아웃했어요.",

@@ -1503,6 +1503,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Wylogować się na tym telefonie? Aby zalogować się ponownie, trzeba będzie podać Quon i PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Wylogować się na tym telefonie? Czaty tu zostaną.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Aby ustawić nowe hasło, wyloguj się i zaloguj ponownie. Czaty tu zostaną.",
   SESSION_ENDED_ALERT:
     "Konto zmieniono na innym urządzeniu, więc tutaj cię wylogowano. Zaloguj się ponownie.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Konto jest teraz na innym urządzeniu, więc tutaj cię wylogowano.",

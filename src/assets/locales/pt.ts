@@ -1525,6 +1525,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Sair da conta neste telefone? Você vai precisar do seu Quon e do seu PIN para entrar de novo.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Sair da conta neste telefone? As suas conversas ficam aqui.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Para criar uma nova senha, saia da conta e entre de novo. As suas conversas ficam aqui.",
   SESSION_ENDED_ALERT:
     "A sua conta foi alterada em outro dispositivo, por isso a sessão foi encerrada aqui. Entre de novo.",
   DEVICE_CHANGE_LOGOUT_ALERT:

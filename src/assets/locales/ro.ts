@@ -1523,6 +1523,8 @@ const texts: TextTable = {
     "Ieși din cont pe acest telefon? Ca să intri din nou, vei avea nevoie de Quon și de PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT:
     "Ieși din cont pe acest telefon? Conversațiile tale rămân aici.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Ca să alegi o parolă nouă, ieși din cont și intră din nou. Conversațiile tale rămân aici.",
   SESSION_ENDED_ALERT:
     "Contul tău a fost schimbat pe alt dispozitiv, așa că sesiunea s-a încheiat aici. Intră din nou în cont.",
   DEVICE_CHANGE_LOGOUT_ALERT:

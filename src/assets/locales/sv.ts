@@ -1509,6 +1509,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Logga ut på den här telefonen? Du behöver din Quon och din PIN-kod för att logga in igen.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Logga ut på den här telefonen? Dina chattar finns kvar här.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Logga ut och in igen för att välja ett nytt lösenord. Dina chattar finns kvar här.",
   SESSION_ENDED_ALERT:
     "Ditt konto ändrades på en annan enhet och har därför loggats ut här. Logga in igen.",
   DEVICE_CHANGE_LOGOUT_ALERT:

@@ -1512,6 +1512,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Bu telefonda çıkış yapılsın mı? Dönmek için Quon numaranız ve PIN kodunuz gerekir.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Bu telefonda çıkış yapılsın mı? Sohbetleriniz burada kalır.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Yeni şifre belirlemek için çıkış yapıp yeniden giriş yapın. Sohbetleriniz burada kalır.",
   SESSION_ENDED_ALERT:
     "Hesabınız başka bir cihazda değiştirildiği için burada çıkış yapıldı. Yeniden giriş yapın.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Hesabınız artık başka bir cihazda, bu yüzden burada çıkış yapıldı.",

@@ -1503,6 +1503,8 @@ const texts: TextTable = {
   SIGN_OUT_ALERT_TEXT:
     "Đăng xuất trên điện thoại này? Bạn sẽ cần số Quon và mã PIN để đăng nhập lại.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Đăng xuất trên điện thoại này? Trò chuyện của bạn vẫn ở đây.",
+  SIGN_OUT_FOR_PASSWORD:
+    "Để đặt mật khẩu mới, hãy đăng xuất rồi đăng nhập lại. Trò chuyện của bạn vẫn ở đây.",
   SESSION_ENDED_ALERT:
     "Tài khoản của bạn đã thay đổi trên thiết bị khác nên bị đăng xuất ở đây. Hãy đăng nhập lại.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Tài khoản của bạn hiện ở trên thiết bị khác nên đã đăng xuất ở đây.",

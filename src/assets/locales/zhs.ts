@@ -1428,6 +1428,7 @@ const texts: TextTable = {
   SIGN_OUT: "退出登录",
   SIGN_OUT_ALERT_TEXT: "要在这部手机上退出登录吗？再次登录需要你的 Quon 和 PIN 码。",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "要在这部手机上退出登录吗？聊天会保留在这里。",
+  SIGN_OUT_FOR_PASSWORD: "要设置新密码，请退出登录后重新登录。聊天会保留在这里。",
   SESSION_ENDED_ALERT: "你的账号在另一台设备上有更改，所以这里已退出登录。请重新登录。",
   DEVICE_CHANGE_LOGOUT_ALERT: "你的账号已转到另一台设备，所以这里已退出登录。",
   SELF_DESTRUCT_DUE: "已到自动删除的时间。正在先核对时间…",

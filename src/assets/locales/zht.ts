@@ -1430,6 +1430,7 @@ const texts: TextTable = {
   SIGN_OUT: "登出",
   SIGN_OUT_ALERT_TEXT: "要在這部手機登出嗎？再次登入需要你的 Quon 和 PIN 碼。",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "要在這部手機登出嗎？對話會留在這裏。",
+  SIGN_OUT_FOR_PASSWORD: "要設定新密碼，請登出後重新登入。對話會留在這裏。",
   SESSION_ENDED_ALERT: "你的帳戶在另一部裝置上有更改，所以這裏已登出。請重新登入。",
   DEVICE_CHANGE_LOGOUT_ALERT: "你的帳戶已轉到另一部裝置，所以這裏已登出。",
   SELF_DESTRUCT_DUE: "已到自動刪除的時間。正在先核對時間…",

@@ -32,17 +32,28 @@ function putOff(account: string): void {
   if (seconds) setSelfDestructionTime(seconds, account);
 }
 
-/** The account whose real PIN was the last to be typed in this run, until that account is left. */
-let openedFor = "";
+const NOBODY = { account: "", isOwnUse: () => false };
+
+/** Whose chats were opened in this run, until that account is left, and whether using them counts as the owner's use. */
+let opened = NOBODY;
 
 /**
- * To be told as soon as somebody has typed the account's real PIN. Nothing else puts its self-destruct off:
- * neither a quick login nor the decoy PIN proves the owner.
+ * To be told as soon as somebody has typed the account's real PIN. Neither a quick login nor the decoy PIN proves the
+ * owner, so they put no self-destruct off.
  */
 export function realPinEntered(account: string): void {
-  openedFor = account;
+  opened = { account, isOwnUse: () => true };
   // Until a mailed code has come, the PIN may be one that somebody else has chosen by a proof.
   if (!isCodeOwed()) putOff(account);
+}
+
+/**
+ * To be told when the chats have opened without the PIN, since its owner has asked not to be asked. Whoever has found
+ * the phone may use them too, so this counts only for as long as that window is open.
+ */
+export function openedInWindow(account: string, isWindowOpen: () => boolean): void {
+  if (opened.account !== account) opened = { account, isOwnUse: isWindowOpen };
+  openChatsUsed();
 }
 
 /**
@@ -51,11 +62,11 @@ export function realPinEntered(account: string): void {
  */
 export function openChatsUsed(): void {
   const account = currentUserNumber();
-  if (account && account === openedFor && mayShowChats()) putOff(account);
+  if (account && account === opened.account && mayShowChats() && opened.isOwnUse()) putOff(account);
 }
 
 /** Counts a sign-out or a switch as use. Afterwards only somebody who types the PIN can put the deadline off. */
 export function sessionLeft(): void {
   openChatsUsed();
-  openedFor = "";
+  opened = NOBODY;
 }

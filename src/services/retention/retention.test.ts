@@ -202,6 +202,36 @@ test("only the real PIN puts a self-destruct off", async () => {
   expect(await deadlineAfter(PIN)).toBeGreaterThan(deadline);
 });
 
+test("chats that open without the PIN are in use, until the window that it has opened is over", async () => {
+  const { ada: first, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("DONT_ASK_HOURS", 7 * 24);
+  first.globalState.disablePinDuration = 7 * 24 * 60;
+  await first.goOffline();
+  expect(await enter(first, PIN, true)).toBe(true);
+  const begun = Date.now();
+
+  let ada = first;
+  async function daysLeftAt(day: number, isNewRun: boolean): Promise<number> {
+    vi.setSystemTime(begun + day * DAY_MS);
+    if (isNewRun) {
+      ada = await ada.restart();
+      ada.checkSixDigit();
+      await ada.entriesJudged();
+    }
+    ada.openChatsUsed();
+    const deadline = ada.prefService.getSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`);
+    return Math.round((Number(deadline) - begun) / DAY_MS) - day;
+  }
+  expect(await daysLeftAt(3, true)).toBe(7);
+  expect(await daysLeftAt(6, true)).toBe(7);
+  // Whoever has found the phone may still have them open, and then starts it anew.
+  expect(await daysLeftAt(8, false)).toBe(5);
+  expect(await daysLeftAt(9, true)).toBe(4);
+  // Nor does it help him then to set the clock back.
+  expect(await daysLeftAt(5, true)).toBe(8);
+});
+
 test("a quick login leaves a self-destruct due, and the PIN that it asks for puts it off", async () => {
   const { server, ada } = await adaSignedIn();
   const { userNumber, prefs } = ada;

@@ -1,6 +1,7 @@
 import { askForPin } from "@/account/ownerHere/askForPin";
 import { apiService } from "@/api";
 import { corvelService } from "@/core/corvel";
+import { emitModalData } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { Block } from "@/ui/kit/rows/SettingListItem";
@@ -20,8 +21,19 @@ async function switchOff(): Promise<void> {
   if (await save(false)) navigationEmit({ type: "goback" });
 }
 
+/** Whoever can't type the password would shut the owner out: a borrower, or the owner who has forgotten it. */
+function switchOn(): void {
+  emitModalData("ChangePinAlert", true, {
+    reason: "REQUIRE_PASSWORD_DESCRIPTION",
+    callBack(result) {
+      emitModalData("ChangePinAlert", false);
+      if (result === "ok") void save(true);
+    },
+  });
+}
+
 async function change(isWanted: boolean): Promise<void> {
-  if (isWanted) await save(true);
+  if (isWanted) switchOn();
   else askForPin(() => void switchOff());
 }
 

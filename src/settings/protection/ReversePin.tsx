@@ -11,6 +11,7 @@ import { isOn } from "@/wire/json";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { attemptHere, tellNotSaved } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
+import { type AskFirst, useAskFirst } from "../page/useAskFirst";
 import { useWarnings } from "../page/Warnings";
 import { endProtection } from "./endProtection";
 
@@ -46,13 +47,17 @@ async function offerOtherPin(): Promise<void> {
   });
 }
 
-async function switchOn(askTwice: () => Promise<boolean>): Promise<void> {
-  if (!(await askTwice())) return;
+async function turnOn(): Promise<void> {
   const pin = ownPin();
-  if (!pin) {
-    alertService.show(translateText("PLEASE_ENABLE_YOUR_PIN_FIRST", globalState.digitPin));
-  } else if (pin === reversed(pin)) await offerOtherPin();
+  if (pin === reversed(pin)) await offerOtherPin();
   else await setProtection("isReversePinEnabled", true);
+}
+
+/** From then on a slip at the lock may erase everything, which its owner has to know of. */
+async function switchOn(askTwice: () => Promise<boolean>, askFirst: AskFirst): Promise<void> {
+  if (!(await askTwice())) return;
+  if (ownPin()) askFirst(() => void attemptHere("Setting the reverse PIN", turnOn));
+  else alertService.show(translateText("PLEASE_ENABLE_YOUR_PIN_FIRST", globalState.digitPin));
 }
 
 async function switchOff(): Promise<void> {
@@ -67,13 +72,14 @@ async function switchOff(): Promise<void> {
 export function ReversePin() {
   const { isReversePinEnabled } = useShownRecord();
   const warnings = useWarnings(WARNINGS);
+  const askFirst = useAskFirst();
 
   async function change(isEnabled: boolean): Promise<void> {
     if (isConcealing()) return tellNotSaved();
     // A change of PIN on the way may have switched the reverse PIN on already.
     if (isEnabled === isOn(corvelService.get().isReversePinEnabled)) return;
     await attemptHere("Setting the reverse PIN", () =>
-      isEnabled ? switchOn(warnings.ask) : switchOff(),
+      isEnabled ? switchOn(warnings.ask, askFirst) : switchOff(),
     );
   }
 

@@ -29,21 +29,19 @@ interface PeriodPageProps {
   children?: ReactNode;
 }
 
-const secondsOf = (period: string) => (period ? Number(period) : Number.POSITIVE_INFINITY);
-
-/** What erases by itself after a period. Only the owner may have it erase sooner, so that takes the PIN. */
+/**
+ * What erases by itself after a period. Only its owner may have it erase sooner, or may keep what he wants gone before
+ * somebody else gets in. So each change takes the PIN.
+ */
 export function PeriodPage(props: PeriodPageProps) {
   const { title, icon, explanation, periods, chosen, usual, warn, save, children } = props;
   const askFirst = useAskFirst();
 
-  async function choose(wanted: string): Promise<void> {
-    if (secondsOf(wanted) < secondsOf(chosen)) askFirst(() => void save(wanted));
-    else await save(wanted);
-  }
+  const choose = (wanted: string) => askFirst(() => void save(wanted));
 
   async function toggle(isOn: boolean): Promise<void> {
-    if (!isOn) await save("");
-    else if (!warn || (await warn())) await choose(usual);
+    if (!isOn) choose("");
+    else if (!warn || (await warn())) choose(usual);
   }
 
   return (
@@ -59,7 +57,7 @@ export function PeriodPage(props: PeriodPageProps) {
             showAdded={value === chosen}
             DontShowArrow
             disabled={chosen === ""}
-            onClick={() => void choose(value)}
+            onClick={() => choose(value)}
           />
         ))}
       </Block>

@@ -25,6 +25,8 @@ export const security = {
   SIGN_OUT: "Log out",
   SIGN_OUT_ALERT_TEXT: "Log out on this phone? You’ll need your Quon and PIN to come back.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Log out on this phone? Your chats stay here.",
+  SIGN_OUT_FOR_PASSWORD:
+    "To replace your password, log out and log in again. Your chats stay here.",
   SESSION_ENDED_ALERT:
     "Your account was changed on another device, so it was logged out here. Log in again.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Your account is now on another device, so it was logged out here.",

@@ -134,25 +134,26 @@ async function typeOn(page: Phone["page"], keys: readonly string[]): Promise<voi
   }
 }
 
-test("whoever types on after the PIN presses nothing in the chat that has the focus again", async () => {
+test("whoever types on after the PIN writes and sends nothing in the chat that has the focus again", async () => {
   const phone = await openLocked();
   const { page } = phone;
+  const field = page.getByRole("textbox", { name: "Message" });
   await page.getByRole("switch").uncheck();
   await page.keyboard.type(PIN);
-  await chatOf(phone).focus();
-  await phone.hide();
-  await phone.bringBack();
-  await lockOf(phone).waitFor();
-  const pressed = page.evaluateHandle(() => {
+  await field.focus();
+  const pressed = await field.evaluateHandle((element) => {
     const keys: string[] = [];
-    document.addEventListener("keydown", ({ key, target }) => {
-      if (target instanceof Element && !target.closest("[role=dialog]")) keys.push(key);
+    element.addEventListener("keydown", (event) => {
+      if (event instanceof KeyboardEvent) keys.push(event.key);
     });
     return keys;
   });
+  await phone.hide();
+  await phone.bringBack();
+  await lockOf(phone).waitFor();
   await typeOn(page, [...PIN, ...PIN, "Enter"]);
   await page.keyboard.press("a");
-  expect(await (await pressed).jsonValue()).toEqual(["a"]);
+  expect(await pressed.jsonValue()).toEqual(["a"]);
 });
 
 test("a long number that somebody types on at the lock is one wrong PIN", async () => {

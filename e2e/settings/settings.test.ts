@@ -38,8 +38,6 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   await dismiss(phone, "Your PIN wasn’t changed");
   await returnWith(phone, PIN);
   await phone.restoreNetwork();
-  // Digits that follow the last one at once are taken for the lock's.
-  await phone.page.waitForTimeout(1000);
   await answer(phone, "Confirm your new PIN", NEW_PIN);
   await dismiss(phone, "Your PIN has been changed");
 

@@ -17,6 +17,7 @@ export function drawLockedPage(): void {
   createRoot(document.querySelector("#root") ?? document.body).render(
     <AppWindow>
       <button type="button">A private chat</button>
+      <input aria-label="Message" />
       <PinLock />
       <AlertHost />
     </AppWindow>,

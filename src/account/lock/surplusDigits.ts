@@ -16,9 +16,11 @@ function shield(pad: Element): void {
   requestAnimationFrame(() => setTimeout(() => element.remove(), REACTION_MS));
 }
 
-/** A chat has the focus again, and "Enter" would send what stands there. */
-const isForPad = (event: KeyboardEvent) =>
-  !isAppLocked() && (event.key === "Enter" || padKeyOf(event) !== undefined);
+/** A chat's field has the focus again, and "Enter" would send what stands there. */
+function isSurplus(event: KeyboardEvent): boolean {
+  const isWritten = event.target instanceof Element && event.target.matches("input, textarea");
+  return !isAppLocked() && (event.key === "Enter" || (isWritten && padKeyOf(event) !== undefined));
+}
 
 /**
  * One digit too many comes when the lock has just gone, and isn't meant for the chat that lies in its place. `onGone`
@@ -30,7 +32,7 @@ export function catchSurplusDigits(screen: HTMLElement | null, onGone?: () => vo
     stop();
     const pad = screen?.querySelector("fieldset");
     if (pad) shield(pad);
-    takeKeysTypedOn(isForPad);
+    takeKeysTypedOn(isSurplus);
     onGone?.();
   });
   return stop;

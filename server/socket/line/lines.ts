@@ -1,5 +1,5 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
-import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
+import { type Server as HttpServer, type IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
 import { setTimeout as delay, setImmediate as nextRound } from "node:timers/promises";
 import { Server, type ServerOptions, type Socket } from "socket.io";
@@ -40,6 +40,8 @@ const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
 /** Thousands may come at once. What their sockets and greetings cost would hold everybody up. */
 const LET_IN_AT_ONCE = 32;
+/** Of requests by lines that poll, or claim to. Thousands may come at once, and each is answered in one go. */
+const REQUESTS_PER_ROUND = 8;
 /** How many times the sockets that an address may have, those included that have yet to show a good token. */
 const WITH_NEWCOMERS = 1.5;
 /** How often whoever comes too fast looks whether his address may open another socket. */
@@ -253,6 +255,7 @@ export function createLines(
   /** By address and by network, the oldest first. */
   const open = new Map<string, Set<Line>>();
   const arrivals = createFairQueue(LET_IN_AT_ONCE);
+  const requests = createFairQueue(REQUESTS_PER_ROUND);
   /** By network. The addresses in it take turns. */
   const gates = createCache<ReturnType<typeof createFairQueue>>(10_000);
   /** How many wait to open a socket, by address and by network. */
@@ -323,11 +326,14 @@ export function createLines(
 
   /** Where WebSockets are blocked, each request that goes on with a line says its length first. */
   async function mayGoOn({ url = "", method, headers, socket }: IncomingMessage): Promise<boolean> {
-    const sids = new URLSearchParams(url.slice(url.indexOf("?"))).getAll("sid");
+    const { searchParams: query } = new URL(url, "http://localhost");
+    // The form for browsers of old escapes its packets, so they would be decoded in one go.
+    if (query.has("j")) return false;
+    const sids = query.getAll("sid");
     if (sids.length > 0 && headers.upgrade) return false;
-    if (method !== "POST") return true;
-    for (const sid of sids) await watched.get(sid)?.allRead();
+    if (method === "POST") for (const sid of sids) await watched.get(sid)?.allRead();
     if (socket.destroyed) return false;
+    if (method !== "POST") return true;
     const bytes = Number(headers["content-length"] ?? Number.POSITIVE_INFINITY);
     return sids.length > 0 && sids.every((sid) => watched.get(sid)?.mayRead(bytes));
   }
@@ -417,8 +423,20 @@ export function createLines(
         response.end();
       });
       io.engine.use(
-        async (request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
-          next((await mayGoOn(request)) ? undefined : new Error("Not read")),
+        async (request: IncomingMessage, response: unknown, next: (error?: Error) => void) => {
+          try {
+            // Whoever wants a WebSocket waits for that in a line of its own.
+            if (response instanceof ServerResponse) {
+              const address = addressOf(request);
+              await requests.run([networkOf(address), address], () => nextRound());
+            }
+            next((await mayGoOn(request)) ? undefined : new Error("Not read"));
+          } catch (error) {
+            // Nobody waits for this, so it would end the server.
+            settings.reportFault("Answering a line's request", error);
+            request.socket.destroy();
+          }
+        },
       );
       return io;
     },

@@ -1,4 +1,6 @@
-import { setTimeout as delay } from "node:timers/promises";
+import { once } from "node:events";
+import { connect as connectTo } from "node:net";
+import { setTimeout as delay, setImmediate as nextRound } from "node:timers/promises";
 import { startTestServer } from "@testing/network/server";
 import {
   ada,
@@ -75,6 +77,29 @@ describe("what is read", () => {
   test("a line can't be moved to where it isn't watched", async () => {
     const opening = await fetch(`${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`);
     expect(recordFrom((await opening.text()).slice(1)).upgrades).toEqual([]);
+  });
+
+  test("no line opens whose packets come escaped, and would all be decoded in one go", async () => {
+    const opening = await fetch(`${server.url}${SOCKET_PATH}/?EIO=4&transport=polling&j=0`);
+    expect(opening.status).toBe(400);
+  });
+
+  test("of many who claim to poll, a few are answered in each round", async () => {
+    const lines = Array.from({ length: 200 }, () => connectTo(server.port, "127.0.0.1"));
+    onTestFinished(() => lines.forEach((line) => void line.destroy()));
+    await Promise.all(lines.map((line) => once(line, "connect")));
+    await delay(300);
+    const perRound: number[] = [];
+    let answered = 0;
+    for (const line of lines) {
+      line.once("data", () => (answered += 1));
+      line.write(`GET ${SOCKET_PATH}/?EIO=4&transport=polling&sid=x HTTP/1.1\r\nHost: a\r\n\r\n`);
+    }
+    for (let before = 0; answered < lines.length; before = answered) {
+      await nextRound();
+      perRound.push(answered - before);
+    }
+    expect(Math.max(...perRound)).toBeLessThan(50);
   });
 
   test("a phone that polls may say that it hangs up", async () => {

@@ -37,6 +37,21 @@ export async function store(...drafts: MessageDraft[]): Promise<void> {
   for (const draft of drafts) await dbService.addMessage(draft);
 }
 
+/** Somebody's reaction in `CHAT`, as the database lists it beside the message's own map. */
+export function listReaction(messageId: string, emoji: string, sender = FRIEND): Promise<void> {
+  return dbService.addOrUpdateReaction({
+    conversationId: CHAT,
+    messageId,
+    sender,
+    receiver: undefined,
+    emoji,
+    messageReactions: undefined,
+    created: undefined,
+    time: undefined,
+    reactionFor: undefined,
+  });
+}
+
 export async function read(key: MessageKey): Promise<MessageRecord> {
   const message = await dbService.getMessagebyCreated(key);
   if (!message) throw new Error(`No message ${key.created} is stored in ${key.conversationId}`);

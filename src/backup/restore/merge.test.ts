@@ -1,5 +1,15 @@
 import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
-import { at, CHAT, GROUP, moments, OTHER_CHAT, own, received, store } from "@testing/messages";
+import {
+  at,
+  CHAT,
+  GROUP,
+  listReaction,
+  moments,
+  OTHER_CHAT,
+  own,
+  received,
+  store,
+} from "@testing/messages";
 import { beforeEach, expect, test } from "vitest";
 import { backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
@@ -69,12 +79,7 @@ test("a history comes back once, however often it is restored, without what was 
   await store(received(1), own(2), received(3, { messageType: "bubble" }));
   await store(received(4, { type: "image", metaData: { viewOnce: true } }));
   await dbService.addGroupKeyToDb(GROUP, { privateKey: "a", publicKey: "b", sharedKey: "c" });
-  await dbService.addOrUpdateReaction({
-    conversationId: CHAT,
-    messageId: at(1),
-    sender: FRIEND,
-    emoji: "👍",
-  });
+  await listReaction(at(1), "👍");
   const snapshot = await snapshotOf(ME);
   await emptyDatabase();
 
@@ -145,9 +150,7 @@ test("a snapshot is of one moment, while the app goes on writing", async () => {
       { sql: "DELETE FROM messages WHERE created = ?", params: [String(n)] },
       { sql: "UPDATE messages SET content = ? WHERE created IN ('0', ?)", params: [n, MANY] },
     ]);
-    const messageId = String(ahead + n);
-    const reaction = { conversationId: CHAT, messageId, sender: FRIEND, emoji: "heart" };
-    await dbService.addOrUpdateReaction(reaction);
+    await listReaction(String(ahead + n), "heart");
   }
   const snapshot = await building;
   await emptyDatabase();

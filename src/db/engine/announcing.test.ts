@@ -1,5 +1,5 @@
 import { FRIEND, ME, OTHER, restartDatabase, withFreshDatabase } from "@testing/database";
-import { CHAT, own, received, store } from "@testing/messages";
+import { at, CHAT, listReaction, own, received, store } from "@testing/messages";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { type ChatPart, onChatChange } from "@/core/chats/chatChanges";
@@ -38,7 +38,6 @@ beforeEach(async () => {
   await store(received(1));
 });
 
-const reaction = { conversationId: CHAT, messageId: received(1).created, sender: FRIEND };
 const erase = { sql: "DELETE FROM messages" };
 
 async function storeAtOnce(): Promise<void> {
@@ -58,7 +57,7 @@ async function whileConcealing(): Promise<void> {
 test.each<[string, () => Promise<unknown>, ChatPart[]]>([
   ["a new message", () => store(own(2)), ["messages", "details", "preview"]],
   ["a read mark", () => dbService.updateConversationCountToZero(CHAT), ["messages"]],
-  ["a reaction", () => dbService.addOrUpdateReaction(reaction), ["messages"]],
+  ["a reaction", () => listReaction(at(1), "like"), ["messages"]],
   ["a statement that names no chat", () => writeAll([erase]), ["messages"]],
   [
     "a write after a reopening",

@@ -71,19 +71,30 @@ test("the change journal hears nothing of a message that no backup holds", async
   const savePendingChange = vi.fn().mockResolvedValue(undefined);
   standIn(backupEngine, { savePendingChange });
   onTestFinished(() => standIn(backupEngine, { savePendingChange: async () => {} }));
-  const picture = { type: "image", content: { path: "Yarvo/a.jpg", text: "tpyo" } };
+  const picture = {
+    type: "image",
+    content: { path: "Yarvo/a.jpg", text: "tpyo" },
+    imageMetaData: { replyingTo: "quoted" },
+  };
   await store(
     own(1),
     own(2, { messageType: "bubble", duration: 60 }),
-    own(3, { ...picture, metaData: { viewOnce: true } }),
+    own(3, { ...picture, metaData: { viewOnce: true, replyingTo: "quoted" } }),
   );
   for (const ms of [1, 2, 3]) {
     const row = await read(own(ms));
     await dbService.updateMessagebyId(row);
     await dbService.storeEditedText(row, `edited ${ms}`, ME);
-    expect((await read(own(ms))).content).toContain(`edited ${ms}`);
+    await dbService.updateMessageReactionsByCreated(row, { like: [`reader ${ms}`] });
+    expect(await read(own(ms))).toMatchObject({
+      content: expect.stringContaining(`edited ${ms}`),
+      reactions: { like: [`reader ${ms}`] },
+    });
   }
+  await dbService.updateImageMessageWidthHeightByCreated(own(3), { width: 2, height: 1 });
+  const opened = await dbService.updateViewOnceOpened(own(3));
+  if (opened) await dbService.emptyViewOnce(opened, ME);
   const told = JSON.stringify(savePendingChange.mock.calls);
-  expect(told).toContain("edited 1");
-  expect(told).not.toMatch(/edited [23]|message 2|tpyo/);
+  for (const kept of ["edited 1", "reader 1"]) expect(told).toContain(kept);
+  expect(told).not.toMatch(/(edited|reader) [23]|message 2|tpyo|quoted/);
 });

@@ -152,7 +152,7 @@ describe("a message with a known id", () => {
       isDecryptionFailed: true,
     });
     await store(sealed);
-    await dbService.updateMessageReactionsByCreated(sealed, { like: [ME] });
+    await dbService.updateMessageReactionsByCreated(await read(sealed), { like: [ME] });
     await dbService.setBubbleMessageStartTime(sealed, at(5));
     expect(await dbService.getDecryptionFailureMessages()).toMatchObject([{ groupId: GROUP }]);
 

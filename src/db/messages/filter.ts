@@ -22,7 +22,7 @@ export const ALIVE = "isMsgDeleted IS NOT 1 AND isBubbleTimerFinished IS NOT 1";
 /** What no key has opened yet is still to come. */
 export const READABLE = "isDecryptionFailed IS NOT 1";
 
-/** For a statement that gives a row words: in the backup, the words mustn't outlive a message that disappears. */
+/** For a statement that names what somebody wrote or chose: no backup may keep that of a message that disappears. */
 export const ifFleeting = (stored: Pick<MessageRecord, "messageType" | "isViewOnce">) =>
   (stored.messageType === EMsgSendTypes.bubble || stored.isViewOnce) && FLEETING;
 

@@ -5,7 +5,7 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRow } from "../engine/execute";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
-import { ALIVE, and, byKey, inChat, MINE, typeHas, where } from "./filter";
+import { ALIVE, and, byKey, ifFleeting, inChat, MINE, typeHas, where } from "./filter";
 import { markReplies } from "./replies";
 import {
   BLANKED,
@@ -93,7 +93,7 @@ async function markOpened(key: MessageKey, account: string): Promise<MessageReco
   const metaData = { ...message.metaData, viewOnceViewed: true };
   await setColumns(
     { metaData: jsonColumn(metaData), forceCalculateMessageHeightFlag: true },
-    and(byKey(account, message), ALIVE),
+    and(byKey(account, message), ALIVE, ifFleeting(message)),
   );
   return { ...message, metaData, forceCalculateMessageHeightFlag: true };
 }
@@ -109,7 +109,7 @@ export function emptyViewOnce(message: MessageRecord, account: string): Promise<
     isMediaDownloaded: true,
     isMediaAvailable: true,
   };
-  return setColumns(emptied, and(byKey(account, message), ALIVE));
+  return setColumns(emptied, and(byKey(account, message), ALIVE, ifFleeting(message)));
 }
 
 /** Records that a view-once message was opened; null when there is none or that failed. */

@@ -24,6 +24,7 @@ import {
   type Filter,
   HAS_CONTENT,
   IN_GROUP,
+  ifFleeting,
   inChat,
   ofAccount,
   oneOf,
@@ -257,7 +258,7 @@ export async function markMediaOpened(key: MessageKey): Promise<void> {
   const message = await findMessage(byKey(account, key), { index: "byKey" });
   if (!message) return;
   const metaData = { ...message.metaData, mediaOpened: true };
-  await setColumns({ metaData }, and(byKey(account, message), ALIVE));
+  await setColumns({ metaData }, and(byKey(account, message), ALIVE, ifFleeting(message)));
 }
 
 /** Stores how far the transfer of a message's file has come, in per cent. */

@@ -15,8 +15,8 @@ const USUAL: readonly Occasion[] = ["stored", "changed"];
 const ALWAYS: readonly Occasion[] = ["stored", "changed", "repeated"];
 const AFTERWARDS: readonly Occasion[] = ["changed", "repeated"];
 /**
- * No list decides: each statement names such a field itself, or a function of its own writes it. One that writes words
- * takes `ifFleeting`, or the backup keeps those of a message that disappears.
+ * No list decides: each statement names such a field itself, or a function of its own writes it. One that writes what
+ * somebody wrote or chose takes `ifFleeting`, or the backup keeps that of a message that disappears.
  */
 const APART: readonly Occasion[] = [];
 

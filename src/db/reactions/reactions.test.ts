@@ -1,12 +1,11 @@
 import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
-import { at, CHAT, own, store } from "@testing/messages";
+import { at, listReaction, own, store } from "@testing/messages";
 import { expect, test, vi } from "vitest";
 import { dbService } from "@/db";
 
 withFreshDatabase();
 
-const react = (sender: string, emoji: string) =>
-  dbService.addOrUpdateReaction({ conversationId: CHAT, messageId: at(1), sender, emoji });
+const react = (sender: string, emoji: string) => listReaction(at(1), emoji, sender);
 
 async function reactions(): Promise<Record<string, string | null>> {
   const rows = await dbService.getReactionsByMessageId(own(1));

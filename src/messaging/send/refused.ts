@@ -2,6 +2,7 @@
 
 import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { isKeyOf } from "@/core/theme/isKeyOf";
 import { dbService } from "@/db";
 import type { Amendment, GroupChange, Version } from "@/db/messages/ifRefused";
 import type { PendingSocketEvent } from "@/db/pendingEvents";
@@ -14,36 +15,12 @@ import { reactionOf, withReaction } from "../chats/reactions";
 import { assertSignedIn } from "../friends/store";
 import { recordOf } from "./text";
 
-type Kind = typeof EMsgTypes.editMessage | typeof EMsgTypes.reaction;
-
 /** What an edit replaces: a text as it was written, or the caption of a picture. */
 export function editableWordsOf({
   type,
   content,
 }: Pick<MessageRecord, "type" | "content">): string {
   return hasTrait(type, "captioned") ? (visualContentOf(content).text ?? "") : content;
-}
-
-function versionOf(row: MessageRecord, type: Kind, account: string): Omit<Version, "at"> {
-  if (type === EMsgTypes.reaction) return { emoji: reactionOf(row.reactions, account) };
-  const { isMentioned, mentionedUsers } = row.metaData;
-  return { text: editableWordsOf(row), edited: row.edited, isMentioned, mentionedUsers };
-}
-
-/**
- * To be called in turn, before the change. An own message that hasn't left yet will bring the others what it
- * shows by then.
- */
-export async function amendmentOf(
-  row: MessageRecord,
-  { type, created }: { type: Kind; created: string },
-  account: string,
-): Promise<Amendment | undefined> {
-  if (row.isMine && !row.isMsgSent) return undefined;
-  const { conversationId, created: about, user } = row;
-  const at = await dbService.getNotedTime({ conversationId, type, user: account }, about, account);
-  const before = { at, ...versionOf(row, type, account) };
-  return { conversationId, created: about, user, type, at: Number(created), before };
 }
 
 /** Refused words stay in the chat as any others do: as a message that wasn't delivered, and can be sent again. */
@@ -80,13 +57,60 @@ function bringBackReaction(
 ): Promise<unknown>[] {
   const { conversationId, created: messageId } = row;
   const reactions = withReaction(row.reactions, account, emoji);
-  const listed = { conversationId, messageId, sender: account, reactionFor: account, emoji };
   return [
     dbService.updateMessageReactionsByCreated(row, reactions, account),
     emoji
-      ? dbService.addOrUpdateReaction({ ...listed, messageReactions: reactions, time: String(at) })
+      ? dbService.addOrUpdateReaction({
+          conversationId,
+          messageId,
+          sender: account,
+          receiver: undefined,
+          emoji,
+          messageReactions: reactions,
+          created: undefined,
+          time: String(at),
+          reactionFor: account,
+        })
       : dbService.deleteReaction(row, account),
   ];
+}
+
+interface Undoing {
+  /** What the change is about to replace. */
+  keep(row: MessageRecord, account: string): Omit<Version, "at">;
+  bringBack(row: MessageRecord, before: Version, account: string): Promise<unknown>[];
+}
+
+/** How each kind of change to a message is undone. */
+const UNDOING = {
+  [EMsgTypes.editMessage]: {
+    keep(row) {
+      const { isMentioned, mentionedUsers } = row.metaData;
+      return { text: editableWordsOf(row), edited: row.edited, isMentioned, mentionedUsers };
+    },
+    bringBack: bringBackWords,
+  },
+  [EMsgTypes.reaction]: {
+    keep: (row, account) => ({ emoji: reactionOf(row.reactions, account) }),
+    bringBack: bringBackReaction,
+  },
+} satisfies Readonly<Record<string, Undoing>>;
+type Kind = keyof typeof UNDOING;
+
+/**
+ * To be called in turn, before the change. An own message that hasn't left yet will bring the others what it
+ * shows by then.
+ */
+export async function amendmentOf(
+  row: MessageRecord,
+  { type, created }: { type: Kind; created: string },
+  account: string,
+): Promise<Amendment | undefined> {
+  if (row.isMine && !row.isMsgSent) return undefined;
+  const { conversationId, created: about, user } = row;
+  const at = await dbService.getNotedTime({ conversationId, type, user: account }, about, account);
+  const before = { at, ...UNDOING[type].keep(row, account) };
+  return { conversationId, created: about, user, type, at: Number(created), before };
 }
 
 /** Unless something newer has been said since, the message shows again what the others see. To be called in turn. */
@@ -101,11 +125,10 @@ async function undoAmendment(eventId: number, account: string): Promise<void> {
 
   const row = await dbService.getMessagebyCreated({ conversationId, created, user }, account);
   assertSignedIn(account);
-  if (!row?.content || row.isMsgDeleted) return;
-  const bringBack = type === EMsgTypes.reaction ? bringBackReaction : bringBackWords;
+  if (!row?.content || row.isMsgDeleted || !isKeyOf(UNDOING, type)) return;
   await dbService.inOneCommit(() =>
     Promise.all([
-      ...bringBack(row, before, account),
+      ...UNDOING[type].bringBack(row, before, account),
       dbService.setNotedTime({ ...note, at: before.at }, created, account),
     ]),
   );

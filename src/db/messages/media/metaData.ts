@@ -4,7 +4,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MediaMetaData, MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
 import { getDB } from "../../engine/connection";
-import { ALIVE, and, byKey, typeIn } from "../filter";
+import { ALIVE, and, byKey, ifFleeting, typeIn } from "../filter";
 import { findMessage, messagesBy, setColumns } from "../rows";
 
 export async function extendMetaData(key: MessageKey, type: EMsgTypes, members: MediaMetaData) {
@@ -12,7 +12,7 @@ export async function extendMetaData(key: MessageKey, type: EMsgTypes, members: 
   const message = await findMessage(and(byKey(account, key), typeIn([type])), { index: "byKey" });
   if (!message) return;
   const imageMetaData = { ...message.imageMetaData, ...members };
-  await setColumns({ imageMetaData }, and(byKey(account, message), ALIVE));
+  await setColumns({ imageMetaData }, and(byKey(account, message), ALIVE, ifFleeting(message)));
 }
 
 /** Remembers the size at which the bubble draws a picture. */

@@ -72,7 +72,17 @@ function RenderReactionItem({
 function storeRows({ conversationId, created }: MessageRecord, reactors: Reactor[]) {
   return Promise.all(
     reactors.map(({ sender, emoji }) =>
-      dbService.addOrUpdateReaction({ conversationId, messageId: created, sender, emoji }),
+      dbService.addOrUpdateReaction({
+        conversationId,
+        messageId: created,
+        sender,
+        receiver: undefined,
+        emoji,
+        messageReactions: undefined,
+        created: undefined,
+        time: undefined,
+        reactionFor: undefined,
+      }),
     ),
   );
 }

@@ -43,10 +43,13 @@ test("a URL is shared, and ends with its last holder", async () => {
   const first = await holdMediaUrl("Yarvo/1.jpg");
   const second = await holdMediaUrl("file:///documents/Yarvo/1.jpg");
   expect(second.url).toBe(first.url);
-  await Promise.resolve(first.release());
+  first.release();
+  second.release();
+  const third = await holdMediaUrl("Yarvo/1.jpg");
+  expect(third.url).toBe(first.url);
+  third.release();
   expect(blobAt(first.url)).toBeDefined();
-  await Promise.resolve(second.release());
-  expect(blobAt(first.url)).toBeUndefined();
+  await expect.poll(() => blobAt(first.url)).toBeUndefined();
 });
 
 test("a deleted video takes its still along, and the URLs of both", async () => {

@@ -36,6 +36,9 @@ interface Held {
   state: Store<MediaUrl>;
 }
 
+/** A view that is drawn in slices has read the URL already, and holds it only once it stands in the document. */
+const DRAWN_WITHIN_MS = 500;
+
 const held = new Map<string, Held>();
 
 async function readInert(file: string): Promise<Blob | undefined> {
@@ -97,10 +100,10 @@ export function mediaUrlOf(path: string | undefined): Readable<MediaUrl> {
       return () => {
         unsubscribe();
         entry.holders -= 1;
-        // A view that replaces another in the same drawing keeps its URL.
-        queueMicrotask(() => {
+        // A view that replaces another keeps its URL.
+        setTimeout(() => {
           if (entry.holders === 0 && held.get(file) === entry) revokeMediaUrl(file);
-        });
+        }, DRAWN_WITHIN_MS);
       };
     },
   };

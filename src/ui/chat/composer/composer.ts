@@ -4,6 +4,7 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { readLiving } from "@/messaging/files/erasure";
 import { mayBeEdited } from "@/services/menus/contextMenu";
 import type { MessageRecord } from "@/wire/records/message";
+import { isPreviewed } from "../preview/keptCaption";
 import { keepIfSame } from "../session/keepIfSame";
 import type { ChatSession } from "../session/types";
 import {
@@ -16,7 +17,6 @@ import {
 } from "./composition";
 import { createDraftKeeper } from "./draftKeeper";
 import { editableText, withNamedMentions } from "./editableText";
-import { isPreviewed } from "./keptCaption";
 
 export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
   chatId: string;

@@ -6,9 +6,9 @@ import { cropImageonEdit, type Photo, readPhotos } from "@/services/pickers/phot
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Pager } from "@/ui/kit/frame/Pager";
 import { useFilled } from "@/ui/shell/modals/filled";
-import { useKeptCaption } from "../composer/keptCaption";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
+import { useKeptCaption } from "./keptCaption";
 import type { ImagePreviewResult } from "./open";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";

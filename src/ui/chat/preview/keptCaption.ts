@@ -1,8 +1,10 @@
 /** What is written under photos in their preview comes into the chat's own field if the app is closed before they go. */
-import { useEffect, useState } from "react";
+import { useEffect, useRef } from "react";
 import { currentUserNumber } from "@/core/account";
-import { NOTHING_WRITTEN } from "./composition";
-import { createDraftKeeper } from "./draftKeeper";
+import { isConcealing } from "@/core/appLock";
+import { prefs } from "@/core/prefs";
+
+const SAVED_AFTER_MS = 400;
 
 const previewed = new Set<string>();
 
@@ -11,20 +13,25 @@ export const isPreviewed = (chatId: string) => previewed.has(chatId);
 
 /** Gives what to call once the words were sent or given up. Without a chat, nothing is kept. */
 export function useKeptCaption(chatId: string | undefined, words: string): () => void {
-  const [kept] = useState(
-    () => chatId && createDraftKeeper(chatId, currentUserNumber(), "caption"),
-  );
+  // The preview still shows while it closes.
+  const isOver = useRef(false);
   useEffect(() => {
     if (!chatId) return;
     previewed.add(chatId);
     return () => void previewed.delete(chatId);
   }, [chatId]);
   useEffect(() => {
-    if (kept) kept.keep({ ...NOTHING_WRITTEN, value: words });
-  }, [kept, words]);
+    if (!chatId) return;
+    const kept = prefs.caption.of(chatId, currentUserNumber());
+    function save(): void {
+      if (isOver.current || isConcealing() || !(words || kept.isStored())) return;
+      kept.set({ value: words });
+    }
+    const timer = setTimeout(save, SAVED_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [chatId, words]);
   return function forget() {
-    if (!kept) return;
-    kept.keep(NOTHING_WRITTEN);
-    kept.save();
+    isOver.current = true;
+    if (chatId) prefs.caption.of(chatId, currentUserNumber()).remove();
   };
 }

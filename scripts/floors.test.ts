@@ -89,6 +89,12 @@ test("whoever starts a worker says how long it may keep silent", () => {
   expect(check({ "src/device/a.ts": `const SILENCE_MS = 1000;${start}` })).toBe("");
 });
 
+test("no video may float over the lock", () => {
+  const onPlay = "onPlay={() => play()} />";
+  expect(check({ "src/ui/chat/A.tsx": `<video src={url} ${onPlay}` })).toContain("float");
+  expect(check({ "src/ui/chat/A.tsx": `<video disablePictureInPicture ${onPlay}` })).toBe("");
+});
+
 test("a statement that inserts is asked for each column", () => {
   const text = 'write("INSERT INTO settings (settingName) VALUES (?)");';
   expect(check({ "src/db/a.ts": text })).toContain("a new column");

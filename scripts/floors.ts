@@ -212,6 +212,9 @@ function insertsByHand(file: string, text: string): boolean {
   return !mayInsert && /INTO \w+ \((?!\$)/.test(text);
 }
 
+const floatsOverLock = (file: string, text: string) =>
+  isIn(file, "src") && !isTest(file) && /<video\s(?![^>]*disablePictureInPicture)/.test(text);
+
 const TEXT_RULES: readonly [isBroken: (file: string, text: string) => boolean, advice: string][] = [
   [usesRawKeys, "it stores by raw key. Declare the value in src/core/prefs"],
   [takesAnyRefusal, "it takes any refusal for a no. Ask isRefused or isNobody"],
@@ -220,6 +223,7 @@ const TEXT_RULES: readonly [isBroken: (file: string, text: string) => boolean, a
     "nothing asks its INSERT for a new column. Use insertStatement or insertSelecting",
   ],
   [waitsForWorker, "its worker may never come. Give it a SILENCE_MS or DEADLINE_MS"],
+  [floatsOverLock, "its video could float over the lock. Give it disablePictureInPicture"],
 ];
 
 const moduleOf = (file: string) => file.replace(/\.tsx?$/, "").toLowerCase();

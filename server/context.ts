@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { ReadInTurn } from "./http/reading";
 import type { UnderWay } from "./http/underWay";
 import type { PushService } from "./push/service";
 import type { Relay } from "./relay";
@@ -54,6 +55,8 @@ export interface Context {
   relay: Relay;
   /** The requests that are being answered. */
   underWay: UnderWay;
+  /** How whatever comes on a connection is read. */
+  readInTurn: ReadInTurn;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;
   /** The origin of links and file addresses. Known once the server listens. */

@@ -1,5 +1,5 @@
 import type { z } from "zod";
-import { isRecord, MOST_LEVELS, parseJson } from "@/wire/json";
+import { createUnwrapper, isRecord, MOST_LEVELS, parseJson } from "@/wire/json";
 import { refuse } from "./refusal";
 
 /** Twice the longest list of contacts. A megabyte holds 500,000, and a schema judges each one. */
@@ -52,17 +52,15 @@ export function inputOf<Input>(shape: z.ZodType<Input>, value: unknown): Input {
 }
 
 /** For JSON text that is about to be read. */
-export function requireModest(text: unknown): void {
-  if (typeof text === "string" && isTooWide(text)) refuse("invalid_request", TOO_MUCH);
+export function requireModest(text: string): void {
+  if (isTooWide(text)) refuse("invalid_request", TOO_MUCH);
 }
 
-function unwrap(field: unknown): unknown {
-  requireModest(field);
-  return typeof field === "string" ? parseJson(field) : field;
-}
-
-/** Lists and records reach us as values, as JSON text, or as JSON text encoded twice. */
-const valueIn = (field: unknown) => modest(unwrap(unwrap(field)));
+const unwrapModest = createUnwrapper((text) => {
+  requireModest(text);
+  return parseJson(text);
+});
+const valueIn = (field: unknown) => modest(unwrapModest(field));
 
 /** The record in a field that may be JSON text, for a handler that passes parts of it on. */
 export function recordIn(field: unknown): Record<string, unknown> {

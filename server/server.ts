@@ -10,6 +10,7 @@ import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
 import { HEAD_DEADLINES, watchConnections } from "./http/connections";
 import { answerOneByOne } from "./http/oneByOne";
+import { createReadingTurns } from "./http/reading";
 import { requireHttps } from "./http/strictTransport";
 import { createTlsServer } from "./http/tls";
 import { createUnderWay } from "./http/underWay";
@@ -83,6 +84,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     pushService,
     relay,
     underWay: createUnderWay(),
+    readInTurn: createReadingTurns(settings.reportFault),
     addressOf: createAddressReader(settings.trustedProxies),
     publicUrl,
   };

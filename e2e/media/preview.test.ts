@@ -8,7 +8,7 @@ import { visualContentOf } from "@/wire/records/message";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import { register, unlock } from "../steps/accounts";
-import { messageRow, messageRows, openChat } from "../steps/chats";
+import { messageField, messageRow, messageRows, openChat } from "../steps/chats";
 import { addFriend, openFriends } from "../steps/friends";
 import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
@@ -18,6 +18,7 @@ const PHOTO = fixture("sideways.jpg");
 const MEDIA_FOLDER = "/documents/Yarvo";
 /** Until then, an app that is hidden isn't left: the picker may have closed late. */
 const PICKER_MAY_HIDE_MS = 1100;
+const DRAFT_SAVED_MS = 1000;
 
 /** Each row begins with a byte that says how it is packed: 0 for not at all. */
 function greyPicture(side: number, depth: 1 | 8, rows: Buffer): Buffer {
@@ -233,4 +234,17 @@ test("photos that are being prepared outlast a lock with their words", async () 
   await openChat(ben, "Ada");
   await sendFrom(ada, "ChatImageModal");
   await messageRow(ben, "The bay, as promised").waitFor();
+});
+
+test("the words under photos that a killed app had ready are in the chat's field", async () => {
+  const { ada } = await openFriends();
+  await openChat(ada, "Ben");
+  await attach(ada, "Photos", PHOTO);
+  await ada.page.getByRole("textbox", { name: "Add a caption" }).fill("The bay, as promised");
+  await ada.page.waitForTimeout(DRAFT_SAVED_MS);
+  await ada.kill();
+  await ada.start();
+  await unlock(ada);
+  await openChat(ada, "Ben");
+  await expect.poll(() => messageField(ada).textContent()).toBe("The bay, as promised");
 });

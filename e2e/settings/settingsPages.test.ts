@@ -259,9 +259,10 @@ test("self-destruct erases what was there a week after the last use, and nothing
   await ada.page.evaluate((late) => {
     const { now } = Date;
     Date.now = () => now() + late;
+    dispatchEvent(new Event("pointerdown"));
   }, 6 * DAY_MS);
-  await back(ada);
-  await openChat(ada, "Ben");
+  // To the phone, it has slept for so long.
+  await ada.page.getByTestId("pinComponent_View_1").waitFor();
   await ada.kill();
   await startAfter(8);
   await ada.page.getByTestId("pinComponent_View_1").waitFor();

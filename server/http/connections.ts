@@ -3,9 +3,10 @@ import { IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { Socket } from "node:net";
 import proxyAddress from "@fastify/proxy-addr";
 import type { Context } from "../context";
-import { countedFor } from "../security/address";
+import { countedFor, networkOf } from "../security/address";
 import { SECOND } from "../time";
 import { createBodies, hurry } from "./bodies";
+import { passInPieces } from "./reading";
 
 /** Passed to Node, which looks for connections whose request has no end to its head. */
 export const HEAD_DEADLINES = {
@@ -30,7 +31,7 @@ const endOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${rem
 /** Call this once all else listens to `server`, so that no request is answered unseen. */
 export function watchConnections(
   server: Server,
-  { settings, limiter, addressOf, store }: Context,
+  { settings, limiter, addressOf, store, readInTurn }: Context,
 ): void {
   const isProxy = proxyAddress.compile(settings.trustedProxies);
   const callers = new Map<string, Caller>();
@@ -95,7 +96,22 @@ export function watchConnections(
     };
   }
 
+  /** A proxy's connections, each of which may bring somebody else's request, take turns like networks. */
+  function readInPieces(socket: Socket): void {
+    const isOfProxy = isProxy(socket.remoteAddress ?? "", 0);
+    const address = isOfProxy ? endOf(socket) : addressOf(new IncomingMessage(socket));
+    const reader = {
+      network: networkOf(address),
+      path: () => [address, endOf(socket)],
+      cut: () => socket.destroy(),
+    };
+    passInPieces(socket, (readSome) => readInTurn(reader, readSome));
+    // Until somebody listens, Node's parser takes what comes from the system itself, however much that is.
+    socket.on("data", () => {});
+  }
+
   server.on("connection", add);
+  server.on(settings.tls ? "secureConnection" : "connection", readInPieces);
   server.on("upgrade", occupy);
   server.on("request", (request: IncomingMessage, response: ServerResponse) => {
     response.once("close", occupy(request));

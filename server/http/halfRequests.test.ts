@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { readdir, stat } from "node:fs/promises";
+import { IncomingMessage } from "node:http";
 import { connect, type Socket } from "node:net";
 import { join } from "node:path";
 import { setImmediate as nextRound } from "node:timers/promises";
@@ -142,6 +143,31 @@ test("who has too much under way is told so, and the log says it once", async ()
   expect(server.logged).toEqual([
     "A network address is turned away by YARVO_LIMIT_REQUEST_KB_BY_ADDRESS, which is 10.",
   ]);
+});
+
+test("a body in tiny chunks isn't taken in one go, however much of it has come", async () => {
+  const server = await serverWith({});
+  const chunks = 10_000;
+  let inRound = 0;
+  let mostInRound = 0;
+  let all = 0;
+  const push = IncomingMessage.prototype.push;
+  const spy = vi.spyOn(IncomingMessage.prototype, "push").mockImplementation(function (
+    this: IncomingMessage,
+    ...given
+  ) {
+    if (inRound === 0) setImmediate(() => (inRound = 0));
+    inRound += 1;
+    all += 1;
+    mostInRound = Math.max(mostInRound, inRound);
+    return push.apply(this, given);
+  });
+  onTestFinished(() => spy.mockRestore());
+  const head = HALVES["a body of unknown length"].replace("1\r\n{\r\n", "");
+  const crowd = Array.from({ length: 5 }, () => send(server, head + "1\r\nx\r\n".repeat(chunks)));
+  await Promise.all(crowd);
+  await expect.poll(() => all).toBeGreaterThanOrEqual(5 * chunks);
+  expect(mostInRound).toBeLessThan(chunks);
 });
 
 test("a head has to come within seconds", async () => {

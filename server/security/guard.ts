@@ -144,6 +144,15 @@ export function createGuard(context: Context) {
     typed,
     stored,
 
+    /**
+     * A phone whose data was put back to an earlier state goes by a former PIN. It gets a token all the same where the
+     * account has a password of its own, and owes the present PIN from then on. Tried only once, so nobody finds that out.
+     */
+    async notePinOf(claim: Guesser, digest: string): Promise<void> {
+      if (!hasOwnPassword(claim) || store.devices.find(claim)?.owesNewPin !== false) return;
+      if (!(await matches(claim, "pin", digest))) store.devices.setOwesNewPin(claim, true);
+    },
+
     /** Where codes for a recovery go. It opens nothing, so no miss keeps its owner from asking. */
     recoveryEmail: (claim: Guesser, email: string) =>
       attempt(claim, {

@@ -12,6 +12,7 @@ import { cutBannerOff } from "@/ui/shell/banner/banners";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
 import { countUse } from "./lifecycle/countUse";
+import { watchSleep } from "./lifecycle/watchSleep";
 import { listenForInvitations } from "./openers/inviteLinks";
 import { startRun } from "./startup/startRun";
 import { wireRooms } from "./wiring";
@@ -34,5 +35,6 @@ export function startEngines(): void {
   provideServicePorts({ hideBanner: cutBannerOff, showSplash, hideSplash: revealApp });
   listenForInvitations();
   countUse();
+  watchSleep();
   inBackground("Starting up", startRun());
 }

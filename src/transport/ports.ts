@@ -44,6 +44,8 @@ export interface TransportPorts {
   downloadPendingMarketingMessages(): unknown;
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */
   processRememberedAccountCount: Handler;
+  /** This device is to erase an account that isn't signed in. */
+  followOrders(): unknown;
 
   /** The server has accepted an event that had waited for a connection. */
   processReplayedEvent(eventName: string, data: unknown): Promise<void>;

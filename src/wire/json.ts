@@ -11,11 +11,16 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** Lists and maps reach us as values, as JSON text, or as JSON text encoded twice. */
-export function unwrapJson(value: unknown): unknown {
-  const once = typeof value === "string" ? parseJson(value) : value;
-  return typeof once === "string" ? parseJson(once) : once;
+/** `read` takes the JSON text. */
+export function createUnwrapper(read: (text: string) => unknown) {
+  return function unwrap(value: unknown): unknown {
+    const once = typeof value === "string" ? read(value) : value;
+    return typeof once === "string" ? read(once) : once;
+  };
 }
+
+/** Lists and maps reach us as values, as JSON text, or as JSON text encoded twice. */
+export const unwrapJson = createUnwrapper(parseJson);
 
 /** Most lists and maps of a stored record are empty, and parsing hundreds of records to learn that takes long. */
 export const isEmptyJson = (value: unknown) => !value || value === "[]" || value === "{}";

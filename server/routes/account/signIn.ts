@@ -134,14 +134,20 @@ export function signInRoutes(workplace: Workplace): void {
   // This route is judged by its body alone: phones call it exactly when their token is no good.
   main.open(
     "POST transporter/ntksync",
-    z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.ownId }),
-    async ({ userNumber, password, deviceUdid: udid }, { address, token }) => {
+    z.object({
+      userNumber: field.userNumber,
+      password: field.digest,
+      pin: optional(field.digest),
+      deviceUdid: field.ownId,
+    }),
+    async ({ userNumber, password, pin, deviceUdid: udid }, { address, token }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
       // We may have started without our data. Told that the account is gone, linked devices erase theirs.
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.stored.password(claim, password);
       const data = await begin(claim, token);
+      if (pin) await guard.notePinOf(claim, pin);
       // A change of PIN ends every token, so a phone hears of it here before it can do anything else.
       return { status: "ok", data, newPin: newPinFor(store, claim) };
     },

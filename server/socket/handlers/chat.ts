@@ -31,6 +31,7 @@ import {
   ownDevicesOf,
   type Pair,
 } from "../post/gate";
+import { mayFollowInOrder } from "../post/order";
 import {
   approachOf,
   CLIENT_TYPES,
@@ -168,7 +169,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
   if (to === account) return SAVED;
-  if (!mayFollow(hub, caller, to, message)) refuse("inbox_full");
+  if (!mayFollowInOrder(hub, caller, to, message, message)) refuse("inbox_full");
 
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 

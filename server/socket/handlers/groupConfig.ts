@@ -21,6 +21,7 @@ import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
 import { vouched } from "../messages/messages";
 import { unlessOverruled } from "../messages/moments";
+import { mayFollowInOrder } from "../post/order";
 import { mayFollow } from "../post/space";
 
 const SAVED = { status: "ok", type: "msg_saved" };
@@ -191,7 +192,11 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
     if ("message" in input && !hasSpaceForFarewells(hub, caller)) putOffInGroups(hub, caller);
-    if (!mayFollow(hub, caller, id, input)) refuse("inbox_full");
+    const mayGo =
+      "message" in input
+        ? mayFollowInOrder(hub, caller, id, input.message, input)
+        : mayFollow(hub, caller, id, input);
+    if (!mayGo) refuse("inbox_full");
     switch (input.type) {
       case EGroupTypes.CREATE_GROUPV4:
         return create(hub, input, caller);

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { listIn } from "../../input";
+import { isToErase } from "../../security/sessions";
 import { holdsAccount } from "../../store/devices";
 import type { Hub } from "../hub";
 import { type Router, WHILE_LEAVING } from "../line/router";
@@ -67,6 +68,7 @@ export function inboxHandlers(router: Router, { store, keptFiles }: Hub): void {
             .waitingFor({ account, udid }, CONTENT)
             .reduce((sum, { amount }) => sum + amount, 0),
         })),
+      isErasureOrdered: userNumbers.some((account) => isToErase(store, { account, udid })),
     }),
   );
 }

@@ -7,13 +7,13 @@ import { type ServerOptions as WebSocketOptions, WebSocketServer } from "ws";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
+import { passInPieces, type ReadInTurn } from "../../http/reading";
 import { isTooWide } from "../../input";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
 import { createTally } from "../../tally";
 import { SECOND } from "../../time";
-import { createReadingTurns, passInPieces } from "./reading";
 import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];
@@ -78,8 +78,6 @@ export interface Line {
 }
 
 type Transport = Wire["transport"];
-type ReadInTurn = ReturnType<typeof createReadingTurns>;
-type UpgradeArguments = Parameters<WebSocketServer["handleUpgrade"]>;
 
 /** The library would decode a polled piece in one go: a second for 800 kB of tiny packets. */
 function passPackets(transport: Transport, take: (readSome: () => boolean) => void): void {
@@ -226,19 +224,10 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
 
 /** A browser sends a megabyte in some dozens. */
 const MOST_FRAGMENTS = 1024;
-const NOTHING = Buffer.alloc(0);
 
 class SocketServer extends WebSocketServer {
   constructor(options: WebSocketOptions) {
     super({ ...options, maxFragments: MOST_FRAGMENTS });
-  }
-
-  /** What came together with the request is read in its turn, too, once the line is watched. */
-  override handleUpgrade(...[request, stream, head, onOpen]: UpgradeArguments): void {
-    super.handleUpgrade(request, stream, NOTHING, (...opened) => {
-      onOpen(...opened);
-      if (head.length > 0) queueMicrotask(() => stream.push(head));
-    });
   }
 }
 
@@ -247,10 +236,9 @@ type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
 
 /** `nextTurn` resolves once all that waits by now has had its turn. */
 export function createLines(
-  { limiter, addressOf, settings }: Context,
+  { limiter, addressOf, settings, readInTurn }: Context,
   nextTurn: () => Promise<void>,
 ) {
-  const readInTurn = createReadingTurns(settings.reportFault);
   const watched = new Map<string, ReturnType<typeof watch>>();
   /** By address and by network, the oldest first. */
   const open = new Map<string, Set<Line>>();

@@ -126,7 +126,10 @@ describe("the inbox", () => {
     await sender.ask("chatConfig", toBob("2", { type: "delivery" }));
     const question = { userNumbers: [ada.number, bob.number] };
     const reply = await (await connect(cleo)).ask("GET_REMEMBERED_MESSGES_COUNT", question);
-    expect(reply).toEqual({ message: [{ userNumber: bob.number, count: 1 }] });
+    expect(reply).toEqual({
+      message: [{ userNumber: bob.number, count: 1 }],
+      isErasureOrdered: false,
+    });
   });
 
   test("what was read elsewhere, taken back or written by himself is no news to a device", async () => {

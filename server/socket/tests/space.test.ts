@@ -661,6 +661,25 @@ describe("a flood", () => {
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 
+  test("leaves no text behind those that were written after it, in a pair or a group", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    befriend();
+    const { isTaken, fill } = await groupWithBob();
+    const phone = await connect(ada);
+    const write = async (created: number) =>
+      isAccepted(await phone.ask("chatConfig", toBob(String(created), { metaData: padding(10) })));
+    for (const isSent of [write, isTaken]) {
+      let first = 1;
+      if (isSent === isTaken) first = await fill(1);
+      else while (await isSent(first)) first += 1;
+      vi.advanceTimersByTime(LIMITS.kbAtOnceByAddress.within);
+      expect(await isSent(first + 1)).toBe(false);
+      for (const created of [first, first + 1]) expect(await isSent(created)).toBe(true);
+    }
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
   test("keeps no change of its chat from a friend who is here", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());

@@ -1,4 +1,5 @@
 import { plainAlerts } from "@/core/alerts";
+import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -15,9 +16,13 @@ export async function takesDevicesAlong(): Promise<boolean> {
 
 async function wordsOf(question: TextKey): Promise<string> {
   if (isLinkedHere()) return translateText("LEAVE_LINKED_DEVICE_QUESTION");
-  const words = translateText(question);
-  if (!(await takesDevicesAlong())) return words;
-  return `${words}\n\n${translateText("LINK_DEVICE_LEARN_MORE_DESC_04")}`;
+  const words = [translateText(question)];
+  // That names what is asked for later.
+  if (question === "SIGN_OUT_ALERT_TEXT" && corvelService.get().isPsdChange) {
+    words.push(translateText("ACCOUNT_HAS_A_PASSWORD"));
+  }
+  if (await takesDevicesAlong()) words.push(translateText("LINK_DEVICE_LEARN_MORE_DESC_04"));
+  return words.join("\n\n");
 }
 
 export async function askToSignOut(question: TextKey): Promise<boolean> {

@@ -78,6 +78,13 @@ test.each<[string, (phone: SignInPhone, pin: SignInPhone["pin"]) => Promise<unkn
   expect(ada.lastMove()).toMatchObject({ routeName });
 });
 
+test("whoever logs out at the lock hears that a password will be asked for as well", async () => {
+  const { ada } = await adaSignedIn();
+  await ada.corvelService.set({ isPsdChange: true });
+  void ada.signOutOfLock(() => {});
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/Quon and PIN.*has a password/s)]);
+});
+
 test("the page after a log-out at the lock names nobody, whoever has logged out before", async () => {
   const { server, ada } = await adaSignedIn();
   const eve = await openAccountPhone(server, "Eve");

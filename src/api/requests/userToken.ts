@@ -30,6 +30,11 @@ export interface AccountCredentials {
   password?: string | null;
 }
 
+interface StoredCredentials extends AccountCredentials {
+  /** The digest of the PIN by which this phone goes. */
+  pin?: string | null;
+}
+
 export type NodeAuthResult =
   | (OkReply<string> & { auth: string; newPin?: NewPinWord | undefined })
   | (RefusedReply & { statusCode: string });
@@ -54,10 +59,16 @@ export function isTokenDue(): boolean {
   return hasPassed(corvelService.get().authTokenRefreshDate);
 }
 
-/** Asks for a user token, and stores nothing. Only calls with the same credentials share a request. */
-export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<NodeAuthResult> {
+/**
+ * Asks for a user token, and stores nothing. Only calls with the same credentials share a request. The server says
+ * whether `pin` is a former one.
+ */
+export function nodeAuth(
+  { userNumber, password }: AccountCredentials,
+  pin?: string,
+): Promise<NodeAuthResult> {
   return nodeAuthInFlight(`${userNumber}:${password}`, async () => {
-    const body = { userNumber, password, deviceUdid: device.info.uniqueId };
+    const body = { userNumber, password, pin, deviceUdid: device.info.uniqueId };
     const sent = send(clientIn("apiClient"), { method: "POST", path: "transporter/ntksync", body });
     const answer = await reply(sent, filledText);
     const { statusCode, newPin } = recordFrom(await sent);
@@ -73,11 +84,13 @@ export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<
  * server has already, and is still to be stored.
  */
 export async function authByStored(
-  stored: AccountCredentials,
+  stored: StoredCredentials,
 ): Promise<{ answer: NodeAuthResult; change?: SecretChange }> {
-  const answer = await nodeAuth(stored);
+  const pending = () => pendingSecret(stored.userNumber ?? "");
+  // Amid a change, nobody knows yet which PIN holds.
+  const answer = await nodeAuth(stored, (!pending() && stored.pin) || undefined);
   if (answer.status === "ok" || answer.statusCode !== "invalid-creds") return { answer };
-  const change = pendingSecret(stored.userNumber ?? "");
+  const change = pending();
   if (!change?.password || change.password === stored.password) return { answer };
   const second = await nodeAuth({ ...stored, password: change.password });
   return second.status === "ok" ? { answer: second, change } : { answer };
@@ -121,7 +134,7 @@ async function accountAfterWait(): Promise<string> {
 }
 
 async function renew(account: string, endsSession = false): Promise<void> {
-  const { authToken, password } = corvelService.get();
+  const { authToken, password, pin } = corvelService.get();
   if (authToken && authToken === endedToken && !endsSession) {
     throw new ApiError("signed-out", "The account is being signed out");
   }
@@ -129,7 +142,7 @@ async function renew(account: string, endsSession = false): Promise<void> {
     // This happens during a recovery. Asking all the same would count as a wrong attempt against the account.
     if (!password) throw new ApiError("signed-out", "There is no password to renew the token with");
     const refreshDate = tokenRefreshDate();
-    const { answer, change } = await authByStored({ userNumber: account, password });
+    const { answer, change } = await authByStored({ userNumber: account, password, pin });
     if (answer.status === "error") {
       const { data, statusCode } = answer;
       throw new RefusalError(typeof data === "string" ? { statusCode, message: data } : data);

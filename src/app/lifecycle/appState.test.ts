@@ -44,6 +44,7 @@ async function runningPhone() {
   const phone = await openMessenger(await openServer(), "Ada", {
     load: async () => ({
       ...(await import("./appState")),
+      ...(await import("./watchSleep")),
       ...(await import("@/services/session/deviceChange")),
       ...(await import("../openers/pushes")),
       ...(await import("@/calls/lifecycle")),
@@ -77,6 +78,15 @@ test("leaving locks at once and disconnects; returning connects and stays locked
   phone.device.setAppState("active");
   await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(false);
   expect(phone.isAppLocked()).toBe(true);
+});
+
+test("whoever wakes a computer that has slept with the app in view is asked for the PIN", async () => {
+  const phone = await runningPhone();
+  phone.openChats(phone.userNumber, phone.pin);
+  phone.watchSleep();
+  const { now } = Date;
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 600_000);
+  await expect.poll(phone.isAppLocked).toBe(true);
 });
 
 test("a window that stayed in view for weeks is no reason for the next start to erase its chats", async () => {

@@ -27,6 +27,7 @@ async function lostPhone() {
     ...(await import("./startRun")),
     ...(await import("@/core/prefs")),
     ...(await import("@/core/time/idle")),
+    ...(await import("@/services/retention/selfDestruct")),
     ...(await import("@/services/server/versions")),
     ...(await import("@/services/session/rememberedList")),
   }));
@@ -119,14 +120,26 @@ test.each(["phone", "laptop", "phone that was made to forget the account"])(
   },
 );
 
-test("a laptop that was unlinked while another account is open on it erases itself as it connects", async () => {
-  const { ada, unlink, known } = await lostPhone();
-  ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
-  await ada.signoutProcess({ staysLinked: true });
-  await ada.apiService.setAPIInstance();
-  await register(ada, { userName: "Eve" });
-  await unlink();
-  expect(await known()).not.toEqual([]);
-  await ada.goOnline();
-  await expect.poll(known).toEqual([]);
-});
+test.each([
+  ["as it connects", false],
+  ["at its next heartbeat", true],
+])(
+  "a laptop that is unlinked while another account is open on it erases itself %s",
+  async (_, isConnected) => {
+    const { ada, unlink, known } = await lostPhone();
+    ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
+    await ada.signoutProcess({ staysLinked: true });
+    await ada.apiService.setAPIInstance();
+    await register(ada, { userName: "Eve" });
+    if (isConnected) {
+      await ada.goOnline();
+      await ada.settingsFollowed();
+      await ada.eraseInTurn("Waiting for what the connection began", async () => {});
+    }
+    await unlink();
+    expect(await known()).not.toEqual([]);
+    if (isConnected) await ada.transport.getMessageCount();
+    else await ada.goOnline();
+    await expect.poll(known).toEqual([]);
+  },
+);

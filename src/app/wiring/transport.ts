@@ -35,6 +35,7 @@ export function wireTransport(): void {
       void followOrders();
       return followConnection(openedAt);
     },
+    followOrders,
     leaveUnlinkedDevice,
     leaveEndedSession,
     removeSpecificDevice,

@@ -32,6 +32,7 @@ export function getChatDraftValue(chatId: string): string {
 
 export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
   prefs.draft.of(chatId, userNumber).set(EMPTY_DRAFT);
+  prefs.caption.of(chatId, userNumber).remove();
 }
 
 export async function clearVoiceDraftInPreference(

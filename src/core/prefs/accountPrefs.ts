@@ -109,6 +109,8 @@ export const accountPrefs = {
   draft: ofChat("draft_{chat}_{account}", plain(record)),
   /** What was written so far in an edit, beside the draft that lies under it. */
   edit: ofChat("edit_{chat}_{account}", plain(record)),
+  /** What was written so far under photos or a video in their preview. */
+  caption: ofChat("caption_{chat}_{account}", plain(record)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(record)),
   /** Whether people who are sent media in this chat may save them. */
   ALLOW_DOWNLOAD: ofChat("{account}_ALLOW_DOWNLOAD_{chat}", plain(flag(true))),

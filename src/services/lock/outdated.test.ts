@@ -684,6 +684,19 @@ test("a PIN that an earlier release has noted in whole seconds isn't asked for a
   expect(ada.mayShowChats()).toBe(true);
 });
 
+test("a phone whose data was put back to a state before the new PIN asks for that, whoever holds it", async () => {
+  const { ada } = await openTwo();
+  const former = { changedPinDT: "", ...ada.corvelService.get() };
+  await ada.savePin("1379");
+  await ada.goOffline();
+  await ada.corvelService.set(former);
+  const putBack = await restart(ada);
+  await reconnect(putBack);
+  expect(await enter(putBack, PIN)).toBe(false);
+  expect(putBack.mayShowChats()).toBe(false);
+  expect(await enter(putBack, typed("1379"))).toBe(true);
+});
+
 test("whoever signs out on a phone that hasn't heard yet is signed out at the server, too", async () => {
   const { server, ada, laptop } = await openTwo();
   const { userNumber, device } = ada;

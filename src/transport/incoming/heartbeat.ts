@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { EScoketEvents } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 import { askServer } from "../outgoing/emit";
 import { transportPorts as ports } from "../ports";
 
@@ -17,6 +18,7 @@ export async function getMessageCount(): Promise<void> {
   if (userNumbers.length === 0) return;
   const reply = await askServer(EScoketEvents.GET_REMEMBERED_MESSGES_COUNT, { userNumbers });
   await ports.processRememberedAccountCount(reply);
+  if (recordFrom(reply).isErasureOrdered) ports.followOrders();
 }
 
 const refreshCounts = () => inBackground("Counting other accounts' messages", getMessageCount());

@@ -68,6 +68,8 @@ export const friendsPageReplyShape = z.object({
 /** To `GET_REMEMBERED_MESSGES_COUNT`. */
 export const rememberedCountsReplyShape = z.object({
   message: z.array(z.object({ userNumber: z.string(), count: z.number() })),
+  /** The owner of one of them has ordered elsewhere that this device erase it. */
+  isErasureOrdered: z.optional(z.boolean()),
 });
 
 /** To `checkConversationExists`. */

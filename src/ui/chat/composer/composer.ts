@@ -4,6 +4,7 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { readLiving } from "@/messaging/files/erasure";
 import { mayBeEdited } from "@/services/menus/contextMenu";
 import type { MessageRecord } from "@/wire/records/message";
+import { isPreviewed } from "../preview/keptCaption";
 import { keepIfSame } from "../session/keepIfSame";
 import type { ChatSession } from "../session/types";
 import {
@@ -38,6 +39,7 @@ export type Composer = ReturnType<typeof createComposer>;
 export function createComposer(owner: ComposerOwner) {
   const drafts = createDraftKeeper(owner.chatId, owner.me);
   const edits = createDraftKeeper(owner.chatId, owner.me, "edit");
+  const captions = createDraftKeeper(owner.chatId, owner.me, "caption");
   let draft = drafts.read();
   let edit: Edit | null = null;
   /** The draft that lay under the last edit as somebody pressed to save that. */
@@ -142,10 +144,19 @@ export function createComposer(owner: ComposerOwner) {
       edits.save();
       drafts.publish();
     },
-    /** Another screen may have erased the chat, and its draft with it. */
+    /**
+     * Another screen may have erased the chat, and its draft with it. The words under photos that were never sent, since
+     * the app was closed, come back here.
+     */
     restoreDraft(): void {
       draft = keepIfSame(draft, drafts.read());
       notify();
+      const left = isPreviewed(owner.chatId) ? NOTHING_WRITTEN : captions.read();
+      if (!hasText(left)) return;
+      setDraft(withUnsent(draft, left));
+      drafts.save();
+      captions.keep(NOTHING_WRITTEN);
+      captions.save();
     },
   };
 }

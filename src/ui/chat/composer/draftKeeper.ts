@@ -8,13 +8,13 @@ import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./c
 const SAVE_WITHIN_MS = 400;
 
 /**
- * The stored draft of one chat, or its edit. Only a change is ever written, so a composer that merely closes
+ * The stored draft of one chat, its edit, or a caption. Only a change is ever written, so a composer that merely closes
  * can't bring back the draft of a chat that has been erased.
  */
 export function createDraftKeeper(
   chatId: string,
   account: string,
-  kind: "draft" | "edit" = "draft",
+  kind: "draft" | "edit" | "caption" = "draft",
 ) {
   const stored = prefs[kind].of(chatId, account);
   let unsaved: Composition | undefined;

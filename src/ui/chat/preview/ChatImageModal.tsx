@@ -8,6 +8,8 @@ import { Pager } from "@/ui/kit/frame/Pager";
 import { useFilled } from "@/ui/shell/modals/filled";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
+import { useKeptCaption } from "./keptCaption";
+import type { ImagePreviewResult } from "./open";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
@@ -19,7 +21,7 @@ type Entry = CaptionedPhoto & { id: string };
 const entryOf = (photo: Photo): Entry => ({ photo, text: "", id: crypto.randomUUID() });
 
 export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
-  const { to, bubbleDuration, caption = "", addMore, send, callback } = props;
+  const { to, bubbleDuration, caption = "", chatId, addMore, send } = props;
   const [entries, setEntries] = useState(() =>
     // The last photo is the one that is shown first.
     props.image.map((photo, place, { length }) =>
@@ -29,6 +31,8 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const [chosenIndex, setActiveImageIndex] = useState(entries.length - 1);
   const isSending = useRef(false);
   useFilled("ChatImageModal");
+  const words = entries.map(({ text }) => text).filter(Boolean);
+  const forgetCaption = useKeptCaption(chatId, words.join("\n"));
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
@@ -43,6 +47,11 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const changeActive = (change: Partial<CaptionedPhoto>) =>
     setEntries((all) => all.map((one) => (one.id === active.id ? { ...one, ...change } : one)));
 
+  function close(result?: ImagePreviewResult): void {
+    forgetCaption();
+    props.callback(result);
+  }
+
   async function crop(photo: Photo): Promise<void> {
     const cropped = await cropImageonEdit(photo);
     const [read] = (cropped && (await readPhotos([cropped.file]))) ?? [];
@@ -50,7 +59,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   }
 
   function remove(): void {
-    if (entries.length === 1) callback();
+    if (entries.length === 1) close();
     else setEntries(entries.filter((entry) => entry !== active));
   }
 
@@ -70,7 +79,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
       const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
       return !send || (await send(result)) ? result : undefined;
     });
-    if (sent) callback(sent);
+    if (sent) close(sent);
     else isSending.current = false;
   }
 
@@ -80,7 +89,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
       caption={active.text}
       onCaptionChange={(text) => changeActive({ text })}
       onSend={() => void sendNow()}
-      onClose={() => callback()}
+      onClose={() => close()}
       tools={
         <>
           <IconButton

@@ -8,6 +8,8 @@ import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import { useFilled } from "@/ui/shell/modals/filled";
 import { usePauseOnInterruption } from "../session/interruptions";
+import { useKeptCaption } from "./keptCaption";
+import type { VideoPreviewResult } from "./open";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
@@ -53,11 +55,17 @@ export function ChatVideoModal({
   const [caption, setCaption] = useState(words);
   const isSending = useRef(false);
   useFilled("ChatVideoModal");
+  const forgetCaption = useKeptCaption(opening.chatId, caption);
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",
     onViewOnce: () => setCaption(""),
   });
+
+  function close(result?: VideoPreviewResult): void {
+    forgetCaption();
+    callback(result);
+  }
 
   async function onSend(): Promise<void> {
     if (isSending.current) return;
@@ -67,7 +75,7 @@ export function ChatVideoModal({
       image: { ...image, text: trim(caption) },
       videoLength: Math.round(image.duration / 1000),
     };
-    if (!send || (await processing("video", () => send(result)))) callback(result);
+    if (!send || (await processing("video", () => send(result)))) close(result);
     else isSending.current = false;
   }
 
@@ -77,7 +85,7 @@ export function ChatVideoModal({
       caption={caption}
       onCaptionChange={setCaption}
       onSend={() => void onSend()}
-      onClose={() => callback()}
+      onClose={() => close()}
     >
       <Player file={image.file} />
     </PreviewFrame>

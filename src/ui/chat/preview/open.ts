@@ -12,6 +12,8 @@ interface Opening {
   bubbleDuration: number;
   /** What the caption holds at first. */
   caption?: string;
+  /** The open chat, if it goes there. */
+  chatId?: string;
   fromChat?: string | undefined;
 }
 

@@ -33,7 +33,8 @@ export function recipientsOf(session: ChatSession): Recipients {
 }
 
 function openingFor(session: ChatSession) {
-  return { to: recipientsOf(session), bubbleDuration: session.get().bubbleDuration };
+  const { bubbleDuration, chatId } = session.get();
+  return { to: recipientsOf(session), bubbleDuration, chatId };
 }
 
 /** One message for each photo. Many go as one album, unless it can't hold them or what was chosen. */

@@ -12,6 +12,8 @@ import { reactionOf } from "@/messaging/chats/reactions";
 import { explainTransfer, isToBeExplained } from "@/messaging/files/failures";
 import { commitAndSync } from "@/messaging/telling/ownDevices";
 import { playOutGoingSound } from "@/services/device/sounds";
+import { EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 import { hasFailed } from "../message/deliveryMarks";
@@ -38,13 +40,25 @@ export async function submitEdit(session: ChatSession, written: string): Promise
   return true;
 }
 
-/** Nobody else had the message that I reacted to, so my reaction got lost there. */
 async function reactAgain(session: ChatSession, resent: MessageRecord): Promise<void> {
   const state = session.get();
   const message = await dbService.getMessagebyCreated(resent, state.me);
   const reaction = message && reactionKeyOf(reactionOf(message.reactions, state.me) ?? "");
   if (reaction) await session.kind.react(state, message, reaction);
 }
+
+/**
+ * What follows a message that is sent again. Nobody else had it under its old id, so what I had changed about it
+ * got lost there.
+ */
+const CHANGES_AGAIN: Record<
+  Extract<TypeWith<"amendment">, TypeWith<"alike">>,
+  typeof reactAgain
+> = {
+  // It was sent with its latest words.
+  [EMsgTypes.editMessage]: async () => {},
+  [EMsgTypes.reaction]: reactAgain,
+};
 
 export async function resend(session: ChatSession, failed: MessageRecord): Promise<void> {
   const state = session.get();
@@ -69,7 +83,9 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     if (!isInCall()) playOutGoingSound();
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);
-    await tolerate("Reacting again", reactAgain(session, message));
+    for (const change of Object.values(CHANGES_AGAIN)) {
+      await tolerate("Changing a resent message again", change(session, message));
+    }
   } catch (error) {
     alertFailure(
       "Sending a message again",

@@ -54,7 +54,7 @@ function InlineVideoComponent({ message }: { message: MessageRecord }) {
     >
       <ChatVideoThumbnail path={path} />
       {isPlaying ? (
-        <video src={url} autoPlay muted loop playsInline onError={stop} />
+        <video src={url} autoPlay muted loop playsInline disablePictureInPicture onError={stop} />
       ) : (
         <PlayMark />
       )}

@@ -2,7 +2,7 @@ import { Duplex } from "node:stream";
 import { setImmediate as nextRound } from "node:timers/promises";
 import { eventually } from "@testing/raw/adaAndBob";
 import { expect, test, vi } from "vitest";
-import { createReadingTurns, passInPieces } from "../line/reading";
+import { createReadingTurns, passInPieces } from "./reading";
 
 const work = (ms: number) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
 const readerIn = (network: string, line = "") => ({ network, path: () => [line], cut: vi.fn() });

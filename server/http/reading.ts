@@ -1,8 +1,8 @@
 /** Lines take turns at being read, so however much they bring at once, there is time for all else between. */
 import type { Duplex } from "node:stream";
-import { createPatience } from "../../newcomers";
-import { createWaitingLine } from "../../security/waitingLine";
-import type { Settings } from "../../settings";
+import { createPatience } from "../newcomers";
+import { createWaitingLine } from "../security/waitingLine";
+import type { Settings } from "../settings";
 
 /** In milliseconds, of each round of the loop: of all networks, and of each. Whatever is read has to be served, too. */
 const LONGEST_ROUND = 10;
@@ -12,6 +12,7 @@ const PIECE = 2048;
 
 /** Reads a little, and tells whether something is left. */
 type ReadSome = () => boolean;
+type Take = (readSome: ReadSome) => void;
 
 interface Reader {
   network: string;
@@ -69,20 +70,44 @@ export function createReadingTurns(reportFault: Settings["reportFault"]) {
   return take;
 }
 
-/** What `stream` brings from now on passes in small pieces, and nothing more is taken off the line meanwhile. */
-export function passInPieces(stream: Duplex, take: (readSome: ReadSome) => void): void {
+export type ReadInTurn = ReturnType<typeof createReadingTurns>;
+
+/** By stream, who takes its turns. */
+const takers = new WeakMap<Duplex, { take: Take }>();
+
+/**
+ * What `stream` brings from now on passes in small pieces, and nothing more is taken off the line meanwhile. Called
+ * again, it only changes who takes the turns.
+ */
+export function passInPieces(stream: Duplex, take: Take): void {
+  const known = takers.get(stream);
+  if (known) {
+    known.take = take;
+    return;
+  }
+  const taker = { take };
+  takers.set(stream, taker);
   const push = stream.push.bind(stream);
   const askForMore = stream._read.bind(stream);
   let unread: Buffer = Buffer.alloc(0);
   let hasEnded = false;
+  let isInTurn = false;
 
   function passSome(): boolean {
-    if (stream.destroyed) return false;
+    isInTurn = !stream.destroyed && stream.readableFlowing === true;
+    if (!isInTurn) return false;
     const piece = unread.subarray(0, PIECE);
     unread = unread.subarray(PIECE);
     push(piece);
-    if (unread.length === 0 && hasEnded) push(null);
-    return unread.length > 0;
+    isInTurn = unread.length > 0;
+    if (!isInTurn && hasEnded) push(null);
+    return isInTurn;
+  }
+
+  function takeTurn(): void {
+    if (isInTurn || unread.length === 0) return;
+    isInTurn = true;
+    taker.take(passSome);
   }
 
   Object.assign(stream, {
@@ -91,13 +116,14 @@ export function passInPieces(stream: Duplex, take: (readSome: ReadSome) => void)
         hasEnded = true;
         return unread.length > 0 || push(null);
       }
-      const isWaiting = unread.length > 0;
-      unread = isWaiting ? Buffer.concat([unread, chunk]) : chunk;
-      if (!isWaiting) take(passSome);
+      unread = unread.length > 0 ? Buffer.concat([unread, chunk]) : chunk;
+      takeTurn();
       return unread.length === 0;
     },
     _read(size: number): void {
       if (unread.length === 0) askForMore(size);
     },
   });
+  // A request may have to wait before more of it is read.
+  stream.on("resume", takeTurn);
 }

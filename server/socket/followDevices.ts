@@ -1,3 +1,4 @@
+import { MOVE_AHEAD } from "@/wire/socket/moving";
 import type { DeviceRef } from "../store/devices";
 import { SECOND } from "../time";
 import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./connecting/lifecycle";
@@ -35,6 +36,15 @@ export function followDevices(hub: Hub): void {
     if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub, [account]);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
+  events.on("moveAhead", ({ onStored, ...device }) =>
+    turns.run("Asking for a last backup", () => {
+      const here = connections.servedOn(device);
+      if (here.length === 0) onStored();
+      for (const { socket, codec } of here) {
+        socket.emit(MOVE_AHEAD, codec.wrap(null), () => onStored());
+      }
+    }),
+  );
   events.on("deviceMoved", hub.pushes.onDeviceMoved);
   events.on(
     "deviceMoved",

@@ -23,7 +23,7 @@ import { callOffPurge, purgeBackupForAccount } from "./purge/purge";
 import { takeAwaitedRestore } from "./restore/importRestore";
 import { offerRestoreFrom } from "./restore/link";
 import { uploadPendingChangesFile } from "./runs/storing";
-import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
+import { backUpBeforeMove, forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
 import { frequencyChanges, isBackupEnabled } from "./settings";
 
 /** The address is left for the device services. */
@@ -64,6 +64,7 @@ const destroyBackups: BackupEngine["purgeBackupForAccount"] = async (account, re
 
 export const engine: BackupEngine = {
   catchUp,
+  backUpBeforeMove,
   savePendingChange,
   uploadPendingChangesNow,
   stopBackupMediaQueue,

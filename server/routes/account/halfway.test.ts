@@ -9,8 +9,10 @@ import {
   refused,
   signUpRaw,
 } from "@testing/raw/rawApi";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { openRawSocket } from "@testing/raw/rawSocket";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
+import { MOVE_AHEAD } from "@/wire/socket/moving";
 
 const PHRASE = "seven quiet herons";
 const MAILBOX = "ada@example.org";
@@ -133,6 +135,24 @@ const WAYS: Record<string, HalfWay> = {
   "a sign-in that still owes the password": {
     endsWith: ["the PIN", "the password", "the mailbox for sign-ins"],
     begin: showPin,
+  },
+  "a sign-in that waits for the last phone's backup": {
+    endsWith: ["the PIN", "the password", "the mailbox for sign-ins"],
+    async begin(ada, eve) {
+      const enter = await showPin(ada, eve);
+      server.store.backups.save(ada.number, { isEnabled: true });
+      const { socket, close } = await openRawSocket(server, ada);
+      onTestFinished(close);
+      const asked = new Promise<() => void>((resolve) =>
+        socket.once(MOVE_AHEAD, (_: unknown, answer: () => void) => resolve(answer)),
+      );
+      const entering = enter();
+      const answer = await asked;
+      return () => {
+        answer();
+        return entering;
+      };
+    },
   },
   "a sign-in that still owes the mailed code": {
     endsWith: ["the PIN", "the password", "the mailbox for sign-ins"],

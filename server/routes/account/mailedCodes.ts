@@ -15,6 +15,7 @@ import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
+import { lastBackup } from "./lastBackup";
 import { claimOf, present, provePresent } from "./proofs";
 
 /** Recovery by email and two-step verification. */
@@ -127,6 +128,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     z.object({ code: field.digest }),
     async ({ code }, caller) => {
       await guard.code(caller, "secondStep", code);
+      await lastBackup(workplace, caller);
       requireSameStanding(store, caller);
       passSecondStep(workplace, caller);
       return { statusCode: "success" };

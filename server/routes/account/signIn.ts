@@ -9,6 +9,7 @@ import { admitCandidate, startSession, unlinkDevice } from "../../security/sessi
 import { type DeviceRef, holdsAccount } from "../../store/devices";
 import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
+import { lastBackup } from "./lastBackup";
 
 const fromDevice = z.object({ DeviceModel: optional(field.text()) });
 const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.digest });
@@ -57,8 +58,19 @@ export function signInRoutes(workplace: Workplace): void {
     workplace.events.emit("standingsChanged", { account });
   }
 
-  const enter = (claim: DeviceRef) =>
-    signedInRecord(workplace, claim, startSession(workplace, claim));
+  /** This is where a candidate takes the account over, unless he owes a mailed code. */
+  async function begin(claim: DeviceRef, former?: string): Promise<string> {
+    const owesCode = store.accounts.get(claim.account).profile.twoStepEmail !== "";
+    if (!owesCode) await lastBackup(workplace, claim);
+    // A new PIN or password has sent the candidate away by now, and `startSession` refuses him.
+    if (!store.accounts.findOpen(claim.account)) refuse("user_not_found");
+    return startSession(workplace, claim, former);
+  }
+
+  async function enter(claim: DeviceRef) {
+    const token = await begin(claim);
+    return signedInRecord(workplace, claim, token);
+  }
 
   /** Where the account has a password of its own, the PIN alone wins no token and evicts nobody. */
   function enterByPin(claim: DeviceRef, deviceModel: string | undefined) {
@@ -69,10 +81,10 @@ export function signInRoutes(workplace: Workplace): void {
   }
 
   /** Nobody wins an account by its password alone, which each device that once had it has stored. */
-  function enterByPassword(claim: DeviceRef, deviceModel: string | undefined) {
+  async function enterByPassword(claim: DeviceRef, deviceModel: string | undefined) {
     if (!hasPlace(claim)) return deviceChange(claim);
     admit(claim, deviceModel);
-    return { data: enter(claim) };
+    return { data: await enter(claim) };
   }
 
   main.device("POST users/login", byPin, async (input, caller) => {
@@ -81,8 +93,10 @@ export function signInRoutes(workplace: Workplace): void {
     const own = store.devices.find(claim);
     // A linked device that signed out may have lost the keys, and nobody would take new ones from it.
     if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);
-    if (isHeldElsewhere(claim)) return deviceChange(claim);
-    return { data: enterByPin(claim, input.DeviceModel) };
+    if (!isHeldElsewhere(claim)) return { data: await enterByPin(claim, input.DeviceModel) };
+    // Begun while the person is still asked.
+    void lastBackup(workplace, claim);
+    return deviceChange(claim);
   });
 
   main.device(
@@ -132,7 +146,7 @@ export function signInRoutes(workplace: Workplace): void {
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.stored.password(claim, password);
-      const data = startSession(workplace, claim, token);
+      const data = await begin(claim, token);
       if (pin) await guard.notePinOf(claim, pin);
       // A change of PIN ends every token, so a phone hears of it here before it can do anything else.
       return { status: "ok", data, newPin: newPinFor(store, claim) };

@@ -4,6 +4,7 @@ import type { PINLENGTH } from "@/wire/enums";
 import { type Permission, signedInRecordSchema, textOrEmpty } from "@/wire/records/account";
 import type { DeviceFields, SignInDeviceFields } from "../deviceFields";
 import { strangerGet, tokenFirstPost, unAuthPost } from "../requests/deviceForms";
+import { TAKEOVER_DEADLINE_MS } from "../requests/http";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
 
@@ -83,13 +84,16 @@ export const loginUser = (body: SignInRequest) =>
 
 /** Takes the account over from the device that `loginUser` named. */
 export const confirmLoginUser = (body: SignInRequest) =>
-  reply(unAuthPost("users/confirmlogin", { ...body, IsConfirm: true }), signedInRecordSchema);
+  reply(
+    unAuthPost("users/confirmlogin", { ...body, IsConfirm: true }, TAKEOVER_DEADLINE_MS),
+    signedInRecordSchema,
+  );
 
 export const switchLoginUser = (body: SwitchRequest) =>
   reply(tokenFirstPost("users/switch", body), signInOutcome);
 
 export const passwordConfirmation = (body: PasswordRequest) =>
-  reply(tokenFirstPost("users/confirmation", body), signInOutcome);
+  reply(tokenFirstPost("users/confirmation", body, TAKEOVER_DEADLINE_MS), signInOutcome);
 
 export const checkNumV2 = ({ userNumber }: { userNumber: string }) =>
   reply(strangerGet(path`Account/validate?userNumber=${userNumber}`), recoveryMeansWithHint);

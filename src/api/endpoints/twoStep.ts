@@ -1,3 +1,4 @@
+import { TAKEOVER_DEADLINE_MS } from "../requests/http";
 import { path } from "../requests/path";
 import { accepted, reply } from "../requests/reply";
 import { ownerPost, provenPost } from "../requests/userForms";
@@ -13,7 +14,7 @@ export const sendCodeToEmailFromLoginV2 = () => reply(ownerPost("UsersRecovery/g
 
 /** Passes the second step of a sign-in. `code` is the digest of the mailed code. */
 export const verfiyEmailCodeFromLoginV2 = (body: { code: string }) =>
-  reply(ownerPost("UsersRecovery/verifycm", body));
+  reply(ownerPost("UsersRecovery/verifycm", body, TAKEOVER_DEADLINE_MS));
 
 export const disableTwoFactor = (userNumber: string) =>
   accepted(provenPost(path`UsersRecovery/removenumber?userNumber=${userNumber}`));

@@ -20,8 +20,12 @@ export function unAuthGet(path: string): Promise<unknown> {
   return sendAsDevice("unAuthClient", { method: "GET", path });
 }
 
-export function unAuthPost(path: string, body: unknown = {}): Promise<unknown> {
-  return sendAsDevice("unAuthClient", { method: "POST", path, body });
+export function unAuthPost(
+  path: string,
+  body: unknown = {},
+  deadlineMs?: number,
+): Promise<unknown> {
+  return sendAsDevice("unAuthClient", { method: "POST", path, body, deadlineMs });
 }
 
 export function stickersGet(path: string): Promise<unknown> {
@@ -37,9 +41,13 @@ export async function tokenFirstGet(path: string): Promise<unknown> {
   return unAuthGet(path);
 }
 
-export async function tokenFirstPost(path: string, body: unknown = {}): Promise<unknown> {
+export async function tokenFirstPost(
+  path: string,
+  body?: unknown,
+  deadlineMs?: number,
+): Promise<unknown> {
   await ensureDeviceToken();
-  return unAuthPost(path, body);
+  return unAuthPost(path, body, deadlineMs);
 }
 
 // For people who can't sign in and have to prove that the account is theirs. Sends nothing while

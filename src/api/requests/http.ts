@@ -1,9 +1,12 @@
 import { parseJson } from "@/wire/json";
 import { eitherSignal } from "@/wire/signals";
+import { LAST_BACKUP_MS } from "@/wire/socket/moving";
 import { ApiError } from "../errors";
 import { joinUrl } from "./path";
 
 const REQUEST_DEADLINE_MS = 10_000;
+/** For what takes an account over: the server has its last phone back up first. */
+export const TAKEOVER_DEADLINE_MS = REQUEST_DEADLINE_MS + LAST_BACKUP_MS;
 
 /** A base URL with the headers of the moment it was built. */
 export interface HttpClient {

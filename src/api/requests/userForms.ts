@@ -69,7 +69,8 @@ function changer(slot: UserSlot) {
 }
 
 function writer(slot: UserSlot, method: "POST" | "PUT") {
-  return (path: string, body: unknown = {}) => ask(slot, { method, path, body });
+  return (path: string, body: unknown = {}, deadlineMs?: number) =>
+    ask(slot, { method, path, body, deadlineMs });
 }
 
 export const get = reader("apiClient");
@@ -83,9 +84,13 @@ export function failWhileConcealing(): void {
 }
 
 /** For requests that open a way into the account or close one. Sends nothing while concealing. */
-export async function ownerPost(path: string, body?: unknown): Promise<unknown> {
+export async function ownerPost(
+  path: string,
+  body?: unknown,
+  deadlineMs?: number,
+): Promise<unknown> {
   failWhileConcealing();
-  return post(path, body);
+  return post(path, body, deadlineMs);
 }
 
 /**

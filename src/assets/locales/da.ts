@@ -1901,7 +1901,7 @@ const texts: TextTable = {
     "Fjern {0} fra denne liste? Du skal bruge den Quon for at logge ind igen.",
   ALREADY_LOGGED_IN: "Du er logget ind på en anden enhed",
   ONCE_LOGIN_HERE:
-    "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
+    "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup. Er backup slået til, så åbn Yarvo der nu, så de nyeste også kommer med.",
   DEVICE: "Enhed",
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed",
   SIGNING_OUT_OF_QUON: "Denne Quon logges ud",

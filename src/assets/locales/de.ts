@@ -1985,7 +1985,7 @@ const texts: TextTable = {
     "{0} aus dieser Liste entfernen? Um dich wieder anzumelden, brauchst du die Quon.",
   ALREADY_LOGGED_IN: "Du bist auf einem anderen Gerät angemeldet",
   ONCE_LOGIN_HERE:
-    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
+    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück. Ist das Backup eingeschaltet, öffne jetzt dort Yarvo, damit auch die neuesten hineinkommen.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen",
   SIGNING_OUT_OF_QUON: "Diese Quon wird abgemeldet",

@@ -1923,7 +1923,7 @@ const texts: TextTable = {
     "¿Quitar {0} de esta lista? Necesitarás el Quon para iniciar sesión de nuevo.",
   ALREADY_LOGGED_IN: "Tu sesión está abierta en otro dispositivo",
   ONCE_LOGIN_HERE:
-    "Si inicias sesión aquí, se cierra allí. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
+    "Si inicias sesión aquí, se cierra allí. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad. Si la copia está activada, abre Yarvo allí ahora para incluir los más recientes.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
   SIGNING_OUT_OF_QUON: "Cerrar la sesión del Quon",

@@ -1973,7 +1973,7 @@ const texts: TextTable = {
     "Retirer {0} de cette liste ? Il vous faudra le Quon pour vous reconnecter.",
   ALREADY_LOGGED_IN: "Votre compte est ouvert sur un autre appareil",
   ONCE_LOGIN_HERE:
-    "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
+    "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde. Si la sauvegarde est activée, ouvrez Yarvo là-bas maintenant pour y inclure les plus récents.",
   DEVICE: "Appareil",
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil",
   SIGNING_OUT_OF_QUON: "Déconnexion du Quon",

@@ -1928,7 +1928,7 @@ const texts: TextTable = {
     "Rimuovere {0} da questa lista? Per accedere di nuovo ti servirà il Quon.",
   ALREADY_LOGGED_IN: "Il tuo account è aperto su un altro dispositivo",
   ONCE_LOGIN_HERE:
-    "Se accedi qui, lì la sessione si chiude. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup.",
+    "Se accedi qui, lì la sessione si chiude. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup. Se il backup è attivo, apri ora Yarvo lì per includere i più recenti.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
   SIGNING_OUT_OF_QUON: "Stai uscendo dal Quon",

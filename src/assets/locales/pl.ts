@@ -1915,7 +1915,7 @@ const texts: TextTable = {
     "Usunąć {0} z tej listy? Do ponownego zalogowania potrzebny będzie Quon.",
   ALREADY_LOGGED_IN: "Konto jest zalogowane na innym urządzeniu",
   ONCE_LOGIN_HERE:
-    "Logując się tutaj, wylogujesz się tam. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
+    "Logując się tutaj, wylogujesz się tam. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej. Jeśli kopia zapasowa jest włączona, otwórz tam teraz Yarvo, aby objęła też najnowsze.",
   DEVICE: "Urządzenie",
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
   SIGNING_OUT_OF_QUON: "Wylogowywanie z konta",

@@ -1940,7 +1940,7 @@ const texts: TextTable = {
     "Remover {0} desta lista? Você vai precisar do Quon para entrar de novo.",
   ALREADY_LOGGED_IN: "A sua conta está aberta em outro dispositivo",
   ONCE_LOGIN_HERE:
-    "Se você entrar aqui, sai de lá. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup.",
+    "Se você entrar aqui, sai de lá. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup. Se o backup estiver ativado, abra o Yarvo lá agora para incluir as mais recentes.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
   SIGNING_OUT_OF_QUON: "Saindo do Quon",

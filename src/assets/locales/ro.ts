@@ -1943,7 +1943,7 @@ const texts: TextTable = {
     "Elimini {0} din această listă? Ca să intri din nou în cont, vei avea nevoie de Quon.",
   ALREADY_LOGGED_IN: "Contul tău este deschis pe alt dispozitiv",
   ONCE_LOGIN_HERE:
-    "Dacă intri aici, ieși de acolo. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup.",
+    "Dacă intri aici, ieși de acolo. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup. Dacă backupul este activat, deschide acum Yarvo acolo, ca să le cuprindă și pe cele mai noi.",
   DEVICE: "Dispozitiv",
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
   SIGNING_OUT_OF_QUON: "Ieși din contul cu Quonul",

@@ -1920,7 +1920,7 @@ const texts: TextTable = {
     "Ta bort {0} från den här listan? Du behöver det Quon-numret för att logga in igen.",
   ALREADY_LOGGED_IN: "Du är inloggad på en annan enhet",
   ONCE_LOGIN_HERE:
-    "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
+    "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia. Om säkerhetskopiering är på, öppna Yarvo där nu så att de senaste också kommer med.",
   DEVICE: "Enhet",
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten",
   SIGNING_OUT_OF_QUON: "Denna Quon loggas ut",

@@ -1922,7 +1922,7 @@ const texts: TextTable = {
     "{0} bu listeden kaldırılsın mı? Yeniden giriş yapmak için bu Quon numarası gerekir.",
   ALREADY_LOGGED_IN: "Başka bir cihazda giriş yaptınız",
   ONCE_LOGIN_HERE:
-    "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
+    "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir. Yedekleme açıksa en yeni mesajların da yedeğe girmesi için şimdi orada Yarvo uygulamasını açın.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
   SIGNING_OUT_OF_QUON: "Çıkış yapılacak Quon numarası",

@@ -9,6 +9,7 @@ const OF_THE_DATA = [
   "lastSuccessAt",
   "successReported",
   "lastRowCount",
+  "lastRow",
   "shrankSeenAt",
   "snapshotRefusedAt",
   "mediaRefusedAt",
@@ -42,13 +43,17 @@ export async function forgetChangesAndMedia(account: string): Promise<void> {
 export interface StoredBackup {
   /** The rows of all the snapshot's tables. A copy for the companion app isn't judged by them. */
   rows?: number;
+  /** As `BackupSnapshot` has it, and not for such a copy either. */
+  lastRow?: number;
   /** How many lines of the change journal the snapshot already contains. */
   journalLines: number;
 }
 
 /** The stored backup is this phone's from now on. */
-export function markBackupSucceeded(account: string, { rows, journalLines }: StoredBackup): void {
+export function markBackupSucceeded(account: string, stored: StoredBackup): void {
+  const { rows, lastRow, journalLines } = stored;
   if (rows !== undefined) backupPrefs.lastRowCount.of(account).set(rows);
+  if (lastRow !== undefined) backupPrefs.lastRow.of(account).set(lastRow);
   backupPrefs.lastSuccessAt.of(account).set(getAccurateTime());
   backupPrefs.othersBackupAt.of(account).set(0);
   const dropped = dropChangesAlreadyInBackup(account, journalLines);

@@ -166,6 +166,7 @@ test.each(Object.keys(DESTROYED))(
 test("whoever skips a backup that his PIN can't open begins a new one with new words", async () => {
   const { server, ada, ben, stored } = await adaWithBackup();
   const { userNumber } = ada;
+  await ada.goOffline();
   // As when a forgotten PIN is replaced: the words alone are left.
   server.store.backups.save(userNumber, { cloudPassword: "" });
   const phone = await signInOnNewPhone(server, ada, ada.pin);
@@ -208,7 +209,32 @@ test("a backup that was restored isn't offered again when its account returns to
     await signInOn(phone, account);
     expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
   }
-  expect(await textsOf(phone, ben)).toEqual(["first"]);
+  expect(await textsOf(phone, ben)).toEqual(["first", "second"]);
+});
+
+test("what is new on a phone moves to the next one, and back", async () => {
+  const { server, ada, ben, stored } = await adaWithBackup();
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await next.goOnline();
+  await say(next, ben, "third");
+  await say(ben, next, "fourth");
+  await eventually(() => rowWith(next, ben, "fourth")).toBeDefined();
+
+  const signIn = new ada.SignIn(ada.userNumber);
+  const question = await signIn.onLoginPin(ada.pin);
+  if (question.kind !== "deviceChange") throw new Error(question.kind);
+  await say(next, ben, "while Ada is asked");
+  await signIn.confirmDeviceChange({ ...question.other, isDeleteData: true });
+  expect(ada.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  const all = ["first", "second", "third", "fourth", "while Ada is asked"];
+  expect((await textsOf(ada, ben)).toSorted()).toEqual(all.toSorted());
+
+  await backUp(ada);
+  const before = stored();
+  await ada.backup.backUpBeforeMove();
+  expect(stored()).toEqual(before);
 });
 
 test("what one phone switches off, and on again, is so when the account returns to another", async () => {

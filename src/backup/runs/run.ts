@@ -49,6 +49,9 @@ const QUIET_AFTER_RESTORE_MS = 10 * 60_000;
 /** So many rows fewer than last time have left media behind that nobody needs. */
 const RETENTION_TRIGGER = 500;
 
+/** The source of a run ahead of a move to another phone: what that doesn't find stored may be lost. */
+export const BEFORE_MOVE = "another phone signs in";
+
 type OnStep = (step: BackupRunStep) => void;
 
 interface Run {
@@ -89,12 +92,14 @@ async function standDown({ account, source }: Run): Promise<BackupOutcome | unde
     qlog(`backup run(${source}): STANDING DOWN — the chats are being erased`);
     return "held";
   }
-  if (isDbRestoreInFlight(account) || isMediaRestoreRunning()) {
+  const isLast = source === BEFORE_MOVE;
+  if (isDbRestoreInFlight(account) || (isMediaRestoreRunning() && !isLast)) {
     qlog(`backup run(${source}): STANDING DOWN — a restore is still running`);
     return "held";
   }
+  const isWanted = isLast || source === "manual";
   const sinceRestore = getAccurateTime() - backupPrefs.restoredAt.of(account).get();
-  if (source !== "manual" && sinceRestore >= 0 && sinceRestore < QUIET_AFTER_RESTORE_MS) {
+  if (!isWanted && sinceRestore >= 0 && sinceRestore < QUIET_AFTER_RESTORE_MS) {
     qlog(`backup run(${source}): STANDING DOWN — a restore finished a moment ago`);
     return "held";
   }
@@ -175,7 +180,8 @@ async function backUpToCloud(run: Run): Promise<BackupOutcome> {
 
   const rows = countRows(stored.counts);
   const dropped = backupPrefs.lastRowCount.of(account).get() - rows;
-  markBackupSucceeded(account, { rows, journalLines: stored.journalLines });
+  const { lastRow, journalLines } = stored;
+  markBackupSucceeded(account, { rows, lastRow, journalLines });
   report({ phase: "uploading", current: 1, total: 1 });
   await sendMedia(run);
   if (run.purged.aborted) return "not-enabled";

@@ -1,6 +1,9 @@
-/** What starts a backup: the app's coming and going, the phone's timer, and the person. */
+/** What starts a backup: the app's coming and going, the phone's timer, the person, and his next phone. */
 import { withDeadline } from "@/core/async/deadline";
+import { createKeyedQueue } from "@/core/async/serial";
+import { until } from "@/core/async/until";
 import { inBackground, tolerate } from "@/core/debugLog";
+import { LAST_BACKUP_MS } from "@/wire/socket/moving";
 import { backupAccount } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
 import { ensureBucketSession } from "../bucket/session";
@@ -18,6 +21,7 @@ import { retryPendingPurges } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { resumeRestoreIfIncomplete } from "../restore/sequence";
 import { armBackupScheduler, isBackupEnabled, isVemmoDestination } from "../settings";
+import { hasNews } from "../snapshot/build";
 import { RestoreOfferStore } from "../state/offerStore";
 import {
   type BackupOutcome,
@@ -26,7 +30,7 @@ import {
   isRunInProgress,
   reconcileInterruptedRun,
 } from "../state/runs";
-import { performBackupRun } from "./run";
+import { BEFORE_MOVE, performBackupRun } from "./run";
 
 const SCHEDULED_RUN_TIMEOUT_MS = 30 * 60_000;
 const SCHEDULED_DUE_SLACK_MS = 10 * 60_000;
@@ -129,4 +133,24 @@ export async function runBackupNow(
   bringUpToDate(account, "manual backup");
   const running = performBackupRun(account, "manual", onStep);
   return tolerate("A backup at the person's wish", running, refused("failed"));
+}
+
+const inTurn = createKeyedQueue();
+
+async function storeNews(account: string): Promise<void> {
+  // One that is under way may have begun before the last message.
+  const hasEnded = await until(backupState, (it) => !it.runProgress.active, LAST_BACKUP_MS);
+  const isOn = isBackupEnabled(account) && !isVemmoDestination(account);
+  if (!hasEnded || !isOn || RestoreOfferStore.getPending(account)) return;
+  if (waitsForSpace("snapshot", account) || !(await hasNews(account))) return;
+  await performBackupRun(account, BEFORE_MOVE);
+}
+
+/**
+ * Another phone is about to take the account over, and finds there only what is stored. Resolves once that is all, or
+ * nothing can be added.
+ */
+export function backUpBeforeMove(): Promise<void> {
+  const account = backupAccount();
+  return inTurn(account, () => storeNews(account));
 }

@@ -5,8 +5,10 @@
  */
 
 import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { getDB } from "@/db/engine/connection";
+import type { TableName } from "@/db/schema/catalogue";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { countJournalLines } from "../journal/file";
@@ -22,6 +24,8 @@ export interface BackupSnapshot {
   builtAt: number;
   /** How many lines of the change journal the snapshot contains already. */
   journalLines: number;
+  /** The newest row of `messages` as the copy began, whoever it belongs to. */
+  lastRow: number;
   quon: string;
 }
 
@@ -69,16 +73,28 @@ function copyOf(
   };
 }
 
+async function lastRowOf(db: DatabaseConnection, table: TableName): Promise<number> {
+  const { rows } = await db.execute<{ last: number | null }>({
+    sql: `SELECT max(rowid) AS last FROM main.${table}`,
+  });
+  return rows[0]?.last ?? 0;
+}
+
+/** Whether a new snapshot would hold more than the last one that was stored, and its journal. */
+export async function hasNews(account: string): Promise<boolean> {
+  const lastRow = await lastRowOf(await getDB(), "messages");
+  return (
+    lastRow !== backupPrefs.lastRow.of(account).get() || (await countJournalLines(account)) > 0
+  );
+}
+
 /** Resolves with the number of rows. */
 async function copyInSlices(
   db: DatabaseConnection,
   spec: SnapshotTableSpec,
   account: string,
 ): Promise<number> {
-  const { rows } = await db.execute<{ last: number | null }>({
-    sql: `SELECT max(rowid) AS last FROM main.${spec.table}`,
-  });
-  const last = rows[0]?.last ?? 0;
+  const last = await lastRowOf(db, spec.table);
   let copied = 0;
   let width = FIRST_SLICE_ROWS;
   for (let from = 0; from < last; ) {
@@ -156,13 +172,14 @@ async function build(account: string, key: string): Promise<BackupSnapshot> {
   // Counted first, so that no change is dropped from the journal that the snapshot lacks.
   const journalLines = await countJournalLines(account);
   const db = await getDB();
+  const lastRow = await lastRowOf(db, "messages");
   await device.database.remove(FILE);
   await db.attach(FILE, SCHEMA, key);
   try {
     const copy = await copyRows(db, account).finally(() => db.detach(SCHEMA));
     const path = `${getBackupDir()}/${account}_atlas_${copy.builtAt}.sqlite`;
     await device.database.exportTo(FILE, path);
-    return { ...copy, path, journalLines, quon: account };
+    return { ...copy, path, journalLines, lastRow, quon: account };
   } finally {
     await device.database.remove(FILE);
   }

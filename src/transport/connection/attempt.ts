@@ -116,13 +116,13 @@ export function startAttempt(
     if (currentUserNumber() === account) prefs.isFirstTimeLogin.of(account).remove();
   }
 
-  function onEvent(from: Link, eventName: string, payload: unknown): void {
+  function onEvent(from: Link, eventName: string, payload: unknown, answer?: () => void): void {
     // What was meant for one account must not reach the data of the next.
     if (currentUserNumber() !== account) fail("dropped", "the account has changed");
     else if (eventName === EScoketEvents.INVALID_TOKEN) fail("tokenRefused", "token refused");
     else if (eventName === EScoketEvents.INIT) onInit(payload);
     else if (!isFarewell || LAST_WORDS.includes(eventName)) {
-      routeServerEvent(eventName, payload, from);
+      routeServerEvent(eventName, payload, from, answer);
     }
   }
 
@@ -141,7 +141,7 @@ export function startAttempt(
         openOutbox(created, online);
         markConnected();
       },
-      onEvent: (eventName, payload) => onEvent(created, eventName, payload),
+      onEvent: (...event) => onEvent(created, ...event),
       onDrop: (reason, isGoodbye) => fail(failureOf(reason, isGoodbye), reason),
     });
   }

@@ -1,6 +1,7 @@
 import * as z from "zod/mini";
 import { EListners, presenceChannel, stopTypingChannel, typingChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { emitLocalEvent } from "@/core/events";
 import { applyServerLayouts } from "@/core/server/serverLayouts";
 import { isLineTaken } from "@/core/state/calls";
@@ -9,6 +10,7 @@ import { device } from "@/device";
 import { ECallConfigEventAction, EGroupEvents, EScoketEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { isOn, listFrom, recordFrom } from "@/wire/json";
+import { MOVE_AHEAD } from "@/wire/socket/moving";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { isAccepted } from "@/wire/socket/replies";
 import { idShape, userNumberShape } from "@/wire/socket/shapes";
@@ -22,7 +24,7 @@ import { subscribersOf } from "./subscriptions";
 
 /** The connection that an event came on. */
 type Origin = Pick<Link, "account" | "sendBare">;
-type Route = (payload: unknown, link: Origin) => unknown;
+type Route = (payload: unknown, link: Origin, answer?: () => void) => unknown;
 
 const fromSomebody = z.object({ from: userNumberShape });
 const callRequest = z.extend(fromSomebody, { data: z.object({ id: idShape }) });
@@ -100,6 +102,9 @@ const ROUTES = new Map(
         udid: textFrom(recordFrom(payload).udid),
       }),
 
+    [MOVE_AHEAD]: (_payload, _link, answer) =>
+      backupEngine.ask((backup) => backup.backUpBeforeMove()).finally(answer),
+
     [EScoketEvents.GET_TOKEN]: storeCallSettings,
     [EScoketEvents.REQUEST]: onCallRequest,
     [EScoketEvents.CALL]: (payload) => emitLocalEvent(EListners.call, payload),
@@ -119,7 +124,12 @@ const ROUTES = new Map(
 );
 
 /** A handler that fails, on a malformed payload too, is logged and holds up nobody else. */
-export function routeServerEvent(eventName: string, payload: unknown, link: Origin): void {
+export function routeServerEvent(
+  eventName: string,
+  payload: unknown,
+  link: Origin,
+  answer?: () => void,
+): void {
   if (isPresenceEvent(eventName)) {
     emitLocalEvent(presenceChannel(eventName), payload);
     return;
@@ -129,7 +139,7 @@ export function routeServerEvent(eventName: string, payload: unknown, link: Orig
   const route = ROUTES.get(eventName);
   if (route) {
     writeLogToFile(what);
-    start(what, () => route(payload, link));
+    start(what, () => route(payload, link, answer));
   } else if (isFeatureFlagEvent(eventName)) {
     start(what, () => applyFeatureFlag(eventName, payload));
   }

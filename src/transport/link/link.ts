@@ -41,7 +41,8 @@ export interface Receipt {
 
 export interface LinkListener {
   onConnect(): void;
-  onEvent(eventName: string, payload: unknown): void;
+  /** `answer` acknowledges it, which the server awaits for `MOVE_AHEAD` alone. */
+  onEvent(eventName: string, payload: unknown, answer?: () => void): void;
   /**
    * The connection failed or ended, and not by `close`. It follows the last event. `isGoodbye`: the server has
    * hung up in good order, as it does when it stops.
@@ -179,7 +180,7 @@ export async function createLink(account: string): Promise<Link> {
         const payload = isPresenceEvent(eventName)
           ? Promise.resolve(argument)
           : codec.decode(argument);
-        receive(eventName, payload, (value) => onEvent(eventName, value));
+        receive(eventName, payload, (value) => onEvent(eventName, value, answer));
       });
       socket.connect();
 

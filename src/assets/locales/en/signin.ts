@@ -44,7 +44,7 @@ export const signin = {
 
   ALREADY_LOGGED_IN: "You’re logged in on another device",
   ONCE_LOGIN_HERE:
-    "Logging in here logs you out there. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup.",
+    "Logging in here logs you out there. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup. If backup is on, open Yarvo there now to include the latest ones.",
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
 

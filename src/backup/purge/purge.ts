@@ -2,7 +2,7 @@
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { checkClock } from "@/services/server/maintenance";
+import { isTimeCertain } from "@/services/server/maintenance";
 import { backupAccount } from "../account";
 import {
   ensureBucketSession,
@@ -70,8 +70,7 @@ const canHaveBackup = (purge: Purge): boolean =>
  */
 async function isBeforeItsTime({ dueFrom }: Purge): Promise<boolean | undefined> {
   if (dueFrom === 0) return false;
-  const isTimeKnown = checkClock().then(() => true);
-  if (!(await tolerate("Asking the time", isTimeKnown, false))) return undefined;
+  if (!(await isTimeCertain())) return undefined;
   return getAccurateTime() < dueFrom;
 }
 

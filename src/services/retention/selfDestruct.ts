@@ -8,6 +8,7 @@ import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { maskedNumber } from "@/wire/numbers";
 import { chosenSeconds, overdueSeconds } from "../erasing/deadline";
@@ -19,6 +20,7 @@ import {
   purgeOwnBackupsOf,
 } from "../erasing/erase";
 import { finishReversePin } from "../security/reversePin";
+import { isTimeCertain } from "../server/maintenance";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { removeAccount } from "../session/removeAccount";
 import { signoutProcess } from "../session/signOut";
@@ -42,8 +44,10 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
     await tolerate("Waiting for the backups to go", done);
-    // The rule is the owner's own, whoever has started the phone.
-    await signoutProcess({ account, takesOthers: true });
+    // The rule is the owner's own, whoever has started the phone. But the line may have come back only now, and the
+    // phone's clock have been set ahead.
+    const takesOthers = (await isTimeCertain()) && dueFrom <= getAccurateTime();
+    await signoutProcess({ account, takesOthers });
   } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
   // Set only now, so that a self-destruct that was cut short is still overdue at the next start. A

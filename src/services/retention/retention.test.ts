@@ -187,6 +187,36 @@ test("an app that stays open for weeks and is unlocked every few days keeps its 
   expect(await holdings(ada)).toEqual([1, 1]);
 });
 
+test.each([
+  ["is open", async () => {}],
+  ["isn't signed in", async (ada: Guarded) => void (await register(ada, { userName: "Cleo" }))],
+])(
+  "an account that %s keeps chats that were in use since its phone's data was saved",
+  async (_, leave) => {
+    const { server, ada, choose } = await chatting();
+    const here = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+    const begun = Date.now();
+    choose("SELF_DESTRUCTION_ID", WEEK);
+    vi.setSystemTime(begun + 5 * DAY_MS);
+    expect(await enter(ada, PIN)).toBe(true);
+    await eventually(() => server.store.devices.find(here)?.usedAt).toBeGreaterThan(begun);
+    await leave(ada);
+    const putBack = () => choose("SELF_DESTRUCTION_TIME", begun + 7 * DAY_MS);
+
+    // Somebody has started it there, and left it at its lock.
+    for (const day of [8, 11]) {
+      vi.setSystemTime(begun + day * DAY_MS);
+      putBack();
+      await start(ada);
+      expect(await holdings(ada)).toEqual([1, 1]);
+    }
+    vi.setSystemTime(begun + 13 * DAY_MS);
+    putBack();
+    await start(ada);
+    expect(await holdings(ada)).toEqual([0, 0]);
+  },
+);
+
 test("only the real PIN puts a self-destruct off", async () => {
   const { ada, choose, setting } = await chatting();
   await switchOnDecoyPin(ada);

@@ -23,7 +23,7 @@ import { translateText } from "@/core/texts";
 import { getLockouts } from "@/db/accounts/lockouts";
 import { getConversations } from "@/db/conversations/chatList";
 import { device } from "@/device";
-import { openedInWindow } from "../erasing/deadline";
+import { openedWithoutPin } from "../erasing/deadline";
 import { countGuess } from "../security/guesses";
 import { ownPin } from "../security/ownPin";
 import { closeSkipWindow, isUnlockWaived } from "../security/skipWindow";
@@ -88,7 +88,7 @@ async function openWithoutPin(account: string): Promise<void> {
   // changed elsewhere.
   if (isConcealing() || !isUnlockWaived()) return;
   openChats(account, TYPED_RECENTLY);
-  openedInWindow(account, isUnlockWaived);
+  openedWithoutPin(account);
   await openRealApp();
   resumeAfterUnlock();
 }

@@ -3,6 +3,7 @@ import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { signOut } from "../steps/signIn";
 
+const probe = new URL("../probes/signin.probe.ts", import.meta.url);
 const early = (phone: Phone) => phone.page.locator("#early-pad");
 
 const isKept = (phone: Phone) =>
@@ -44,7 +45,7 @@ async function holdDatabase(phone: Phone): Promise<() => Promise<void>> {
 
 /** A phone that shows the pad at its next start, and the number of its account. */
 async function openLocked(): Promise<{ phone: Phone; number: string }> {
-  const world = await openWorld();
+  const world = await openWorld({ probe });
   const phone = await world.phone("phone-a", { size: "small", theme: "light" });
   const number = await register(phone, "Marguerite");
   await phone.restart();
@@ -138,14 +139,33 @@ test("a PIN that was typed whole on that pad opens the chats, or counts as wrong
   expect(await early(phone).count()).toBe(0);
 });
 
-test("a pad that a kill has left to a phone that is logged out goes with the next start", async () => {
-  const { phone } = await openLocked();
+/** Browsers write it down seconds later, so a kill may leave the one from before `step`. */
+async function keepPadThrough(phone: Phone, step: () => Promise<unknown>): Promise<() => unknown> {
   const kept = () => phone.page.evaluate(() => localStorage.getItem("opening") ?? "");
   const before = await kept();
-  await signOut(phone);
+  await step();
   await expect.poll(kept).not.toBe(before);
-  // Browsers write it down seconds later.
   await phone.page.evaluate((value) => localStorage.setItem("opening", value), before);
+  return async () => (await kept()) !== before;
+}
+
+test("a pad that a kill has left to a phone that is logged out goes with the next start", async () => {
+  const { phone } = await openLocked();
+  const isGone = await keepPadThrough(phone, () => signOut(phone));
   await phone.restart();
-  await expect.poll(kept).not.toBe(before);
+  await expect.poll(isGone).toBe(true);
+});
+
+test("a pad that a kill has left ahead of another page passes on the PIN that was typed there", async () => {
+  const { phone, number } = await openLocked();
+  await keepPadThrough(phone, async () => {
+    await signOut(phone);
+    await phone.probe<typeof import("../probes/signin.probe")>().switchTo(number);
+    await frontScreen(phone, "verifyPin").waitFor();
+  });
+  const release = await startHeld(phone);
+  await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
+  await phone.page.keyboard.type(PIN);
+  await release();
+  await frontScreen(phone, "messages").waitFor();
 });

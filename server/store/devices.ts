@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { PINLENGTH } from "@/wire/enums";
-import { DAY } from "../time";
+import { DAY, HOUR } from "../time";
 import { deviceBoxes, EMPTIED } from "./boxes";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
@@ -63,6 +63,8 @@ const deviceRow = z.object({
   clearData: flagColumn,
   /** Null until it has connected, or has said what becomes of the data on the device before it. */
   lastSeen: z.number().nullable(),
+  /** When the account's chats were last in use there, for the PIN. Connecting doesn't count. */
+  usedAt: z.number(),
   /** When a linked device was registered that hasn't signed in yet. */
   linkingSince: z.number().nullable(),
   details: jsonColumn(detailsSchema),
@@ -273,6 +275,12 @@ export function deviceStore(db: Database) {
       savePresence();
       unsaved.get(device.account)?.delete(device.udid);
       set<number>("lastSeen")(device, lastSeen);
+    },
+
+    /** Devices tell all the time, and it is days that count. */
+    noteUse(device: DeviceRef): void {
+      const { usedAt = 0 } = find(device) ?? {};
+      if (usedAt < Date.now() - HOUR) set<number>("usedAt")(device, Date.now());
     },
 
     isConnected: (account: string) =>

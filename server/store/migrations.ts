@@ -664,6 +664,9 @@ const STRANGERS_BY_NETWORK = `
     ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
   END`;
 
+/** When somebody last used the chats on a device after typing the PIN there, as the device has told. */
+const LAST_USE = "ALTER TABLE devices ADD COLUMN usedAt INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -707,4 +710,5 @@ export const MIGRATIONS: readonly string[] = [
   NEW_PIN_ONCE_MORE,
   POSTS_BY_NAME,
   STRANGERS_BY_NETWORK,
+  LAST_USE,
 ];

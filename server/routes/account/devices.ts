@@ -112,6 +112,15 @@ export function deviceRoutes(workplace: Workplace): void {
     },
   );
 
+  main.user("POST users/used", field.nothing, (_, caller) => store.devices.noteUse(caller));
+
+  // Also for accounts that are signed out there: their chats may be due to erase themselves.
+  main.device(
+    "POST users/lastuse",
+    z.object({ userNumber: field.userNumber }),
+    ({ userNumber: account }, { udid }) => store.devices.find({ account, udid })?.usedAt ?? 0,
+  );
+
   shared.user(
     "POST device/deleteDeviceChange",
     field.nothing,

@@ -1,6 +1,6 @@
 /** Who may do what in a group. */
 import { EGroupTypes, EMsgTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
-import { typesWith } from "@/wire/messageTypes";
+import { hasTrait, type TypeWith, typesWith } from "@/wire/messageTypes";
 import { refuse } from "../../refusal";
 import type { Store } from "../../store";
 import type { Group, GroupMember } from "../../store/groups";
@@ -52,22 +52,21 @@ export function seatWith(hub: Hub, id: string, account: string, right: Right): S
   return seat && holds(seat, right) ? seat : refuse("not_allowed");
 }
 
-/** What takes the right to post. An edit brings new words as well. */
-const WORDS = [...typesWith("content"), EMsgTypes.editMessage] as const;
+/**
+ * What a message about another one takes. One that brings new words takes the right to post. For any other, the app
+ * doesn't ask the chat's `mayWrite`, which refuses all but the admins where only they post.
+ */
+const RIGHT_TO_AMEND: Record<TypeWith<"alike">, Right> = {
+  [EMsgTypes.editMessage]: "poster",
+  [EMsgTypes.reaction]: "member",
+  [EMsgTypes.vemmoMeta]: "member",
+};
 
-/** These change nothing in the group, so they may go to some of its members only. An edit takes more: see `WORDS`. */
-const REMARKS = [
-  ...typesWith("alike"),
+/** These change nothing in the group, so they may go to some of its members only. */
+export const SENDABLE_TO_SOME = [
+  ...typesWith("content", "alike"),
   EMsgTypes.viewOnceOpened,
   EMsgTypes.waitingForDelivery,
-] as const;
-
-/** Every member may send them, though only admins may post. */
-const NOTICES = [
-  ...REMARKS,
-  EMsgTypes.screenShot,
-  EMsgTypes.screenRecording,
-  EGroupTypes.ADD_USER,
 ] as const;
 
 /** Notices that carry a new value, and set it as a `CONFIG_CHANGE` would. */
@@ -77,10 +76,15 @@ const ADMINS_NEWS = [
   EGroupTypes.REMOVE_ADMIN,
 ] as const;
 
-export const SENDABLE_TO_SOME = [...WORDS, ...REMARKS] as const;
-
 /** What clients may write into a group. */
-export const SENDABLE = [...WORDS, ...NOTICES, ...ADMINS_NEWS, EGroupTypes.REMOVE_USER] as const;
+export const SENDABLE = [
+  ...SENDABLE_TO_SOME,
+  EMsgTypes.screenShot,
+  EMsgTypes.screenRecording,
+  EGroupTypes.ADD_USER,
+  ...ADMINS_NEWS,
+  EGroupTypes.REMOVE_USER,
+] as const;
 export type Sendable = (typeof SENDABLE)[number];
 
 /** An admin who leaves also says that he is none any more. Once he has gone, the group knows that. */
@@ -93,12 +97,13 @@ const isOneOf = (types: readonly string[], type: string) => types.includes(type)
 
 /** Not for `REMOVE_USER`, which has a rule of its own. */
 export function rightToSend(type: Sendable): Right {
-  if (isOneOf(WORDS, type)) return "poster";
+  if (hasTrait(type, "alike")) return RIGHT_TO_AMEND[type];
+  if (hasTrait(type, "content")) return "poster";
   return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";
 }
 
 /** What goes with a member's own messages. The notices of his screenshots stay. */
-export const WRITTEN: readonly string[] = [...WORDS, ...typesWith("alike")];
+export const WRITTEN: readonly string[] = typesWith("content", "alike");
 
 /** What goes when a group's messages are erased. */
 export const GROUP_HISTORY: readonly string[] = [

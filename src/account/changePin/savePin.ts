@@ -29,7 +29,8 @@ export function savePin(
     // On another device the owner may have switched on the mailed code, without which a proof opens nothing.
     if (proof) {
       await followServer();
-      forgetMailedCode(requireCurrentUser());
+      // It confirms no PIN that was chosen since. The next letter says that its code is for a new one.
+      prefs.SIGN_IN_CODE_MAILED_AT.of(requireCurrentUser()).remove();
     }
     const { isPsdChange, isDecoyPinEnabled, isEnabledTwoFactor } = corvelService.get();
     const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
@@ -47,9 +48,6 @@ export function savePin(
     };
   });
 }
-
-/** It confirms no PIN that was chosen since. The next letter says that its code is for a new one. */
-const forgetMailedCode = (account: string) => prefs.SIGN_IN_CODE_MAILED_AT.of(account).remove();
 
 const proofIn = ({ type, meta }: Recovery["recoveryMeta"]): PinProof => ({
   RecoveryType: type,
@@ -77,5 +75,4 @@ export async function resetPin(pin: string, recovery: Recovery): Promise<void> {
     pinStatus: pinStatusOf(pin),
   });
   if (reply.status === "error") throw new RefusalError(reply.data);
-  forgetMailedCode(userNumber);
 }

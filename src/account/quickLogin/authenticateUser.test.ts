@@ -129,8 +129,9 @@ test("whoever is cut off while he switches finds both accounts again", async () 
   expect(await getLastLoggedOutAccount()).toBeNull();
 });
 
-test.each<[string, (ada: SignInPhone) => Promise<unknown>, boolean]>([
+test.each<[string, (ada: SignInPhone) => Promise<unknown>, boolean, boolean?]>([
   ["opens without a line until the other is in", async () => {}, true],
+  ["has to sign in once the server has refused it", async () => {}, false, true],
   [
     "has to sign in once the other was in",
     async (ada) => {
@@ -147,7 +148,7 @@ test.each<[string, (ada: SignInPhone) => Promise<unknown>, boolean]>([
     },
     false,
   ],
-])("an account that made way for another %s", async (_, goOn, isOpened) => {
+])("an account that made way for another %s", async (_, goOn, isOpened, isRefused) => {
   const { server, ada } = await adaSignedIn();
   const eve = await openAccountPhone(server, "Eve");
   await signInOn(ada, eve);
@@ -156,11 +157,13 @@ test.each<[string, (ada: SignInPhone) => Promise<unknown>, boolean]>([
   await goOn(ada);
   await ada.signoutProcess();
 
+  const { userNumber } = eve;
+  if (isRefused) await ada.authenticateUser({ userNumber, password: "a former one" });
   ada.line.cut();
-  await ada.authenticateUser({ userNumber: eve.userNumber });
+  await ada.authenticateUser({ userNumber });
   // What the next page reads.
   await ada.dbStorage.getCurrentUserNumber().catch(() => {});
-  expect(ada.globalState.currentUser).toBe(isOpened ? eve.userNumber : null);
+  expect(ada.globalState.currentUser).toBe(isOpened ? userNumber : null);
 });
 
 test("it ends on the PIN check, which a restart doesn't get round", async () => {

@@ -9,7 +9,7 @@ import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { reopenFormer } from "@/services/session/formerAccount";
+import { noteFormer, reopenFormer } from "@/services/session/formerAccount";
 import { onFreshPage } from "@/services/session/freshPage";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import type { Refusal } from "@/wire/records/account";
@@ -75,6 +75,8 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   globalState.isSwitchingAccount = true;
   const request = { userNumber, password, ...signInDeviceFields(), IsConfirm: false };
   const reply = await apiService.switchLoginUser(request);
+  const isRefused = reply.status === "error" || reply.data.loginStatus === "device_change";
+  if (isRefused) await noteFormer(userNumber, false);
   if (reply.status === "error") return handleRefusal(reply.data, userNumber, askForPin);
   if (reply.data.loginStatus === "device_change") return askForPin();
 

@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import { currentEarlyPad, takeOverEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -64,6 +65,12 @@ function ServerCheck(params: VerifyPinParams) {
   const { isPinUnconfirmed } = useOwnRecord();
   const panel = useRef<PinPanelHandle>(null);
   const leave = useLeave();
+
+  useLayoutEffect(() => {
+    // After a kill, a start may still have shown the pad that stands in for the lock.
+    currentEarlyPad()?.giveWay(pinLength, (key) => panel.current?.press(key));
+    takeOverEarlyPad();
+  }, [pinLength]);
 
   useEffect(() => {
     hideYarvoSplash();

@@ -80,5 +80,12 @@ export async function checkNodeDeviceChange(body: DeviceChangeRequest): Promise<
 export const orderedErasures = (accounts: readonly string[], isDone = false) =>
   accepted(tokenFirstPost("users/erasures", { accounts, isDone }), z.array(z.string()));
 
+/** Tells that the account's owner uses its chats on this device. */
+export const reportUse = () => accepted(post("users/used"));
+
+/** When the account's chats were last in use on this device, also while nobody is signed in to them; 0 for never. */
+export const lastUseOf = (userNumber: string) =>
+  accepted(tokenFirstPost("users/lastuse", { userNumber }), z.number());
+
 export const deleteNodeDeviceChangeData = (body: DeviceChangeRequest) =>
   accepted(nodejsPost("device/deleteDeviceChange", body));

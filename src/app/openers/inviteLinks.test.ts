@@ -2,7 +2,7 @@ import { watchOutputs } from "@testing/outputs";
 import { makeCurrent, ok, register } from "@testing/phones/accounts";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { dropRequests } from "@testing/phones/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { InviteCardProps } from "@/contacts/invite/inviteCard";
 import { createChatID } from "@/wire/chatId";
 
@@ -72,10 +72,11 @@ test("who leaves the app before the answer finds the new contact after the unloc
 test.each([
   { once: "the app was left there", isLeft: true, rows: [] },
   { once: "the app was opened by it, and left", isLeft: true, rows: [], isReferral: true },
-  { once: "the PIN came at once", isLeft: false, rows: ["sentYouInvitationLink"] },
+  { once: "the app stayed in view for long", isLong: true, rows: [] },
+  { once: "the PIN came at once", rows: ["sentYouInvitationLink"] },
 ])(
   "a link that waited at the lock, where $once, adds $rows",
-  async ({ isLeft, rows, isReferral }) => {
+  async ({ isLeft = false, isLong = false, rows, isReferral }) => {
     const { ada, ben, cards, rowsOf } = await invitation();
     ben.setPinLockShown(true);
     const link = await ok(ada.apiService.createShareURL());
@@ -86,9 +87,11 @@ test.each([
     } else await ben.handleOpenedLink(link);
     if (isLeft)
       for (const state of ["background", "active"] as const) ben.device.setAppState(state);
+    if (isLong) vi.setSystemTime(Date.now() + 20_000);
+    onTestFinished(() => void vi.useRealTimers());
     ben.setPinLockShown(false);
     ben.followWaitingLink();
-    await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: isLeft }]);
+    await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: isLeft || isLong }]);
     expect(await rowsOf(ben)).toEqual(rows);
   },
 );

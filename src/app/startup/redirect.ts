@@ -97,6 +97,7 @@ export function redirectWithNormalFlow(): void {
   if (isLocked) openLocks();
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
   else inBackground("Drawing the chat list", openBehindLock());
-  revealApp();
+  // That page takes over a PIN that was typed ahead of it, and shows itself.
+  if (isLocked || routeName !== "verifyPin") revealApp();
   endStart();
 }

@@ -22,7 +22,6 @@ import {
   eraseBeforeShowing,
   executeSelfDestructProcedure,
 } from "@/services/retention/selfDestruct";
-import { getReversePinApplied } from "@/services/security/concealment";
 import { finishReversePin } from "@/services/security/reversePin";
 import { settleOnceReachable } from "@/services/security/secretChange";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
@@ -102,7 +101,6 @@ export function startSignedOut(): void {
 
 export async function startSignedIn(record: Corvel): Promise<void> {
   const isSameAccount = watchAccount();
-  await tolerate("Reading the reverse PIN's state", getReversePinApplied());
   // Before anything is shown. Either may sign the account out, which starts the app over.
   if (prefs.REMOVAL_OWED.of(currentUserNumber()).get()) {
     // The friends of a deleted account have still to hear of it, and only it can tell them.

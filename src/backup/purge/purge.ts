@@ -2,7 +2,7 @@
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { isTimeCertain } from "@/services/server/maintenance";
+import { wasDue } from "@/services/retention/wasDue";
 import { backupAccount } from "../account";
 import {
   ensureBucketSession,
@@ -65,13 +65,13 @@ const canHaveBackup = (purge: Purge): boolean =>
   folderOf(purge) !== "" || (purge.keepSettings && purge.quon === backupAccount());
 
 /**
- * Without a line, a clock that was set ahead brings on a self-destruct. The server knows the time, and its backup
- * stays then. Undefined while it can't be asked.
+ * Without a line, a clock that was set ahead brings on a self-destruct, as does a phone whose data was put back to an
+ * earlier state. The server knows the time and the last use, and its backup stays then. Undefined while it can't be asked.
  */
-async function isBeforeItsTime({ dueFrom }: Purge): Promise<boolean | undefined> {
+async function isBeforeItsTime({ quon, dueFrom }: Purge): Promise<boolean | undefined> {
   if (dueFrom === 0) return false;
-  if (!(await isTimeCertain())) return undefined;
-  return getAccurateTime() < dueFrom;
+  const isDue = await wasDue(quon, dueFrom);
+  return isDue === undefined ? undefined : !isDue;
 }
 
 async function run(purge: Purge, reason: string): Promise<boolean> {

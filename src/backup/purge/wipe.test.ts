@@ -226,32 +226,46 @@ test("whoever takes an account off the phone without its PIN leaves its backup a
   expect(await textsOf(ada, ben)).toEqual(["hello"]);
 });
 
-test("a clock that is set ahead without a line costs the chats on the phone, and not their backup", async () => {
-  const { server, ada, ben } = await backupFriends();
-  const DAY_MS = 86_400_000;
-  await say(ada, ben, "hello");
-  await switchOn(ada);
-  await backUp(ada);
-  makeOverdue(ada);
-  ada.prefs.SELF_DESTRUCTION_TIME.of(ada.userNumber).set(Date.now() + DAY_MS);
-  const rule = { isSelfDestruct: true, selfDestruct: String(WEEK) };
-  server.store.accounts.update(ada.userNumber, rule);
+const DAY_MS = 86_400_000;
 
-  await ada.goOffline();
-  onTestFinished(() => void vi.useRealTimers());
-  vi.setSystemTime(Date.now() + 2 * DAY_MS);
-  await ada.eraseBeforeShowing();
-  expect(await textsOf(ada, ben)).toEqual([]);
-  vi.useRealTimers();
+/** Each has the chats erase themselves, though they were in use until now. */
+const TOO_EARLY: Record<string, (scene: Scene) => unknown> = {
+  "a clock that is set ahead"({ ada }) {
+    ada.prefs.SELF_DESTRUCTION_TIME.of(ada.userNumber).set(Date.now() + DAY_MS);
+    vi.setSystemTime(Date.now() + 2 * DAY_MS);
+  },
+  "data from before their last use"({ server, ada }) {
+    server.store.devices.noteUse({ account: ada.userNumber, udid: ada.device.info.uniqueId });
+  },
+};
 
-  ada.line.restore();
-  ada.device.setConnected(true);
-  await signInOn(ada, ada);
-  expect(ada.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
-  expect(ada.backupPrefs.pendingPurges.get()).toEqual([]);
-  expect(await ada.restoreFromActiveSource()).toBe(true);
-  expect(await textsOf(ada, ben)).toEqual(["hello"]);
-});
+test.each(Object.entries(TOO_EARLY))(
+  "%s costs the chats on a phone without a line, and not their backup",
+  async (_, mislead) => {
+    const { server, ada, ben } = await backupFriends();
+    await say(ada, ben, "hello");
+    await switchOn(ada);
+    await backUp(ada);
+    makeOverdue(ada);
+    const rule = { isSelfDestruct: true, selfDestruct: String(WEEK) };
+    server.store.accounts.update(ada.userNumber, rule);
+
+    await ada.goOffline();
+    onTestFinished(() => void vi.useRealTimers());
+    mislead({ server, ada });
+    await ada.eraseBeforeShowing();
+    expect(await textsOf(ada, ben)).toEqual([]);
+    vi.useRealTimers();
+
+    ada.line.restore();
+    ada.device.setConnected(true);
+    await signInOn(ada, ada);
+    expect(ada.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+    expect(ada.backupPrefs.pendingPurges.get()).toEqual([]);
+    expect(await ada.restoreFromActiveSource()).toBe(true);
+    expect(await textsOf(ada, ben)).toEqual(["hello"]);
+  },
+);
 
 test.each([true, false])("an erasure leaves backup as it was, on: %s", async (isOn) => {
   const { ada } = await backupFriends();

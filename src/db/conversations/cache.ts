@@ -15,6 +15,8 @@ export interface ConversationMemory {
   /** The cache holds every chat of the list. Its size can't tell: single lookups fill it too. */
   isComplete: boolean;
   conversationListLoad?: Promise<void> | undefined;
+  /** Of the top of the list alone. */
+  firstChatsLoad?: Promise<void> | undefined;
   unreadChatCountLoad?: Promise<number> | undefined;
   /** Locks that arrived before their chat did. */
   pendingChatLockEntries: Map<string, ChatLocks>;

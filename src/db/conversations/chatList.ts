@@ -8,7 +8,7 @@ import {
   conversationMemory,
   remember,
 } from "./cache";
-import { inChatListOrder } from "./order";
+import { FIRST_CHATS, inChatListOrder } from "./order";
 
 let runningLoads = 0;
 
@@ -32,6 +32,34 @@ async function loadAll(memory: ConversationMemory, account: string): Promise<voi
     runningLoads -= 1;
     globalState.fetchingCoversations = runningLoads > 0;
   }
+}
+
+/** As `inChatListOrder` has them. */
+const READ_FIRST = `SELECT * FROM conversations WHERE isChatFor = ? AND isSpam = 0
+  ORDER BY CAST(chatPinTime AS INTEGER) DESC, CAST(updated AS INTEGER) DESC, CAST(created AS INTEGER) DESC
+  LIMIT ${FIRST_CHATS}`;
+
+async function loadFirst(memory: ConversationMemory, account: string): Promise<void> {
+  let areThere = false;
+  try {
+    const rows = await readRows(READ_FIRST, [account]);
+    for (const row of rows) remember(memory, row);
+    areThere = rows.length > 0;
+  } finally {
+    if (!areThere) memory.firstChatsLoad = undefined;
+  }
+}
+
+/** The chats at hand, and at least the top of the list, for whoever can't wait for thousands. */
+export async function getFirstConversations(
+  account = currentAccount(),
+): Promise<ConversationRecord[]> {
+  const memory = conversationMemory(account);
+  if (!memory.isComplete) {
+    memory.firstChatsLoad ??= loadFirst(memory, account);
+    await memory.firstChatsLoad;
+  }
+  return listedChats(memory);
 }
 
 /** Every chat but the message requests, in the list's order. Only the first call reads rows. */

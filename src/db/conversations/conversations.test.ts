@@ -17,6 +17,7 @@ import type { ConversationInput } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
 import { readRows, write } from "../engine/execute";
 import { clearConversationState } from "./cache";
+import { FIRST_CHATS } from "./order";
 
 withFreshDatabase();
 
@@ -44,6 +45,18 @@ async function afterRestart(chatId = CHAT) {
   await restartDatabase();
   return db.getConversationsbyId(chatId);
 }
+
+test("the top of the list, read by itself, is that of the whole list", async () => {
+  for (let at = 1; at <= 2 * FIRST_CHATS; at++) {
+    const places = [{ chatPinTime: at }, { updated: at }, { created: at, updated: "" }];
+    // Texts of one and of two digits, which compare otherwise than numbers.
+    await addChat({ chatId: `chat ${at}`, ...places[at % places.length] });
+  }
+  await restartDatabase();
+  const top = ids(await db.getFirstConversations());
+  expect(top).toHaveLength(FIRST_CHATS);
+  expect(top).toEqual(ids(await db.getConversations())?.slice(0, FIRST_CHATS));
+});
 
 describe("storing a conversation", () => {
   test("an entry that an earlier release has written whole is shortened, and reads the same", async () => {

@@ -1,5 +1,8 @@
 import type { ChatDetails } from "@/wire/records/conversation";
 
+/** More than fit on a screen. What stands below them can come later. */
+export const FIRST_CHATS = 20;
+
 type Ordered = Pick<ChatDetails, "chatPinTime" | "updated" | "created">;
 
 function latestFirst(one: string, other: string): number {

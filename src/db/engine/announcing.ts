@@ -1,5 +1,6 @@
 import { paced } from "@/core/async/paced";
 import { announceChatChanges, type ChatChange } from "@/core/chats/chatChanges";
+import { logFailure } from "@/core/debugLog";
 import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
 import { startChangeLog, takeChanges } from "../schema/changeLog";
 
@@ -7,6 +8,10 @@ import { startChangeLog, takeChanges } from "../schema/changeLog";
 const PAUSE_MS = 50;
 
 let noteBesideLog: ((change: ChatChange) => void) | undefined;
+let beginLogAhead = async (): Promise<void> => {};
+
+/** The first write needs what notes the chats that change. Whoever knows of an idle database has it made ahead. */
+export const getReadyToWrite = (): Promise<void> => beginLogAhead();
 
 /** For what a chat keeps outside the database. It is announced together with the rows' changes. */
 export function noteChatChange(change: ChatChange): void {
@@ -17,12 +22,24 @@ export function noteChatChange(change: ChatChange): void {
  * The same connection, which announces the chats that its commits have changed. That happens in a
  * later turn, when the operation that wrote has brought its caches in step.
  */
-export async function announcing(connection: DatabaseConnection): Promise<DatabaseConnection> {
-  await startChangeLog(connection);
+export function announcing(connection: DatabaseConnection): DatabaseConnection {
+  let begun: Promise<void> | undefined;
+  /** The engine answers in turn, so this comes ahead of the first write. A start only reads until the PIN is typed. */
+  function beginLog(): Promise<void> {
+    begun ??= startChangeLog(connection).catch((error: unknown) => {
+      begun = undefined;
+      logFailure("Noting the chats that change", error);
+    });
+    return begun;
+  }
+  beginLogAhead = beginLog;
   const noted: ChatChange[] = [];
   const announcement = paced(
     "Announcing changed chats",
-    async () => announceChatChanges([...(await takeChanges(connection)), ...noted.splice(0)]),
+    async () => {
+      await beginLog();
+      announceChatChanges([...(await takeChanges(connection)), ...noted.splice(0)]);
+    },
     { pauseMs: PAUSE_MS },
   );
   noteBesideLog = (change) => {
@@ -37,17 +54,20 @@ export async function announcing(connection: DatabaseConnection): Promise<Databa
   return {
     ...connection,
     async execute<Row>(statement: SqlStatement) {
+      if (!statement.readOnly) void beginLog();
       const result = await connection.execute<Row>(statement);
       follow([result]);
       return result;
     },
     async transaction(statements, dispensable) {
+      void beginLog();
       const results = await connection.transaction(statements, dispensable);
       follow(results);
       return results;
     },
     close() {
       noteBesideLog = undefined;
+      beginLogAhead = async () => {};
       announcement.stop();
       return connection.close();
     },

@@ -36,7 +36,7 @@ async function prepare(connection: DatabaseConnection): Promise<DatabaseConnecti
   try {
     await installSchema(connection);
     if (closedAccounts.size > 0) await connection.transaction(closingTo(closedAccounts));
-    return await announcing(connection);
+    return announcing(connection);
   } catch (error) {
     await connection.close();
     throw error;

@@ -1,4 +1,4 @@
-/** The names of the database's file and of its copies. */
+/** The names of the database's file and of its copies, and their key. */
 import { device } from "@/device";
 
 export const DATABASE_FILE = "Yarvo.sqlite";
@@ -24,4 +24,14 @@ export async function holdsDatabase(name: string): Promise<boolean> {
 export async function anyHoldsDatabase(names: readonly string[]): Promise<boolean> {
   for (const name of names) if (await holdsDatabase(name)) return true;
   return false;
+}
+
+let lastKey: { password: string; key: Promise<string> } | undefined;
+
+/** The boot script has it made first. The app's own open, on a busy page, then needn't wait for it again. */
+export function keyFor(password: string): Promise<string> {
+  if (lastKey?.password !== password) {
+    lastKey = { password, key: device.ciphers.createHash(password) };
+  }
+  return lastKey.key;
 }

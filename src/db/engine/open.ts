@@ -3,7 +3,7 @@ import { writeLogToFile } from "@/core/debugLog";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
 import { replaceWithBackup } from "./copies";
-import { ALL_COPIES, anyHoldsDatabase, DATABASE_FILE, holdsDatabase } from "./files";
+import { ALL_COPIES, anyHoldsDatabase, DATABASE_FILE, holdsDatabase, keyFor } from "./files";
 import { getAndUpdateDBPassword } from "./password";
 
 const RETRIES = 5;
@@ -21,7 +21,7 @@ function isHeldElsewhere(error: unknown): boolean {
 }
 
 async function rawKey(): Promise<string> {
-  return device.ciphers.createHash(await getAndUpdateDBPassword());
+  return keyFor(await getAndUpdateDBPassword());
 }
 
 async function restore(): Promise<OpenedFile> {
@@ -36,9 +36,9 @@ async function restore(): Promise<OpenedFile> {
 
 async function attempt(): Promise<OpenedFile> {
   // Lost files are looked for first, because the engine would quietly make an empty one in their place.
-  const isLost = !(await holdsDatabase(DATABASE_FILE)) && (await anyHoldsDatabase(ALL_COPIES));
-  if (isLost) return restore();
-  const connection = await device.database.open(DATABASE_FILE, await rawKey());
+  const [isThere, key] = await Promise.all([holdsDatabase(DATABASE_FILE), rawKey()]);
+  if (!isThere && (await anyHoldsDatabase(ALL_COPIES))) return restore();
+  const connection = await device.database.open(DATABASE_FILE, key);
   return { connection, wasReplaced: false };
 }
 

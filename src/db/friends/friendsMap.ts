@@ -1,7 +1,8 @@
 import { inBackground } from "@/core/debugLog";
 import { partnerInChat } from "@/wire/chatId";
 import { type FriendFields, type FriendRecord, friendFrom } from "@/wire/records/friend";
-import { getConversations } from "../conversations/chatList";
+import { getFirstConversations } from "../conversations/chatList";
+import { FIRST_CHATS } from "../conversations/order";
 import { createAccountMemory, currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
 import { loadPictures } from "../profiles/pictures";
@@ -46,13 +47,10 @@ export async function loadedFriends(account: string, reload = false): Promise<Fr
   return [...friendsInMemory(account).values()];
 }
 
-/** More than fit on a screen. The others' pictures come with the whole list of friends. */
-const FIRST_CHATS = 20;
-
-/** Of the people on top of the chat list, for its first drawing. */
+/** Of the people on top of the chat list, for its first drawing. The others' come with the whole list of friends. */
 export async function loadPicturesOfChats(): Promise<void> {
   const account = currentAccount();
-  const chats = (await getConversations(account)).slice(0, FIRST_CHATS);
+  const chats = (await getFirstConversations(account)).slice(0, FIRST_CHATS);
   const partners = chats.flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []);
   await loadPictures(account, partners);
 }

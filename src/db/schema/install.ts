@@ -30,21 +30,22 @@ export async function installTables(connection: DatabaseConnection): Promise<boo
   return checkUpgradedVersion(connection);
 }
 
-/** What this release makes of a file whose schema has been changed so many times. */
-async function markOf(changes: unknown): Promise<number> {
-  const wanted = [changes, migrations.version, allOf(createTable), allOf(createIndexes)];
-  const hash = await device.ciphers.createHash(JSON.stringify(wanted));
-  // As many digits as the file has room for.
-  return Number.parseInt(hash.slice(0, 7), 16);
-}
+/** Tells this release's schema from that of every other. */
+const ownDigest = () =>
+  device.ciphers.createHash(
+    JSON.stringify([migrations.version, allOf(createTable), allOf(createIndexes)]),
+  );
 
+/** The file's mark, and the one that this release leaves on a file whose schema has been changed so many times. */
 async function stateOf(connection: DatabaseConnection) {
-  const [changes, mark] = await connection.transaction([
-    { sql: "PRAGMA schema_version" },
-    { sql: "PRAGMA user_version" },
+  const [digest, [changes, mark]] = await Promise.all([
+    ownDigest(),
+    connection.transaction([{ sql: "PRAGMA schema_version" }, { sql: "PRAGMA user_version" }]),
   ]);
-  const valueIn = (result?: SqlResult<unknown>) => Object.values(result?.rows[0] ?? {})[0];
-  return { wanted: await markOf(valueIn(changes)), mark: valueIn(mark) };
+  const valueIn = (result?: SqlResult<unknown>) => Number(Object.values(result?.rows[0] ?? {})[0]);
+  // As many digits as the file has room for.
+  const wanted = (Number.parseInt(digest.slice(0, 7), 16) + valueIn(changes)) % 16 ** 7;
+  return { wanted, mark: valueIn(mark) };
 }
 
 /**

@@ -32,7 +32,7 @@ import { createSound } from "./phone/sound";
 import { watchAppState, watchNetwork } from "./phone/states";
 import { vibration } from "./phone/vibration";
 import { keepWindowVisible } from "./phone/visibleArea";
-import { startDatabaseWorker } from "./storage/databaseWorker";
+import { databaseWorker, endDatabaseWorker } from "./storage/databaseWorker";
 import { openFileStore } from "./storage/fileStore";
 import { lastingStorage } from "./storage/lasting";
 import { asOpenError, holdLock } from "./storage/ownership";
@@ -80,8 +80,7 @@ async function own(wish?: Wish): Promise<BroadcastChannel> {
  * a `wish` a tab that has the app open starts over, and finds it taken.
  */
 export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Promise<Device> {
-  // The engine takes the longest, and waits by itself until the last page has let go of the files.
-  const engine = startDatabaseWorker();
+  const engine = databaseWorker();
   try {
     const tabs = await own(wish);
     const systemCalls = createSystemCalls();
@@ -95,7 +94,7 @@ export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Pr
     return device;
   } catch (error) {
     // Left alone, the engine would take the files as soon as the other tab has closed.
-    engine.end();
+    endDatabaseWorker();
     throw asOpenError(error);
   }
 }

@@ -32,27 +32,25 @@ function putOff(account: string): void {
   if (seconds) setSelfDestructionTime(seconds, account);
 }
 
-const NOBODY = { account: "", isOwnUse: () => false };
-
-/** Whose chats were opened in this run, until that account is left, and whether using them counts as the owner's use. */
-let opened = NOBODY;
+/** Whose chats were opened in this run, until that account is left. */
+let opened = "";
 
 /**
  * To be told as soon as somebody has typed the account's real PIN. Neither a quick login nor the decoy PIN proves the
  * owner, so they put no self-destruct off.
  */
 export function realPinEntered(account: string): void {
-  opened = { account, isOwnUse: () => true };
+  opened = account;
   // Until a mailed code has come, the PIN may be one that somebody else has chosen by a proof.
   if (!isCodeOwed()) putOff(account);
 }
 
 /**
- * To be told when the chats have opened without the PIN, since its owner has asked not to be asked. Whoever has found
- * the phone may use them too, so this counts only for as long as that window is open.
+ * To be told when the chats have opened without the PIN, since its owner has asked not to be asked. A finder may use them
+ * too, though only until he leaves the app after that time.
  */
-export function openedInWindow(account: string, isWindowOpen: () => boolean): void {
-  if (opened.account !== account) opened = { account, isOwnUse: isWindowOpen };
+export function openedWithoutPin(account: string): void {
+  opened = account;
   openChatsUsed();
 }
 
@@ -62,11 +60,11 @@ export function openedInWindow(account: string, isWindowOpen: () => boolean): vo
  */
 export function openChatsUsed(): void {
   const account = currentUserNumber();
-  if (account && account === opened.account && mayShowChats() && opened.isOwnUse()) putOff(account);
+  if (account && account === opened && mayShowChats()) putOff(account);
 }
 
 /** Counts a sign-out or a switch as use. Afterwards only somebody who types the PIN can put the deadline off. */
 export function sessionLeft(): void {
   openChatsUsed();
-  opened = NOBODY;
+  opened = "";
 }

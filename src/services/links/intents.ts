@@ -3,6 +3,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { watchLeaving } from "@/core/async/lateReplies";
+import { within } from "@/core/async/within";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
@@ -63,16 +64,22 @@ async function offerRestore(link: string): Promise<void> {
 
 let isOthers = async () => false;
 
+/** Whoever has opened a link types the PIN at once. */
+const PIN_TAKES_MS = 15_000;
+
 /**
- * For a link that may have to wait, at the lock or for a sign-in. If the app is left meanwhile, or was closed
- * (`isKept`), somebody else may have opened it: his own would make him a contact as soon as the owner is back. An
+ * For a link that may have to wait, at the lock or for a sign-in. If that takes long, or the app is left meanwhile or was
+ * closed (`isKept`), somebody else may have opened it: his own would make him a contact as soon as the owner is back. An
  * account that is new here is a newcomer's, who has come by that link.
  */
 export function noteWhoOpensLink({ isKept = false } = {}): void {
   const hasLeft = watchLeaving();
+  // A computer's window may stay in view.
+  const isAtOnce = within(PIN_TAKES_MS);
   const accounts = tolerate("Looking for accounts", dbService.getStoredAccounts());
   isOthers = async () =>
-    (isKept || hasLeft()) && (await accounts)?.includes(currentUserNumber()) !== false;
+    (isKept || hasLeft() || !isAtOnce()) &&
+    (await accounts)?.includes(currentUserNumber()) !== false;
 }
 
 /** Whether whoever has opened the last link may be another person than the one who is here now. */

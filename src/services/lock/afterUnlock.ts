@@ -5,6 +5,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { messagesService } from "@/messaging";
+import { tellOfUse } from "../erasing/lastUse";
 import { checkIfAnyIntentReceived } from "../links/intents";
 import { getMaintenanceStatus } from "../server/maintenance";
 import { getInAppUpdateStatus } from "../server/updates";
@@ -31,6 +32,7 @@ export function resumeAfterUnlock(): void {
     return;
   }
 
+  tellOfUse();
   if (!releaseHeldCall()) inBackground("Checking maintenance", getMaintenanceStatus());
   inBackground("Opening the tapped push", openTappedPush());
   inBackground("Opening what was shared", checkIfAnyIntentReceived());

@@ -21,15 +21,28 @@ import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { getLockouts } from "@/db/accounts/lockouts";
-import { getConversations } from "@/db/conversations/chatList";
+import { getConversations, getFirstConversations } from "@/db/conversations/chatList";
+import { getReadyToWrite } from "@/db/engine/announcing";
+import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { device } from "@/device";
-import { openedInWindow } from "../erasing/deadline";
+import { openedWithoutPin } from "../erasing/deadline";
 import { countGuess } from "../security/guesses";
 import { ownPin } from "../security/ownPin";
 import { closeSkipWindow, isUnlockWaived } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
-import { ATTEMPTS_BEFORE_SIGN_OUT, enforceLockout, inLockTurn } from "./entries";
+import { ATTEMPTS_BEFORE_SIGN_OUT, enforceLockout, entriesJudged, inLockTurn } from "./entries";
 import { loadOpening, whatFollows } from "./whatFollows";
+
+/**
+ * So that the list is there when the lock lifts. Whoever has typed the PIN already waits for its top alone, and the
+ * database has time for that while the app's code still loads.
+ */
+async function readChats(account: string): Promise<void> {
+  await getFirstConversations(account);
+  await Promise.all([loadPicturesOfChats(), getReadyToWrite()]);
+  await entriesJudged();
+  await getConversations(account);
+}
 
 function showLock(): void {
   const account = currentUserNumber();
@@ -38,8 +51,7 @@ function showLock(): void {
   shutChats();
   const enforcing = inLockTurn(() => enforceLockout(account));
   inBackground("Looking for a lockout", enforcing);
-  // Read while the PIN is typed, so that the chat list is there when the lock lifts.
-  inBackground("Getting local conversations", getConversations(account));
+  inBackground("Getting local conversations", readChats(account));
 }
 
 /** Asks for the PIN whatever the skip window says, as for whoever can't pass another lock. */
@@ -88,7 +100,7 @@ async function openWithoutPin(account: string): Promise<void> {
   // changed elsewhere.
   if (isConcealing() || !isUnlockWaived()) return;
   openChats(account, TYPED_RECENTLY);
-  openedInWindow(account, isUnlockWaived);
+  openedWithoutPin(account);
   await openRealApp();
   resumeAfterUnlock();
 }

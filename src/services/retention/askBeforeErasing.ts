@@ -5,6 +5,8 @@ import { logFailure } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
+import { isSelfDestructDue } from "../erasing/deadline";
+import { followLastUse } from "../erasing/lastUse";
 import { checkClock } from "../server/maintenance";
 import { followServer } from "../session/serverCopy";
 
@@ -18,7 +20,7 @@ type Reach = "here" | "everywhere";
  * False when there is no answer, unless there is no line either and the erasure stays on this phone. An answer that
  * a full disk can't store is followed all the same, or a purge could never make space there.
  */
-async function isSettled(what: string, question: Promise<void>, reach: Reach): Promise<boolean> {
+async function isSettled(what: string, question: Promise<unknown>, reach: Reach): Promise<boolean> {
   try {
     await withDeadline(question, ANSWER_WAIT_MS, what);
     return true;
@@ -32,7 +34,7 @@ async function isSettled(what: string, question: Promise<void>, reach: Reach): P
  * Ask this before erasing anything of these accounts for its age. Resolves with the time that
  * decides. Resolves with nothing if the erasure has to wait for a later start: a clock that is
  * months ahead takes the server's certificate for expired, and the rule may have been given up on
- * another device. Never rejects.
+ * another device. A self-destruct may be put off by the answers. Never rejects.
  */
 export async function askBeforeErasing(
   accounts: readonly string[],
@@ -40,9 +42,11 @@ export async function askBeforeErasing(
 ): Promise<number | undefined> {
   const isSameAccount = watchAccount();
   const isOwn = accounts.includes(currentUserNumber());
+  const due = accounts.filter(isSelfDestructDue);
   const answers = await Promise.all([
     isSettled("Asking the time", checkClock(), reach),
     isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve(), reach),
+    isSettled("Asking for the last use", Promise.all(due.map(followLastUse)), reach),
   ]);
   // If the account was left meanwhile, its rules were not taken over.
   if (answers.includes(false) || (isOwn && !isSameAccount())) return undefined;

@@ -187,6 +187,36 @@ test("an app that stays open for weeks and is unlocked every few days keeps its 
   expect(await holdings(ada)).toEqual([1, 1]);
 });
 
+test.each([
+  ["is open", async () => {}],
+  ["isn't signed in", async (ada: Guarded) => void (await register(ada, { userName: "Cleo" }))],
+])(
+  "an account that %s keeps chats that were in use since its phone's data was saved",
+  async (_, leave) => {
+    const { server, ada, choose } = await chatting();
+    const here = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+    const begun = Date.now();
+    choose("SELF_DESTRUCTION_ID", WEEK);
+    vi.setSystemTime(begun + 5 * DAY_MS);
+    expect(await enter(ada, PIN)).toBe(true);
+    await eventually(() => server.store.devices.find(here)?.usedAt).toBeGreaterThan(begun);
+    await leave(ada);
+    const putBack = () => choose("SELF_DESTRUCTION_TIME", begun + 7 * DAY_MS);
+
+    // Somebody has started it there, and left it at its lock.
+    for (const day of [8, 11]) {
+      vi.setSystemTime(begun + day * DAY_MS);
+      putBack();
+      await start(ada);
+      expect(await holdings(ada)).toEqual([1, 1]);
+    }
+    vi.setSystemTime(begun + 13 * DAY_MS);
+    putBack();
+    await start(ada);
+    expect(await holdings(ada)).toEqual([0, 0]);
+  },
+);
+
 test("only the real PIN puts a self-destruct off", async () => {
   const { ada, choose, setting } = await chatting();
   await switchOnDecoyPin(ada);
@@ -202,7 +232,7 @@ test("only the real PIN puts a self-destruct off", async () => {
   expect(await deadlineAfter(PIN)).toBeGreaterThan(deadline);
 });
 
-test("chats that open without the PIN are in use, until the window that it has opened is over", async () => {
+test("chats that open without the PIN are in use, until they are left after the time for which it isn't asked for", async () => {
   const { ada: first, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("DONT_ASK_HOURS", 7 * 24);
@@ -225,11 +255,11 @@ test("chats that open without the PIN are in use, until the window that it has o
   }
   expect(await daysLeftAt(3, true)).toBe(7);
   expect(await daysLeftAt(6, true)).toBe(7);
-  // Whoever has found the phone may still have them open, and then starts it anew.
-  expect(await daysLeftAt(8, false)).toBe(5);
-  expect(await daysLeftAt(9, true)).toBe(4);
-  // Nor does it help him then to set the clock back.
-  expect(await daysLeftAt(5, true)).toBe(8);
+  // They may stay in view, and be written in each day.
+  expect(await daysLeftAt(8, false)).toBe(7);
+  expect(await daysLeftAt(9, true)).toBe(6);
+  // Nor does it help a finder then to set the clock back.
+  expect(await daysLeftAt(5, true)).toBe(10);
 });
 
 test("a quick login leaves a self-destruct due, and the PIN that it asks for puts it off", async () => {

@@ -8,7 +8,6 @@ import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { translateText } from "@/core/texts";
-import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { maskedNumber } from "@/wire/numbers";
 import { chosenSeconds, overdueSeconds } from "../erasing/deadline";
@@ -20,12 +19,12 @@ import {
   purgeOwnBackupsOf,
 } from "../erasing/erase";
 import { finishReversePin } from "../security/reversePin";
-import { isTimeCertain } from "../server/maintenance";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { removeAccount } from "../session/removeAccount";
 import { signoutProcess } from "../session/signOut";
 import { askBeforeErasing } from "./askBeforeErasing";
 import { accountsHere, purgeMessages } from "./purge";
+import { wasDue } from "./wasDue";
 
 /** Somebody waits before the start page. */
 const BACKUP_WAIT_MS = 15_000;
@@ -46,7 +45,7 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     await tolerate("Waiting for the backups to go", done);
     // The rule is the owner's own, whoever has started the phone. But the line may have come back only now, and the
     // phone's clock have been set ahead.
-    const takesOthers = (await isTimeCertain()) && dueFrom <= getAccurateTime();
+    const takesOthers = (await wasDue(account, dueFrom)) === true;
     await signoutProcess({ account, takesOthers });
   } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 

@@ -101,7 +101,7 @@ export async function openRealApp(marked = getReversePinApplied()): Promise<void
   stopConcealing();
 
   if (!globalState.isMovedForward || target !== Screens.messages) {
-    const chats = target === Screens.messages ? await dbService.getConversations() : null;
+    const chats = target === Screens.messages ? await dbService.getFirstConversations() : null;
     globalState.isMovedForward = true;
     writeLogToFile(`Navigate for ${target}`);
     const source = user.isTwoFactorSource ?? "";

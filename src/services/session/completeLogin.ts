@@ -8,7 +8,7 @@ import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
@@ -104,6 +104,8 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   const { record, localUser } = signIn;
   await tolerate("Forgetting outdated choices", forgetOutdatedProtections(record));
   const user = await buildUser(signIn);
+  // Its owner may have signed in elsewhere since, and looks for a new letter.
+  prefs.SIGN_IN_CODE_MAILED_AT.of(record.userNumber).remove();
   // No rule was chosen here since the sign-in was sent.
   await adoptRetentionRules(record, record.userNumber, askingNow());
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));

@@ -528,6 +528,21 @@ test("only an account with two-step verification is asked for a code", async () 
   expect(phone.lastMove()).toMatchObject({ routeName: "twoFactorVerification" });
 });
 
+test("each sign-in has a code mailed, and a page that opens anew has none", async () => {
+  const { server, ada } = await adaSignedIn();
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  const { mailFirstSignInCode } = await import("@/account/twoStep/codes");
+  async function codeAtPage(): Promise<string> {
+    expect(await mailFirstSignInCode()).toEqual({ kind: "ok" });
+    return server.lastMailedCode();
+  }
+  await signInOn(ada, ada);
+  const first = await codeAtPage();
+  expect(await codeAtPage()).toBe(first);
+  await signInOn(ada, ada);
+  expect(await codeAtPage()).not.toBe(first);
+});
+
 test("a code that was accepted lets its owner in, though the answer was lost", async () => {
   const { server, ada } = await adaSignedIn();
   const enticeKey = await createHash("1111");

@@ -3,12 +3,27 @@ import { onWorkerFailure } from "../workerFailures";
 
 export type WorkerMessage = EngineReply | { fatal: EngineFailure };
 
+interface DatabaseWorker {
+  send: SendToEngine;
+  end(): void;
+}
+
+let started: DatabaseWorker | undefined;
+
+/** The page's only one. Its first script asks for it, long before the device is opened. */
+export function databaseWorker(): DatabaseWorker {
+  started ??= startDatabaseWorker();
+  return started;
+}
+
+export const endDatabaseWorker = () => started?.end();
+
 /**
  * Starts the engine's worker now if its files are on the phone, and otherwise at the first request:
  * fetching them would take the line from the first page. A worker that fails is replaced at the
  * next request.
  */
-export function startDatabaseWorker(): { send: SendToEngine; end(): void } {
+function startDatabaseWorker(): DatabaseWorker {
   const waiting: ((reply: EngineReply) => void)[] = [];
   let worker = navigator.serviceWorker?.controller ? spawn() : undefined;
 

@@ -2,10 +2,8 @@
 import { parseJson, recordFrom } from "@/wire/json";
 import { unseal } from "../../shared/ciphers";
 import { LATER, type Pack } from "./packs";
+import { connect, KEYS, RECORDS, resultOf } from "./recordsDatabase";
 
-const DATABASE = "yarvo-device";
-export const KEYS = "keys";
-export const RECORDS = "records";
 export const SEALING_KEY = "sealing";
 
 /** Names tell who talks to whom, so each is sealed with its value and filed under a random id. */
@@ -33,23 +31,19 @@ export async function readPacks(
   return (await Promise.all(records.map((record) => readPack(key, record)))).flat();
 }
 
-/** The last shelf, for a worker. Without the key all of it would read as never written, so this then rejects. */
-export async function readLater(): Promise<Pack[]> {
+/**
+ * The last shelf, for a worker, which may do something else `meanwhile`. Without the key all of it would read as never
+ * written, so this then rejects.
+ */
+export async function readLater(meanwhile: () => void): Promise<Pack[]> {
   const db = await connect();
   try {
-    return await readPacks(db, IDBKeyRange.lowerBound(LATER), requiredKey(db));
+    const reading = readPacks(db, IDBKeyRange.lowerBound(LATER), requiredKey(db));
+    meanwhile();
+    return await reading;
   } finally {
     db.close();
   }
-}
-
-export function connect(): Promise<IDBDatabase> {
-  const request = indexedDB.open(DATABASE, 1);
-  request.onupgradeneeded = () => {
-    request.result.createObjectStore(KEYS);
-    request.result.createObjectStore(RECORDS, { keyPath: "id" });
-  };
-  return resultOf(request);
 }
 
 export async function storedKey(db: IDBDatabase): Promise<CryptoKey | undefined> {
@@ -61,11 +55,4 @@ async function requiredKey(db: IDBDatabase): Promise<CryptoKey> {
   const key = await storedKey(db);
   if (!key) throw new Error("The sealing key didn't load.");
   return key;
-}
-
-function resultOf<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }

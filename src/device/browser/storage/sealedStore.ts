@@ -4,7 +4,8 @@ import type { Shelf } from "../../types";
 import { readLaterAside } from "./laterSettings";
 import { copyOpening, readOpening } from "./opening";
 import { createPacks, LATER, type Pack } from "./packs";
-import { connect, KEYS, RECORDS, readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
+import { connect, KEYS, RECORDS, takeConnection } from "./recordsDatabase";
+import { readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
 
 const valuesIn = (packs: readonly Pack[]) => new Map(packs.flatMap(({ entries }) => [...entries]));
 
@@ -22,7 +23,9 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   later: LaterValues;
   save: SaveChanges;
 }> {
-  let db: IDBDatabase | undefined = await connect();
+  // Some browsers refuse a worker by throwing.
+  const readingAside = readLaterAside().catch(() => undefined);
+  let db: IDBDatabase | undefined = await takeConnection();
   const awaitedKey = sealingKey(db);
   const stored = await readPacks(db, IDBKeyRange.upperBound("g"), awaitedKey);
   const key = await awaitedKey;
@@ -66,10 +69,8 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   const later: LaterValues = {
     includes: (name) => shelfOf(name) === "later",
     async read() {
-      // Some browsers refuse a worker by throwing.
-      const aside = await readLaterAside().catch(() => undefined);
       const read =
-        aside ??
+        (await readingAside) ??
         (await connected((held) => readPacks(held, IDBKeyRange.lowerBound(LATER), awaitedKey)));
       arrived = read;
       return valuesIn(read);

@@ -3,10 +3,11 @@ import * as z from "zod/mini";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import type { Version } from "@/db/messages/ifRefused";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
-import { type MessageRecord, metaDataFrom } from "@/wire/records/message";
+import { type MessageKey, type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
@@ -70,23 +71,34 @@ export const processDeleteForMe: MessageHandler = async (incoming) => {
   return "done";
 };
 
+/**
+ * Whether its author has made no later change of that kind to the message. If he has, on this phone, the server may
+ * yet refuse that one: the message then shows what this one has `brought`.
+ */
+export async function isLatestChange(
+  { message, account, isOwnCopy }: Incoming,
+  { conversationId, created, user }: MessageKey,
+  brought: Omit<Version, "at">,
+): Promise<boolean> {
+  if (await dbService.noteIfLatest(message, created, account)) return true;
+  if (isOwnCopy && user) {
+    const changed = { conversationId, created, user, type: message.type };
+    await dbService.noteOvertaken(changed, { at: writtenAt(message), ...brought }, account);
+  }
+  return false;
+}
+
 /** An "edit" of a type whose content isn't words would choose a file or an address. */
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
-async function applyEdit(
-  { message, chatId, account, isOwnCopy }: Incoming,
-  edit: z.output<typeof editShape>,
-): Promise<void> {
+async function applyEdit(incoming: Incoming, edit: z.output<typeof editShape>): Promise<void> {
+  const { message, chatId, account } = incoming;
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
   if (!stored || !hasWords(stored)) return;
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
-  if (!(await dbService.noteIfLatest(message, edit.created, account))) {
-    if (!isOwnCopy) return;
-    const text = { text: edit.content, edited: true, isMentioned, mentionedUsers };
-    const changed = { ...key, type: message.type };
-    return dbService.noteOvertaken(changed, { at: writtenAt(message), ...text }, account);
-  }
+  const brought = { text: edit.content, edited: true, isMentioned, mentionedUsers };
+  if (!(await isLatestChange(incoming, key, brought))) return;
 
   const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
   await dbService.storeEditedText(stored, edit.content, account, metaData);

@@ -1,29 +1,26 @@
 import { dbService } from "@/db";
 import { userNumberFrom } from "@/wire/fields";
 import { reactionsFrom } from "@/wire/records/message";
-import { writtenAt } from "@/wire/time";
 import { draftOf } from "../../arrivals/draft";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { amendInTurn } from "../../arrivals/order";
 import { announceReaction } from "../announce";
+import { isLatestChange } from "../effects/changes";
 import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 
 async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   const { message, chatId, account, isOwnCopy, road } = incoming;
   const author = userNumberFrom(message.reactionOnUser) || undefined;
-  if (!(await dbService.noteIfLatest(message, reaction.created, account))) {
-    if (!isOwnCopy || !author) return;
-    const { created, emoji } = reaction;
-    const changed = { conversationId: chatId, created, user: author, type: message.type };
-    return dbService.noteOvertaken(changed, { at: writtenAt(message), emoji }, account);
-  }
+  const { created, emoji } = reaction;
+  const key = { conversationId: chatId, created, user: author };
+  if (!(await isLatestChange(incoming, key, { emoji }))) return;
 
   await dbService.addOrUpdateReaction({
     conversationId: chatId,
-    messageId: reaction.created,
+    messageId: created,
     sender: message.user,
     receiver: account,
-    emoji: reaction.emoji,
+    emoji,
     messageReactions: reactionsFrom(reaction.messageReactions),
     created: message.created,
     time: message.time,
@@ -31,7 +28,7 @@ async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   });
   const draft = { ...draftOf(incoming, message.content), user: message.user };
   const isToOwnMessage = await updateMessageReaction(draft, account, author);
-  if (isToOwnMessage && reaction.emoji && !isOwnCopy && road === "live") {
+  if (isToOwnMessage && emoji && !isOwnCopy && road === "live") {
     announceReaction(incoming, draft);
   }
 }

@@ -46,8 +46,12 @@ async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
   return isConcealing() ? playEmpty() : chats;
 }
 
-/** The store changes its records in place; a row reads again when it is handed a new one. */
-const copied = (chats: Chats) => chats.map((chat) => ({ ...chat }));
+/** The store changes its records in place. A row reads again when it is handed a new one, so what was `drawn` stays. */
+const copied = (chats: Chats, drawn?: Chats | null) =>
+  chats.map((chat, index) => {
+    const before = drawn?.[index];
+    return before && shallowEqual(chat, before) ? before : { ...chat };
+  });
 
 const isSameList = (chats: Chats, others: Chats | null) =>
   chats.length === others?.length &&
@@ -83,7 +87,7 @@ export function useHomeChats(first: Chats | null | undefined) {
       if (!isWanted()) return;
       // To draw every row anew would put off the first frame.
       if (isSameList(chats, drawnNow)) return;
-      const next = { tab, chats: copied(chats) };
+      const next = { tab, chats: copied(chats, drawnNow) };
       // Behind a lock each list is kept until that goes, which may take days.
       callOffDrawing.current();
       callOffDrawing.current = drawCalmly(() => isWanted() && setList(next));

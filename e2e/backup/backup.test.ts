@@ -91,4 +91,21 @@ test("a lost phone's chats come back on the next one", async () => {
   await frontScreen(third, "messages").waitFor();
   await openChat(third, "Ben");
   await third.sees("Keep this");
+
+  // While the offer stands, the PIN is replaced elsewhere, and then the account taken over. Neither answer could succeed.
+  const last = await world.phone("phone-e");
+  await signIn(last, adas, "1357", "RestoreBackupScreen");
+  await dismiss(third, "Your account is now on another device");
+  await enterQuon(third, adas);
+  await third.tap("Forgot PIN?");
+  await proveByPhrase(third);
+  await chooseNewPin(third, "2468");
+  await last.tap("Restore");
+  await dismiss(last, "Your account was changed on another device");
+  await signIn(last, adas, "2468", "RestoreBackupScreen");
+  await enterPin(third, "2468");
+  await third.tap("Confirm");
+  await frontScreen(third, "messages").waitFor();
+  await last.tap("Skip");
+  await dismiss(last, "Your account is now on another device");
 });

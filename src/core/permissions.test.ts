@@ -49,7 +49,7 @@ test("a share sheet that ends leaves a prompt its exemption, and a return ends a
   expect(isExemptFromLock()).toBe(true);
   answer();
   await Promise.all([prompt, picker]);
-  await expect.poll(isExemptFromLock, { timeout: 2000 }).toBe(false);
+  expect(isExemptFromLock()).toBe(false);
 });
 
 test("the app is exempt from the lock just as long as the system's prompt is open", async () => {

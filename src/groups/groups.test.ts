@@ -1,5 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
-import { eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually } from "@testing/phones/chatting";
 import {
   groupOn,
   historyOn,
@@ -371,7 +371,7 @@ test("a message that disappears goes from everybody's phone, and not before it h
 });
 
 test("a member's message that has run out where it was read stays on no other of one's devices", async () => {
-  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   const tablet = await ada.openSecondDevice();
   for (const { device } of [ada, tablet]) {
@@ -389,6 +389,21 @@ test("a member's message that has run out where it was read stays on no other of
   await sayIn(groupId, ben, "since");
   await eventually(() => wordsOn(tablet, groupId)).toEqual(["stays", "since"]);
   expect(await wordsOn(ben, groupId)).toEqual(["stays", "4071", "since"]);
+
+  const long = { groupId, text: "4072", disappearsAfter: 3600 };
+  const { message: early } = await ben.groupActions.write(long);
+  for (const phone of [ada, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["stays", "since", "4072"]);
+  }
+  await ada.dbService.setBubbleMessageStartTime(early, String(Date.now()));
+  // Without a line, only this phone's clock says that its time is over.
+  await ada.goOffline();
+  ada.globalState.timeOffsetInMiliSeconds = 86_400_000;
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["stays", "since"]);
+  await ada.goOnline();
+  await allTold(ada);
+  await caughtUp(server, tablet);
+  expect(await wordsOn(tablet, groupId)).toEqual(["stays", "since", "4072"]);
 });
 
 test("a group's timer holds for what is written before the first connection", async () => {

@@ -198,6 +198,9 @@ test.each([
   expect(onClose).not.toHaveBeenCalled();
   pick("a photo");
   expect(await choice).toBe("a photo");
+  // Whoever leaves right after that has left the app.
+  phone.device.setAppState("background");
+  expect(phone.isAppLocked()).toBe(true);
 });
 
 test("a call that waits behind the lock doesn't ring on in an app that has been left", async () => {

@@ -18,7 +18,7 @@ import { getBiometricSupportData } from "@/services/security/biometrics";
 import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { isUnlockWaived, stopSkippingPin } from "@/services/security/skipWindow";
-import { checkClock } from "@/services/server/maintenance";
+import { isTimeCertain } from "@/services/server/maintenance";
 import { handleDeviceChange } from "@/services/session/deviceChange";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { followOtherDevice } from "@/services/session/serverCopy";
@@ -51,7 +51,7 @@ function answerable(request: BannerRequest): BannerRequest {
 /** What incoming events need of the services and of the shell. */
 export function wireControl(): void {
   provideControlPorts({
-    checkClock,
+    isTimeCertain,
     followOtherDevice,
     repeatScreenshotSetting,
     signoutProcess,

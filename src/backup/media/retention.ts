@@ -5,6 +5,7 @@ import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { isTimeCertain } from "@/services/server/maintenance";
 import { deleteBackupObjects } from "../bucket/deletion";
 import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
 import { appendMediaLedger, type MediaLedgerState, readMediaLedger } from "../journal/ledger";
@@ -181,6 +182,7 @@ export async function runRetentionIfDue(account: string, runNow = false): Promis
   const [last, now] = [lastRun.get(), getAccurateTime()];
   const isDue = last === 0 || last > now || now - last >= RETENTION_INTERVAL_MS;
   if (!runNow && !isDue) return refuse("not due yet");
+  if (!(await isTimeCertain())) return refuse("the time isn't certain", true);
   if (isRunning) return refuse("a retention pass is already running", true);
   isRunning = true;
   try {

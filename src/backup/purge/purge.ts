@@ -2,8 +2,7 @@
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { dueByServer } from "@/services/erasing/lastUse";
-import { checkClock } from "@/services/server/maintenance";
+import { wasDue } from "@/services/retention/wasDue";
 import { backupAccount } from "../account";
 import {
   ensureBucketSession,
@@ -65,19 +64,14 @@ async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean):
 const canHaveBackup = (purge: Purge): boolean =>
   folderOf(purge) !== "" || (purge.keepSettings && purge.quon === backupAccount());
 
-/** The server hears of a use a moment after this phone has noted it. */
-const HEARD_WITHIN_MS = 60 * 60_000;
-
 /**
  * Without a line, a clock that was set ahead brings on a self-destruct, as does a phone whose data was put back to an
  * earlier state. The server knows the time and the last use, and its backup stays then. Undefined while it can't be asked.
  */
 async function isBeforeItsTime({ quon, dueFrom }: Purge): Promise<boolean | undefined> {
   if (dueFrom === 0) return false;
-  const asked = Promise.all([dueByServer(quon), checkClock()]);
-  const [due] = await tolerate("Asking whether a purge is due", asked, []);
-  if (due === undefined) return undefined;
-  return getAccurateTime() < dueFrom || due > dueFrom + HEARD_WITHIN_MS;
+  const isDue = await wasDue(quon, dueFrom);
+  return isDue === undefined ? undefined : !isDue;
 }
 
 async function run(purge: Purge, reason: string): Promise<boolean> {

@@ -7,9 +7,6 @@ type Opened = "prompt" | "picker" | "shareSheet";
 /** A person who leaves a picker open for longer has left the app as well. */
 export const ANSWERED_WITHIN_MS = 5 * 60_000;
 
-/** A picker may answer before the app is in front again. */
-const RETURN_MS = 1000;
-
 const exemptions = new Set<{ what: Opened; isInForce: () => boolean }>();
 
 export function hasOpened(...kinds: Opened[]): boolean {
@@ -29,13 +26,11 @@ export async function whileAway<Answer>(
   visit: () => Promise<Answer>,
 ): Promise<Answer> {
   const exemption = { what, isInForce: within(ANSWERED_WITHIN_MS) };
-  const end = () => exemptions.delete(exemption);
   exemptions.add(exemption);
   try {
     return await visit();
   } finally {
-    if (what === "picker") setTimeout(end, RETURN_MS);
-    else end();
+    exemptions.delete(exemption);
   }
 }
 

@@ -12,8 +12,10 @@ const PROMPT_MS = 10_000;
 
 const jumps = watchForJumps();
 
-/** This device's clock may have been set since the server last told the time promptly. */
-export const isClockInDoubt = jumps.hasJumped;
+let isTold = false;
+
+/** The server hasn't told the time promptly yet, or this device's clock may have been set since. */
+export const isClockInDoubt = () => !isTold || jumps.hasJumped();
 
 /**
  * The server read its clock some time between `askedAt` and now. Within that the offset changes as
@@ -24,7 +26,10 @@ export function setClock(serverTime: number, askedAt: number): void {
   if (!isPossibleTime(serverTime)) return;
   const least = serverTime - Date.now();
   const most = Math.max(least, serverTime - askedAt);
-  if (most - least < PROMPT_MS) jumps.trust();
+  if (most - least < PROMPT_MS) {
+    isTold = true;
+    jumps.trust();
+  }
   const standing = globalState.timeOffsetInMiliSeconds;
   const offset = Math.trunc(Math.min(Math.max(standing, least), most));
   globalState.timeOffsetInMiliSeconds = offset;

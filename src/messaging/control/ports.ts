@@ -29,8 +29,8 @@ interface BiometricSupport {
 }
 
 export interface ControlPorts {
-  /** Sets the clock by the server's. */
-  checkClock(): Promise<unknown>;
+  /** Sets the clock by the server's, and resolves with whether that has told the time. */
+  isTimeCertain(): Promise<boolean>;
 
   // Account security
   /** Takes over the account's settings as the server has them. */

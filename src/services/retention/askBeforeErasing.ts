@@ -13,17 +13,20 @@ import { followServer } from "../session/serverCopy";
 /** A start may wait for it. */
 const ANSWER_WAIT_MS = 10_000;
 
+/** Whether what is to go goes from this phone alone, or from the account's backup as well. */
+type Reach = "here" | "everywhere";
+
 /**
- * False when there is a line and no answer. Without a line there is nobody to ask; and an answer that
+ * False when there is no answer, unless there is no line either and the erasure stays on this phone. An answer that
  * a full disk can't store is followed all the same, or a purge could never make space there.
  */
-async function isSettled(what: string, question: Promise<unknown>): Promise<boolean> {
+async function isSettled(what: string, question: Promise<unknown>, reach: Reach): Promise<boolean> {
   try {
     await withDeadline(question, ANSWER_WAIT_MS, what);
     return true;
   } catch (error) {
     logFailure(what, error);
-    return isDiskFull(error) || !device.network.isConnected();
+    return isDiskFull(error) || (reach === "here" && !device.network.isConnected());
   }
 }
 
@@ -33,14 +36,17 @@ async function isSettled(what: string, question: Promise<unknown>): Promise<bool
  * months ahead takes the server's certificate for expired, and the rule may have been given up on
  * another device. A self-destruct may be put off by the answers. Never rejects.
  */
-export async function askBeforeErasing(accounts: readonly string[]): Promise<number | undefined> {
+export async function askBeforeErasing(
+  accounts: readonly string[],
+  reach: Reach = "here",
+): Promise<number | undefined> {
   const isSameAccount = watchAccount();
   const isOwn = accounts.includes(currentUserNumber());
   const due = accounts.filter(isSelfDestructDue);
   const answers = await Promise.all([
-    isSettled("Asking the time", checkClock()),
-    isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve()),
-    isSettled("Asking for the last use", Promise.all(due.map(followLastUse))),
+    isSettled("Asking the time", checkClock(), reach),
+    isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve(), reach),
+    isSettled("Asking for the last use", Promise.all(due.map(followLastUse)), reach),
   ]);
   // If the account was left meanwhile, its rules were not taken over.
   if (answers.includes(false) || (isOwn && !isSameAccount())) return undefined;

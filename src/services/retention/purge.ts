@@ -39,9 +39,12 @@ function ageOf(account: string): string {
   return chosenSinceStart.has(account) ? "" : prefs.PURGE_MESSAGE_ID.of(account).get();
 }
 
-/** Runs at a start, for every account here that has chosen an age. */
+/**
+ * Runs at a start, for every account here that has chosen an age. What goes here goes from the backup too, so without a
+ * line it waits for a later start.
+ */
 export async function purgeMessages(): Promise<void> {
   const accounts = (await accountsHere()).filter(ageOf);
-  if (accounts.length === 0 || !(await askBeforeErasing(accounts))) return;
+  if (accounts.length === 0 || !(await askBeforeErasing(accounts, "everywhere"))) return;
   for (const account of accounts) await applyPurge(account, ageOf(account));
 }

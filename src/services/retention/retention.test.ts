@@ -1,6 +1,6 @@
 import { makeCurrent, register } from "@testing/phones/accounts";
 import { chatOf, eventually, rowWith, say, sendByHand, textsOf } from "@testing/phones/chatting";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, noteDevices } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -373,12 +373,14 @@ test("the purge takes old messages and their preview, from the account that chos
   const preview = () =>
     ada.dbService.getLastMessageForChatInPreferences(chatOf(ada, ben), ada.userNumber);
   await register(ada, { userName: "Cleo" });
-  await ada.goOffline();
 
   // The server's clock has jumped, and this phone heard it.
-  await startAhead(ada, 8);
-  expect(preview()).not.toBeNull();
   const begun = Date.now();
+  const data = { statusCode: "MAINTENANCE_OFF", serverTime: begun + 8 * DAY_MS };
+  const told = vi.spyOn(ada.apiService, "getNewMaintenanceStatus");
+  told.mockResolvedValueOnce({ status: "ok", data });
+  await start(ada);
+  expect(preview()).not.toBeNull();
   vi.setSystemTime(begun + 6 * DAY_MS);
   await startAhead(ada, 0);
   expect(preview()).not.toBeNull();
@@ -387,23 +389,47 @@ test("the purge takes old messages and their preview, from the account that chos
   expect(preview()).toBeNull();
 
   vi.useRealTimers();
-  ada.line.restore();
   await makeCurrent(ada, ada);
   expect([await textsOf(ada, ben), await textsOf(ada, ada)]).toEqual([[], ["a note"]]);
 });
 
 test("an age that is chosen while a start asks the server erases nothing before the next", async () => {
-  const { ada, ben, choose } = await chatting();
+  const { server, ada, ben, choose } = await chatting();
+  server.store.accounts.update(ada.userNumber, { isPurge: true, purge: String(WEEK) });
   choose("PURGE_MESSAGE_ID", 2 * WEEK);
-  await ada.goOffline();
   vi.setSystemTime(Date.now() + 15 * DAY_MS);
   const started = start(ada);
   ada.choosePurgeAge(ada.userNumber, String(WEEK));
   await started;
   expect(await textsOf(ada, ben)).toHaveLength(1);
 
-  await start(await ada.restart());
-  expect(await textsOf(ada, ben)).toEqual([]);
+  const restarted = await ada.restart();
+  await start(restarted);
+  expect(await textsOf(restarted, ben)).toEqual([]);
+});
+
+test("a clock that was set ahead without a line erases nothing beyond this phone", async () => {
+  const { server, ada, ben, choose } = await chatting();
+  await noteDevices(ada, await ada.openSecondDevice());
+  const signedIn = () => server.store.devices.holding(ada.userNumber).map((one) => one.signedIn);
+  choose("PURGE_MESSAGE_ID", WEEK);
+  await ada.goOffline();
+  vi.setSystemTime(Date.now() + 30 * DAY_MS);
+  await start(ada);
+  // The backup would follow.
+  expect(await textsOf(ada, ben)).toHaveLength(1);
+
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now() - DAY_MS);
+  // The phone has decided by now.
+  ada.setBackupPurger(async () => {
+    vi.useRealTimers();
+    ada.line.restore();
+    ada.device.setConnected(true);
+  });
+  await start(ada);
+  expect(await holdings(ada)).toEqual([0, 0]);
+  expect(signedIn()).toEqual([false, true]);
 });
 
 test("a friend who was away forgets an account that was deleted meanwhile", async () => {

@@ -24,6 +24,7 @@ import { removeAccount } from "../session/removeAccount";
 import { signoutProcess } from "../session/signOut";
 import { askBeforeErasing } from "./askBeforeErasing";
 import { accountsHere, purgeMessages } from "./purge";
+import { wasDue } from "./wasDue";
 
 /** Somebody waits before the start page. */
 const BACKUP_WAIT_MS = 15_000;
@@ -42,8 +43,10 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
     await tolerate("Waiting for the backups to go", done);
-    // The rule is the owner's own, whoever has started the phone.
-    await signoutProcess({ account, takesOthers: true });
+    // The rule is the owner's own, whoever has started the phone. But the line may have come back only now, and the
+    // phone's clock have been set ahead.
+    const takesOthers = (await wasDue(account, dueFrom)) === true;
+    await signoutProcess({ account, takesOthers });
   } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
   // Set only now, so that a self-destruct that was cut short is still overdue at the next start. A

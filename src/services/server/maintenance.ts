@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import type { MaintenanceNotice } from "@/api/endpoints/service";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
@@ -116,6 +116,15 @@ async function askForNotice(): Promise<MaintenanceNotice> {
 export async function checkClock(): Promise<void> {
   const { serverTime = 0 } = await askForNotice();
   if (!isPossibleTime(serverTime)) throw new ExpectedError("The server doesn't know the time");
+}
+
+/**
+ * Sets the clock by the server's, and resolves with whether that has told the time. To be asked before an erasure for
+ * age reaches beyond this phone: whoever has found it may have set its clock ahead. Never rejects.
+ */
+export function isTimeCertain(): Promise<boolean> {
+  const isTold = checkClock().then(() => true);
+  return tolerate("Asking the time", isTold, false);
 }
 
 /** Never rejects: without an answer there is nothing to announce. */

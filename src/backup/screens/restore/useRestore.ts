@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { apiService } from "@/api";
+import { isUnauthorised } from "@/api/errors";
 import { backupState } from "@/backup/backupState";
 import {
   didRestoreFindNothing,
@@ -20,9 +22,10 @@ import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
+import { InitSocket } from "@/transport";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 
 const POLL_MS = 1000;
@@ -39,6 +42,16 @@ function tell(text: TextKey, detail = ""): void {
   // A restore outlasts the page on which it was begun.
   if (isConcealing()) return;
   alertService.show(translateText(text) + detail, { title: translateText("RESTORE_BACKUP") });
+}
+
+/**
+ * Whether the account was taken to another phone, or its PIN or password changed there, so that nothing can succeed
+ * here any more. A sign-in connects only once the offer is answered. This does so now, and leads to what is owed.
+ */
+async function hasSessionEnded(): Promise<boolean> {
+  const isOver = await apiService.getUserDetail().then(() => false, isUnauthorised);
+  if (isOver) inBackground("Connecting", InitSocket());
+  return isOver;
 }
 
 /** Where the PIN didn't open the old backup's key, there is none for a new backup either. */
@@ -84,12 +97,17 @@ export function useRestore(goOn: () => Promise<void>) {
     const isSameAccount = watchAccount();
     setIsOwn(true);
     setStep({ phase: "downloading", current: 0, total: 0 });
-    const result = await restoreFromActiveSource(setStep).finally(() => {
+    let result: boolean | "busy";
+    let isOver = false;
+    try {
+      result = await restoreFromActiveSource(setStep);
+      isOver = !result && (await hasSessionEnded());
+    } finally {
       setStep(null);
       setIsOwn(false);
-    });
+    }
     // It goes on when its account has been signed out. The next one has an offer of its own.
-    if (!isSameAccount()) return;
+    if (isOver || !isSameAccount()) return;
     if (result === "busy") setIsFollowing(true);
     else if (result) await goOn();
     else if (backupState.get().awaitingVemmoRestore) setIsFollowing(true);
@@ -111,9 +129,13 @@ export function useRestore(goOn: () => Promise<void>) {
       confirmText: translateText("DELETE"),
       style: "destructive",
     } as const;
+    const isSameAccount = watchAccount();
+    // Asked while the person reads. A sign-out takes the question along.
+    const isOver = hasSessionEnded();
     if (!(await alertService.ask(question))) return;
     setIsSkipping(true);
     try {
+      if (await isOver) return;
       await withDeadline(
         discardBackupAfterSkip(currentUserNumber()),
         SKIP_LIMIT_MS,
@@ -126,7 +148,7 @@ export function useRestore(goOn: () => Promise<void>) {
       setIsSkipping(false);
     }
     await goOn();
-    await offerNewWords();
+    if (isSameAccount()) await offerNewWords();
   }
 
   const text = isSkipping ? "RESTORE_SKIPPING" : STEPS[step?.phase ?? "database"];

@@ -5,6 +5,7 @@ import { EListners } from "@/core/channels";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { getAccurateTime } from "@/core/time/clock";
+import { isClockInDoubt } from "@/core/time/serverClock";
 import { dbService } from "@/db";
 import { commitAndTell } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
@@ -20,14 +21,13 @@ const OVERLOOKED_MS = 60_000;
 
 /**
  * If a message is long overdue, the phone was off or asleep, or its clock has been set ahead, which
- * would remove messages too early. So the server is asked for the time. False without an answer: then this
- * phone's clock holds, and for this phone alone.
+ * would remove messages too early. So the server is asked for the time. False if it hasn't confirmed it: then
+ * this phone's clock holds, and for this phone alone.
  */
 async function isTimeCertain(): Promise<boolean> {
   const deadline = await dbService.getNextDeadline();
-  if (deadline === null || deadline > getAccurateTime() - OVERLOOKED_MS) return true;
-  const isTold = controlPorts.checkClock().then(() => true);
-  return tolerate("Asking the time", isTold, false);
+  const isOverlooked = deadline !== null && deadline <= getAccurateTime() - OVERLOOKED_MS;
+  return isOverlooked ? controlPorts.isTimeCertain() : !isClockInDoubt();
 }
 
 type Expired = Awaited<ReturnType<typeof dbService.getExpiredMessages>>[number];
@@ -43,12 +43,12 @@ function tellOwnDevices({ chatId, messages }: Expired): void {
  * Tells nobody, as the members have clocks of their own. So have the account's other devices, but
  * there the clock of somebody else's message stands still until it is read there too.
  */
-async function removeFromGroup(expired: Expired): Promise<void> {
+async function removeFromGroup(expired: Expired, isTold: boolean): Promise<void> {
   const { account, chatId, messages } = expired;
   const remove = () => clearExpiredBubbleMessagesForChat(chatId, messages, account);
   const received = messages.filter(({ isMine }) => !isMine);
   const devices = received.length > 0 ? await dbService.getUserDeviceInfo(account) : [];
-  if (devices.length < 2 || account !== currentUserNumber()) return remove();
+  if (devices.length < 2 || !isTold) return remove();
   const removed = commitAndTell(remove, () => tellOwnDevices({ ...expired, messages: received }));
   await tolerate("Removing a group's expired messages", removed);
 }
@@ -57,13 +57,14 @@ async function removeExpired(now: number, isCertain: boolean): Promise<void> {
   for (const expired of await dbService.getExpiredMessages(now)) {
     const { account, chatId, messages } = expired;
     const partner = partnerInChat(chatId, account);
+    // Nobody is told while the account isn't signed in.
+    const isTold = isCertain && account === currentUserNumber();
     if (!partner) {
-      await removeFromGroup(expired);
+      await removeFromGroup(expired, isTold);
       continue;
     }
-    // Nobody is told while the account isn't signed in. The partner has a clock of his own.
+    // The partner has a clock of his own.
     const createds = messages.map(({ created }) => created);
-    const isTold = isCertain && account === currentUserNumber();
     if (isTold) emitDeleteForMeMessageArray(partner, createds);
     await clearExpiredBubbleMessagesForChat(chatId, messages, account);
   }

@@ -12,15 +12,21 @@ import { withText } from "./composition";
 withFreshDatabase();
 
 function open(chatId = CHAT) {
+  const saved = vi.fn();
   const owner = {
     send: vi.fn(async (_text: string) => true),
-    submitEdit: vi.fn(async (_text: string) => true),
+    async submitEdit(text: string) {
+      saved(text);
+      composer.setEditing(null);
+      return true;
+    },
     edit: (message: MessageRecord | null) => composer.setEditing(message),
   };
   const composer = createComposer({ ...owner, chatId, me: ME });
   return {
     ...composer,
     owner,
+    saved,
     shown: () => composer.get().value,
     type: (text: string) => composer.write(withText(composer.get(), text)),
     startEdit: (fields: Partial<MessageDraft>) => composer.setEditing(messageFrom(own(0, fields))),
@@ -76,7 +82,7 @@ describe("editing", () => {
     expect(chat.shown()).toBe(shown);
     chat.type(typed);
     await Promise.all([chat.submit(), chat.submit()]);
-    expect(chat.owner.submitEdit.mock.calls).toEqual(sent);
+    expect(chat.saved.mock.calls).toEqual(sent);
   });
 
   test("puts the draft aside, and back", () => {
@@ -94,7 +100,11 @@ describe("editing", () => {
   test.each([
     ["goes on after a kill", async () => {}, "Coffee, or"],
     ["has gone with its message", () => dbService.deleteMessagebyCreated(own(0)), "Half a thou"],
-    ["comes too late", async () => vi.setSystemTime(Number(at(26 * 3_600_000))), "Half a thou"],
+    [
+      "goes into the draft once it comes too late",
+      async () => vi.setSystemTime(Number(at(26 * 3_600_000))),
+      "Coffee, or\nHalf a thou",
+    ],
     ["isn't shown to a decoy", async () => setConcealing(true), ""],
   ])("%s", async (_, meanwhile, shown) => {
     vi.setSystemTime(Number(at(60_000)));
@@ -153,6 +163,6 @@ describe("editing", () => {
     await expect.poll(chat.shown).toBe("@Ben write to me@example.org");
     chat.type("Hi @Ben write to me@example.org");
     await chat.submit();
-    expect(chat.owner.submitEdit).toHaveBeenCalledWith(`Hi @{${FRIEND}} write to me@example.org`);
+    expect(chat.saved).toHaveBeenCalledWith(`Hi @{${FRIEND}} write to me@example.org`);
   });
 });

@@ -121,15 +121,22 @@ export function createComposer(owner: ComposerOwner) {
       notify();
       if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
     },
-    /** Goes on with the edit that was under way when the chat or the app was closed. */
+    /**
+     * Goes on with the edit that was under way when the chat or the app was closed. If it comes too late, its words are
+     * kept in the draft.
+     */
     async resumeEdit(): Promise<void> {
-      const { edits: created } = edits.read();
+      const { edits: created, ...written } = edits.read();
       if (!created) return;
       const key = { conversationId: owner.chatId, created, user: owner.me };
       const message = await readLiving(key, owner.me);
       if (edit) return;
-      if (message && mayBeEdited(message)) owner.edit(message);
-      else forgetEdit();
+      if (message && mayBeEdited(message)) return owner.edit(message);
+      if (message) {
+        setDraft(withUnsent(draft, written));
+        drafts.save();
+      }
+      forgetEdit();
     },
     async submit(): Promise<void> {
       const pressedAt = performance.now();

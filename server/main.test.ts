@@ -20,10 +20,10 @@ const sessionShape = z.object({
 });
 
 /** The server as its operator runs it, with a socket open and half a backup under way. */
-async function startBusyServer() {
+async function startBusyServer(options: string[] = []) {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-main-"));
   const env = { YARVO_PORT: "0", YARVO_SITE: "none", YARVO_HASH_COST: "4", YARVO_DATA: folder };
-  const server = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
+  const server = spawn(process.execPath, ["--import", "tsx", ...options, "server/main.ts"], {
     env: { ...process.env, ...env },
     stdio: ["ignore", "pipe", "inherit"],
   });
@@ -76,4 +76,13 @@ test("a second signal ends it at once", async () => {
   server.kill("SIGINT");
   expect(await ended).toEqual([1, null]);
   expect(await backups()).toHaveLength(1);
+});
+
+test("a promise that fails and that nobody waits for doesn't end it", async () => {
+  const failing = "data:text/javascript,process.on('SIGUSR2', async () => { throw 'Nothing' })";
+  const { server, ada, ended } = await startBusyServer(["--import", failing]);
+  server.kill("SIGUSR2");
+  await ada.read("GET users");
+  server.kill("SIGTERM");
+  expect(await ended).toEqual([0, null]);
 });

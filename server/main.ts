@@ -34,6 +34,8 @@ Its data is in ${dataFolder}. Ctrl+C stops it.`);
 try {
   const settings = readSettings(process.env);
   for (const name of unknownSettings(process.env)) console.warn(`There is no setting ${name}.`);
+  // One account's failure would end the server for everybody.
+  process.on("unhandledRejection", (error) => settings.reportFault("What nobody waits for", error));
   const server = await startServer(settings);
   stopOnSignals(server);
   announce(server, settings);

@@ -195,20 +195,27 @@ function readLimits(given: [string, unknown][]): Settings["limits"] {
   return Object.fromEntries(Object.keys(LIMITS).map((name) => [name, values[variableOf(name)]]));
 }
 
-/** A full disk fails everybody over and over, and the log may lie on it: the same is told once a minute. */
-function createFaultLog(): Settings["reportFault"] {
+/**
+ * A full disk fails everybody over and over, and the log may lie on it. Strangers cause lines, too, as many as they like.
+ * So the same is told once a minute.
+ */
+function onceAMinute(tell: (line: string) => void): (line: string) => void {
   const told = new Set<string>();
   let startedAt = 0;
-  return (what, error) => {
+  return (line) => {
     if (Math.abs(Date.now() - startedAt) > MINUTE) {
       told.clear();
       startedAt = Date.now();
     }
-    const fault = `${what} failed: ${error instanceof Error ? error.stack : error}`;
-    if (told.has(fault)) return;
-    told.add(fault);
-    console.error(fault);
+    if (told.has(line)) return;
+    told.add(line);
+    tell(line);
   };
+}
+
+function createFaultLog(): Settings["reportFault"] {
+  const tell = onceAMinute(console.error);
+  return (what, error) => tell(`${what} failed: ${error instanceof Error ? error.stack : error}`);
 }
 
 /** Of the tests and benchmarks, which may share our environment. */
@@ -254,7 +261,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
       ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }
       : null,
     calls: readCallSettings(env, env.YARVO_HOST),
-    log: (line) => console.log(line),
+    log: onceAMinute(console.log),
     reportFault: createFaultLog(),
   };
 }

@@ -1,9 +1,12 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { Context } from "./context";
 import { DAY, MINUTE } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
 /** Nobody comes for this long only where the server was off, or starts under a clock that is ahead. */
 const LONGEST_ABSENCE = 3 * DAY;
+/** In milliseconds. Hundreds of thousands of rows may run out together, and everybody waits while some are deleted. */
+const REST = 100;
 /** In which a clock is put right, and phones fetch what waited while the server was off. */
 const ROUNDS_OF_GRACE = DAY / SWEEP_EVERY;
 
@@ -13,12 +16,16 @@ export function startSweeper({ settings, store, events }: Context) {
   const lastInUse = store.lastInUse() ?? Date.now();
   let grace = Date.now() - lastInUse > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0;
   const expired = [
-    () => store.sweep(),
+    sweepStore,
     () => store.files.removeUnclaimed(store.fileClaims.releaseHeld()),
     () => store.files.removeExpired(mediaLifeMs, (awaited) => events.emit("filesExpired", awaited)),
   ];
   /** Makes space even on a disk so full that nothing can be written down. */
   const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];
+
+  async function sweepStore(): Promise<void> {
+    while (store.sweep() && !isStopped) await delay(REST, undefined, { ref: false });
+  }
 
   async function sweep(): Promise<void> {
     const isTimeKnown = grace === 0;

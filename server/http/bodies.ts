@@ -21,7 +21,8 @@ export function hurry(request: IncomingMessage): void {
   const looks = setInterval(() => {
     const brought = socket.bytesRead - before;
     before = socket.bytesRead;
-    if (request.complete) clearInterval(looks);
+    // A request doesn't always say that it has closed, and would stay in the memory for good.
+    if (request.complete || socket.destroyed) clearInterval(looks);
     // While bytes lie here unread, the delay is ours and not the sender's.
     else if (brought < LEAST_BYTES && request.readableLength === 0) socket.destroy();
   }, STRETCH);

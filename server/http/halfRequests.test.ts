@@ -208,3 +208,33 @@ test("a body that stops is cut, and a slow but steady upload arrives", async () 
   await expect.poll(() => answer).toContain('"status":"ok"');
   expect(stopped.closed).toBe(true);
 });
+
+test("uploads whose senders leave at once keep no file open, which would keep the server from stopping", async () => {
+  const server = await serverWith({});
+  const ada = await signUpRaw(server, "Ada");
+  const head = `POST /v9/api/aws/uploadfilesv2 HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${ada.token}\r\n`;
+  const type =
+    "Content-Type: multipart/form-data; boundary=b\r\nContent-Length: 900\r\n\r\n--b\r\n";
+  for (let times = 0; times < 100; times++) {
+    const line = await send(server, head + type);
+    await nextRound();
+    line.resetAndDestroy();
+  }
+  await expect.poll(() => readdir(join(server.dataFolder, "files"))).toEqual([]);
+});
+
+test("of a body that is answered before its end, nothing stays once its line has closed", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = await serverWith({});
+  const before = vi.getTimerCount();
+  const line = await send(server, HALVES["half of what nobody asked for"]);
+  await once(line, "data");
+  expect(vi.getTimerCount()).toBe(before + 1);
+  line.destroy();
+  function watchedLater(): number {
+    vi.advanceTimersByTime(30_000);
+    return vi.getTimerCount();
+  }
+  await expect.poll(watchedLater).toBe(before);
+});

@@ -24,6 +24,8 @@ const NOT_A_FORM = { message: "Send one file as multipart form data." };
 async function* bytesIn(request: FastifyRequest, fileSize: number): AsyncGenerator<Uint8Array> {
   const limits = { fileSize, files: 1, fields: 10, fieldSize: 1000 };
   let isTruncated: boolean;
+  // The parser would wait for ever for the end of one whose sender has gone.
+  if (request.raw.destroyed) refuse("invalid_request", NOT_A_FORM);
   try {
     const { file } = (await request.file({ limits })) ?? refuse("invalid_request");
     for await (const chunk of file) yield chunk;

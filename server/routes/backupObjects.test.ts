@@ -245,11 +245,42 @@ test("a closed account leaves nothing", async () => {
   await bucket.put("a", "mine");
   await ada.change("POST users/deactive");
   expect(await bucket.get("a")).toBe(401);
-  expect(server.store.backupObjects.list(ada.number)).toEqual([]);
+  await expect.poll(() => server.store.backupObjects.list(ada.number)).toEqual([]);
+});
+
+test("others are served while a long backup is listed, or removed", async () => {
+  const { folder, list } = await bucketOf(ada);
+  const { backupObjects, db, transaction } = server.store;
+  transaction(() => {
+    for (let at = 0; at < 5000; at++) {
+      const key = `${folder}/${at}`;
+      db.put("backupObjects", { account: ada.number, key, id: key.replace("/", "-"), size: 1 });
+    }
+  });
+  let isSameRound = false;
+  const readPage = backupObjects.list;
+  const pages = vi.spyOn(backupObjects, "list").mockImplementation((...page) => {
+    expect(isSameRound).toBe(false);
+    isSameRound = true;
+    setImmediate(() => {
+      isSameRound = false;
+    });
+    return readPage(...page);
+  });
+  expect((await list()).keys).toHaveLength(5000);
+  pages.mockRestore();
+
+  server.store.closeAccount(ada.number);
+  const removed = backupObjects.removeAll(ada.number);
+  expect(backupObjects.list(ada.number).length).toBeGreaterThan(4000);
+  await removed;
+  expect(backupObjects.list(ada.number)).toEqual([]);
 });
 
 test("an account is closed although its backup can't be removed just now", async () => {
-  vi.spyOn(server.store.backupObjects, "remove").mockRejectedValueOnce(new Error("The disk fails"));
+  vi.spyOn(server.store.backupObjects, "removeAll").mockRejectedValueOnce(
+    new Error("The disk fails"),
+  );
   expect(await ada.ask("POST users/deactive", { CurrentPassword: ada.password })).toMatchObject({
     status: "ok",
   });

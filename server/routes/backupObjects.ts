@@ -11,8 +11,8 @@ import type { Workplace } from "./family";
 
 export const BUCKET = "backups";
 const LARGEST_KEY = 1000;
-/** A backup may hold hundreds of thousands. */
-const LISTED_AT_ONCE = 1000;
+/** A backup may hold hundreds of thousands, and lists that nobody reads wait in the memory. */
+const LISTED_AT_ONCE = 250;
 
 /** Not 200, as other refusals are: a download would take it for the object. */
 const STATUS: Partial<Record<string, number>> = {
@@ -26,7 +26,7 @@ interface Caller extends DeviceRef {
 
 /** The phones' backups: objects that only their own account reaches, with the keys of a session. */
 export function backupObjectRoutes(workplace: Workplace): void {
-  const { app, store, addressOf } = workplace;
+  const { app, store, addressOf, takeTurn } = workplace;
   const { backupObjects: objects, backups, devices, accounts } = store;
   const withSpace = createSpace(workplace, {
     ofAccount: "backupBytes",
@@ -92,11 +92,12 @@ export function backupObjectRoutes(workplace: Workplace): void {
   /** Uploads that are still arriving. What deletes an object means them too. */
   const arrivals = new Set<{ key: string; isDeleted: boolean }>();
 
-  /** An `ObjectList`, read as fast as its caller takes it. */
-  function* textOfList({ account, key: prefix }: Caller): Generator<string> {
+  /** An `ObjectList`. Each page waits for its turn, or a long list would keep everybody waiting. */
+  async function* textOfList({ account, key: prefix }: Caller, request: FastifyRequest) {
     yield '{"keys":[';
     let after = "";
     for (;;) {
+      await takeTurn(request);
       const page = objects.list(account, prefix, after, LISTED_AT_ONCE);
       const keys: ObjectList["keys"] = page.map(({ key, size }) => ({ key, size }));
       if (keys.length > 0) yield (after && ",") + JSON.stringify(keys).slice(1, -1);
@@ -110,8 +111,10 @@ export function backupObjectRoutes(workplace: Workplace): void {
 
   app.get(
     "/objects/:bucket",
-    serve((caller, _request, reply) =>
-      reply.type("application/json").send(Readable.from(textOfList(caller))),
+    serve((caller, request, reply) =>
+      reply
+        .type("application/json")
+        .send(Readable.from(textOfList(caller, request), { highWaterMark: 1 })),
     ),
   );
 
@@ -132,7 +135,7 @@ export function backupObjectRoutes(workplace: Workplace): void {
     serve(async (caller) => {
       for (const arrival of arrivals) arrival.isDeleted ||= arrival.key === caller.key;
       const object = objects.find(caller.account, caller.key);
-      if (object) await objects.remove(caller.account, [object]);
+      if (object) await objects.remove([object]);
       if (object && isSnapshot(caller)) backups.snapshotGone(caller.account);
       return { status: "ok" };
     }),

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from "fastify";
 import type { Context } from "../context";
+import type { TakeTurn } from "../http/admission";
 import type { Router } from "../http/router";
 import type { Guard } from "../security/guard";
 
@@ -15,6 +16,7 @@ export interface Workplace extends Context {
   root: Router;
   /** For the few answers that aren't JSON. */
   app: FastifyInstance;
+  takeTurn: TakeTurn;
 }
 
 export type Family = (workplace: Workplace) => void;

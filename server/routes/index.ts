@@ -56,6 +56,7 @@ export async function addRoutes(app: FastifyInstance, context: Context): Promise
   const workplace: Workplace = {
     ...context,
     app,
+    takeTurn,
     guard: createGuard(context),
     main: routerAt("/v9/api"),
     shared: routerAt("/api"),

@@ -5,6 +5,7 @@ import { DAY, HOUR } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
+import { forgetOldest } from "./forgetting";
 import { storageUse } from "./storageUse";
 
 /** After this, the phone asks for a new session. */
@@ -12,9 +13,15 @@ const RENEWED_AFTER = HOUR;
 /** A download that a bad line breaks goes on with the session that it began with. */
 const SESSION_LIFE = DAY;
 const SESSIONS_KEPT = 10;
+/** Everybody waits while that many are deleted. */
+const REMOVED_AT_ONCE = 500;
 
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
 const holderRow = z.object({ account: z.string(), udid: z.string() });
+const ownerRow = holderRow.pick({ account: true });
+
+const HALF_CLOSED = `SELECT number AS account FROM accounts
+  WHERE closedAt > 0 AND EXISTS (SELECT 1 FROM backupObjects WHERE account = number)`;
 
 export type BackupObject = z.infer<typeof objectRow>;
 type Secrets = Omit<ObjectCredentials, "bucketName">;
@@ -40,21 +47,35 @@ export function backupObjectStore(db: Database, folder: string) {
       ...[account, prefix, after, most],
     );
 
-  async function remove(account: string, objects: BackupObject[]): Promise<void> {
-    db.run(
-      "DELETE FROM backupObjects WHERE account = ? AND key IN (SELECT value FROM json_each(?))",
-      ...[account, JSON.stringify(objects.map(({ key }) => key))],
-    );
+  async function remove(objects: BackupObject[]): Promise<void> {
+    const ids = JSON.stringify(objects.map(({ id }) => id));
+    db.run("DELETE FROM backupObjects WHERE id IN (SELECT value FROM json_each(?))", ids);
     await blobs.remove(objects);
+  }
+
+  /** Of an account that is closed, so that no more come. Hundreds of thousands may lie there. */
+  async function removeAll(account: string): Promise<void> {
+    const next = () => list(account, "", "", REMOVED_AT_ONCE);
+    for (let page = next(); page.length > 0; page = next()) await remove(page);
+  }
+
+  let isTidy = false;
+  /** Also what is left of accounts whose closing was cut short. */
+  async function removeForgotten(): Promise<void> {
+    const closed = isTidy ? [] : db.all(ownerRow, HALF_CLOSED);
+    for (const { account } of closed) await removeAll(account);
+    isTidy = true;
+    await blobs.removeForgotten();
   }
 
   return {
     find,
     list,
     remove,
+    removeAll,
+    removeForgotten,
     pathOf: blobs.pathOf,
     settled: blobs.settled,
-    removeForgotten: blobs.removeForgotten,
 
     ...storageUse(db, "backupObjects"),
 
@@ -103,7 +124,7 @@ export function backupObjectStore(db: Database, folder: string) {
     },
 
     forgetOld(): void {
-      db.run("DELETE FROM objectSessions WHERE expiresAt < ?", Date.now());
+      forgetOldest(db, "objectSessions", "expiresAt", Date.now());
     },
 
     endSessions(account: string): void {

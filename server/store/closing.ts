@@ -1,5 +1,6 @@
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
+import { FORGOTTEN_AT_ONCE } from "./forgetting";
 import { LONGEST_TOKEN_LIFE } from "./tokens";
 
 /** After closing its account, the app still tells its friends and clears its chats. */
@@ -14,7 +15,6 @@ const ERASED_AT_ONCE = [
   ["callViews", "viewer"],
   ["takenBack", "account"],
   ["backups", "account"],
-  ["backupObjects", "account"],
   ["objectSessions", "account"],
 ] as const;
 
@@ -55,7 +55,11 @@ export function eraseClosedAccounts(db: Database, lastTime: number): void {
   const closed = "IN (SELECT number FROM accounts WHERE closedAt > ? AND closedAt < ?)";
   const from = lastTime - LONGEST_TOKEN_LIFE - DAY;
   const span = [from, Date.now() - FAREWELL];
-  db.run(`DELETE FROM contacts WHERE owner ${closed}`, ...span);
+  db.run(
+    `DELETE FROM contacts WHERE rowid IN (
+       SELECT rowid FROM contacts WHERE owner ${closed} LIMIT ${FORGOTTEN_AT_ONCE})`,
+    ...span,
+  );
   db.run(
     `DELETE FROM devices WHERE account ${closed} AND role <> 'emptied' AND NOT EXISTS
      (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)

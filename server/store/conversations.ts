@@ -2,6 +2,7 @@ import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
 import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
+import { forgetOldest } from "./forgetting";
 import { type Patch, patched } from "./patch";
 
 const memberRow = z.object({
@@ -253,7 +254,7 @@ export function conversationStore(db: Database) {
 
     /** Forgets which messages were taken back long ago. */
     forgetOld(): void {
-      db.run("DELETE FROM takenBack WHERE at < ?", Date.now() - TAKEN_BACK_MEMORY);
+      forgetOldest(db, "takenBack", "at", Date.now() - TAKEN_BACK_MEMORY);
     },
 
     takenBackFor: (account: string) =>

@@ -17,8 +17,12 @@ export interface Database {
   /** All or nothing. May be nested; the work must be synchronous. */
   transaction<Result>(work: () => Result): Result;
   isInTransaction(): boolean;
+  /** The number of rows changed since the start, those included that went along with others. */
+  changes(): number;
   close(): void;
 }
+
+const changes = z.object({ changes: z.number() });
 
 export const flagColumn = z.number().transform((value) => value !== 0);
 
@@ -49,6 +53,7 @@ export function openDatabase(
     ${SPACE_FOR_PAGES};
   `);
   const dataVersion = engine.prepare("SELECT data_version AS version FROM pragma_data_version");
+  const allChanges = engine.prepare("SELECT total_changes() AS changes");
   const memory = createMemory(
     () => z.object({ version: z.number() }).parse(dataVersion.get()).version,
   );
@@ -108,6 +113,7 @@ export function openDatabase(
       }
     },
     isInTransaction: () => engine.inTransaction,
+    changes: () => changes.parse(allChanges.get()).changes,
     close() {
       try {
         engine.exec("PRAGMA wal_checkpoint(TRUNCATE)");

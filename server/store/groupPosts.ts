@@ -2,6 +2,7 @@ import { z } from "zod";
 import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
+import { forgetOldest } from "./forgetting";
 import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
 const postRow = z.object({
@@ -358,12 +359,9 @@ export function groupPostStore(db: Database) {
     /** Posts that everybody has are remembered for a while, and then forgotten. */
     forgetOld(): void {
       const since = Date.now() - MEMORY;
-      db.run("DELETE FROM groupPosts WHERE at < ? AND body = ''", since);
-      db.run(
-        `DELETE FROM groupPosts WHERE at < ? AND ${ERASURE}
-         AND NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = groupPosts.id)`,
-        since,
-      );
+      const isWithAll = "NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = groupPosts.id)";
+      forgetOldest(db, "groupPosts", "at", since, "body = ''");
+      forgetOldest(db, "groupPosts", "at", since, `${ERASURE} AND ${isWithAll}`);
     },
   };
 }

@@ -12,6 +12,7 @@ import { openDatabase } from "./database";
 import { deviceStore } from "./devices";
 import { fileClaimStore } from "./fileClaims";
 import { fileStore } from "./files";
+import { FORGOTTEN_AT_ONCE } from "./forgetting";
 import { groupPostStore } from "./groupPosts";
 import { groupStore } from "./groups";
 import { inboxStore } from "./inbox";
@@ -82,9 +83,10 @@ export function openStore(folder: string) {
       const { bavail, bsize } = statfsSync(folder);
       return bavail * bsize;
     },
-    /** Removes what has run out. */
-    sweep() {
+    /** Removes some of what has run out. True if that was much, and more may be left. */
+    sweep(): boolean {
       const now = Date.now();
+      const before = db.changes();
       db.transaction(() => {
         for (const store of [
           backupObjects,
@@ -104,6 +106,7 @@ export function openStore(folder: string) {
         eraseClosedAccounts(db, sweptAt);
       });
       sweptAt = now;
+      return db.changes() - before >= FORGOTTEN_AT_ONCE;
     },
     close(): void {
       try {

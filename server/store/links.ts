@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { DAY, HOUR } from "../time";
 import { type Database, flagColumn } from "./database";
+import { forgetOldest } from "./forgetting";
 
 const SHARE_LINK_LIFE = 7 * DAY;
 /** For this long, whoever opens a link that has expired is told just that. */
@@ -68,8 +69,8 @@ export function linkStore(db: Database) {
       ),
 
     forgetOld(): void {
-      db.run("DELETE FROM links WHERE expiresAt < ?", Date.now() - EXPIRED_LINK_MEMORY);
-      db.run("DELETE FROM linkVisits WHERE at < ?", Date.now() - VISIT_LIFE);
+      forgetOldest(db, "links", "expiresAt", Date.now() - EXPIRED_LINK_MEMORY);
+      forgetOldest(db, "linkVisits", "at", Date.now() - VISIT_LIFE);
     },
   };
 }

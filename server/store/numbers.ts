@@ -1,6 +1,7 @@
 import { randomInt } from "node:crypto";
 import { HOUR } from "../time";
 import type { Database } from "./database";
+import { forgetOldest } from "./forgetting";
 
 const RESERVATION_LIFE = HOUR;
 
@@ -42,7 +43,7 @@ export function numberStore(db: Database) {
     },
 
     forgetOld(): void {
-      db.run("DELETE FROM reservations WHERE expiresAt < ?", Date.now());
+      forgetOldest(db, "reservations", "expiresAt", Date.now());
     },
   };
 }

@@ -40,6 +40,7 @@ const readsAll = (detail: string) =>
 
 test.each<[string, (store: Store) => unknown]>([
   ["clearing out", (store) => store.sweep()],
+  ["looking for backups of closed accounts", (store) => store.backupObjects.removeForgotten()],
   ["removing old files", ({ files }) => files.removeExpired(1)],
   ["asking what a network has stored", ({ files }) => files.bytesFrom("home", ada)],
   [

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
+import { forgetOldest } from "./forgetting";
 
 export type SecretKind = "password" | "pin" | "reversedPin" | "phrase" | "answers";
 export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secondStep";
@@ -98,8 +99,8 @@ export function secretStore(db: Database) {
     },
 
     forgetOld(): void {
-      db.run("DELETE FROM mailedCodes WHERE expiresAt < ?", Date.now());
-      db.run("DELETE FROM wrongAttempts WHERE at < ?", Date.now() - ATTEMPT_MEMORY);
+      forgetOldest(db, "mailedCodes", "expiresAt", Date.now());
+      forgetOldest(db, "wrongAttempts", "at", Date.now() - ATTEMPT_MEMORY);
       // Attempts from before the clock was put back: their lock would last until the clock catches up.
       db.run("UPDATE wrongAttempts SET at = ?1 WHERE at > ?1", Date.now());
     },

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
+import { forgetOldest } from "./forgetting";
 
 /** The app renews after 35 hours; the old token stays good for whatever still carries it. */
 const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
@@ -127,7 +128,7 @@ export function tokenStore(db: Database) {
     },
 
     forgetOld(): void {
-      db.run("DELETE FROM tokens WHERE expiresAt < ?", Date.now());
+      forgetOldest(db, "tokens", "expiresAt", Date.now());
     },
 
     revokeOutdated({ account, udid }: DeviceRef): void {

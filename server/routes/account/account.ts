@@ -8,7 +8,6 @@ import type { RouteOptions, UserCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import { announceKey } from "../../security/secondStep";
 import { leaveSession, unlinkDevice } from "../../security/sessions";
-import type { BackupObject } from "../../store/backupObjects";
 import type { StoredFile } from "../../store/files";
 import type { Patch } from "../../store/patch";
 import type { Profile } from "../../store/profile";
@@ -155,11 +154,11 @@ export function accountRoutes(workplace: Workplace): void {
   );
 
   /** A large backup takes longer than a phone waits for its answer. */
-  function removeFiles(account: string, files: StoredFile[], backup: BackupObject[]): void {
-    const removal = store.files
-      .remove(files)
-      .then(() => store.backupObjects.remove(account, backup));
+  function removeFiles(account: string, files: StoredFile[]): void {
+    const removal = store.files.remove(files).then(() => store.backupObjects.removeAll(account));
     workplace.underWay.follow(removal).catch((error: unknown) => {
+      // What is left goes after the next start.
+      if (workplace.underWay.stopping.aborted) return;
       workplace.settings.reportFault("Removing a closed account's files", error);
     });
   }
@@ -175,13 +174,12 @@ export function accountRoutes(workplace: Workplace): void {
       ...store.files.ownedBy(account, "profilePicture"),
       ...store.files.ownedBy(account, "debugLog"),
     ];
-    const backup = store.backupObjects.list(account);
     const others = store.devices.holding(account).filter((device) => device.udid !== udid);
     store.transaction(() => {
       for (const device of others) unlinkDevice(workplace, device);
       store.closeAccount(account);
     });
     workplace.events.emit("standingsChanged", { account });
-    removeFiles(account, files, backup);
+    removeFiles(account, files);
   });
 }

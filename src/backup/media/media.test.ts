@@ -104,7 +104,7 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
   const { "damaged.jpg": _damaged, "missing.jpg": _missing, ...sound } = await filesOn(ada);
   for (const object of objectsOf(server, ada)) {
     const { backupObjects } = server.store;
-    if (object.key.endsWith("/missing")) await backupObjects.remove(ada.userNumber, [object]);
+    if (object.key.endsWith("/missing")) await backupObjects.remove([object]);
     if (object.key.endsWith("/damaged")) {
       const container = await readFile(backupObjects.pathOf(object));
       await writeFile(backupObjects.pathOf(object), container.fill(0, object.size - 8));

@@ -52,7 +52,7 @@ export const LIMITS = {
   storedPercentByAddress: { most: 40, per: "address", refusal: "storage_full" },
   backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
   backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },
-  // Each has a phone back up what is new there. A move to another phone takes two or three.
+  // Each has a phone back up what is new there while somebody is still asked whether the account is to move.
   lastBackups: { most: 10, per: "account", within: 5 * MINUTE },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
   links: { most: 200, per: "account", within: DAY },

@@ -40,6 +40,7 @@ async function loadBackup() {
     ...(await import("@/backup/media/retention")),
     ...(await import("@/backup/media/upload")),
     ...(await import("@/backup/purge/purge")),
+    ...(await import("@/backup/runs/run")),
     ...(await import("@/backup/runs/skip")),
     ...(await import("@/backup/restore/failure")),
     ...(await import("@/backup/restore/origin")),

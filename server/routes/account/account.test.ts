@@ -182,6 +182,22 @@ test.each([false, true])(
   },
 );
 
+test("a phone isn't asked for the PIN that it has changed since it asked for a token", async () => {
+  const { number: userNumber, pin, udid: deviceUdid } = ada;
+  const password = await passwordDigest(userNumber, "a long password");
+  await ada.change("POST users/changepassword", { Password: password });
+  ada.token = String((await renew(deviceUdid, password)).data);
+  const change = { PIN: await pinPair("2580"), pinStatus: "FOUR", CurrentPassword: password };
+  await ada.read("POST users/changepin", change);
+  // It was late on its way, and so has the former PIN.
+  const late = { userNumber, password, pin, deviceUdid };
+  ada.token = String((await ada.ask("POST transporter/ntksync", late)).data);
+  expect(await ada.read("GET users", undefined, "newPin")).toBe("undefined");
+  // A phone whose data was put back has it as well.
+  await ada.ask("POST transporter/ntksync", late);
+  expect(await ada.read("GET users", undefined, "newPin")).not.toBe("undefined");
+});
+
 test("a new PIN is told to each device that hasn't shown it, and to no other", async () => {
   const Password = await passwordDigest(ada.number, "a long password");
   await ada.change("POST users/changepassword", { Password });

@@ -58,7 +58,7 @@ test("a phone that never answers keeps nobody out", async () => {
   expect(asked).toHaveLength(1);
 });
 
-test("a stranger sets off no backup, and whoever knows the PIN only a few", async () => {
+test("a stranger sets off no backup, whoever asks by the PIN only a few, and each move one", async () => {
   const { next, byPin, asked, settle } = await adaAndNextPhone();
   await next.ask("POST users/login", { ...byPin, pin: "0".repeat(64) });
   await settle();
@@ -66,4 +66,8 @@ test("a stranger sets off no backup, and whoever knows the PIN only a few", asyn
   for (let times = 0; times < 5; times++) await next.ask("POST users/login", byPin);
   await settle();
   expect(asked).toHaveLength(3);
+  const entering = next.ask("POST users/confirmlogin", byPin);
+  await eventually(() => asked.length).toBe(4);
+  for (const answer of asked) answer();
+  expect((await entering).status).toBe("ok");
 });

@@ -61,7 +61,8 @@ export function signInRoutes(workplace: Workplace): void {
   /** This is where a candidate takes the account over, unless he owes a mailed code. */
   async function begin(claim: DeviceRef, former?: string): Promise<string> {
     const owesCode = store.accounts.get(claim.account).profile.twoStepEmail !== "";
-    if (!owesCode) await lastBackup(workplace, claim);
+    const isMoving = store.devices.find(claim)?.role === "candidate" && !owesCode;
+    if (isMoving) await lastBackup(workplace, claim);
     // A new PIN or password has sent the candidate away by now, and `startSession` refuses him.
     if (!store.accounts.findOpen(claim.account)) refuse("user_not_found");
     return startSession(workplace, claim, former);
@@ -146,8 +147,10 @@ export function signInRoutes(workplace: Workplace): void {
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.stored.password(claim, password);
+      // This phone has changed the PIN itself since it sent this, which was late on its way.
+      const isChanger = store.tokens.find(token)?.state === "untilRenewal";
       const data = await begin(claim, token);
-      if (pin) await guard.notePinOf(claim, pin);
+      if (pin && !isChanger) await guard.notePinOf(claim, pin);
       // A change of PIN ends every token, so a phone hears of it here before it can do anything else.
       return { status: "ok", data, newPin: newPinFor(store, claim) };
     },

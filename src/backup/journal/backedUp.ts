@@ -9,7 +9,7 @@ const OF_THE_DATA = [
   "lastSuccessAt",
   "successReported",
   "lastRowCount",
-  "lastRow",
+  "lastState",
   "shrankSeenAt",
   "snapshotRefusedAt",
   "mediaRefusedAt",
@@ -44,16 +44,16 @@ export interface StoredBackup {
   /** The rows of all the snapshot's tables. A copy for the companion app isn't judged by them. */
   rows?: number;
   /** As `BackupSnapshot` has it, and not for such a copy either. */
-  lastRow?: number;
+  state?: number;
   /** How many lines of the change journal the snapshot already contains. */
   journalLines: number;
 }
 
 /** The stored backup is this phone's from now on. */
 export function markBackupSucceeded(account: string, stored: StoredBackup): void {
-  const { rows, lastRow, journalLines } = stored;
+  const { rows, state, journalLines } = stored;
   if (rows !== undefined) backupPrefs.lastRowCount.of(account).set(rows);
-  if (lastRow !== undefined) backupPrefs.lastRow.of(account).set(lastRow);
+  if (state !== undefined) backupPrefs.lastState.of(account).set(state);
   backupPrefs.lastSuccessAt.of(account).set(getAccurateTime());
   backupPrefs.othersBackupAt.of(account).set(0);
   const dropped = dropChangesAlreadyInBackup(account, journalLines);

@@ -6,7 +6,8 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
-import { EBackupFrequency, setBackupFrequency } from "../settings";
+import { resetBackupDataKeepingSettings } from "../journal/backedUp";
+import { EBackupFrequency, isVemmoDestination, setBackupFrequency } from "../settings";
 
 const FREQUENCIES: Record<EYarvoBackupSchedule, EBackupFrequency> = {
   [EYarvoBackupSchedule.daily]: EBackupFrequency.daily,
@@ -33,6 +34,10 @@ function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: str
   const createdAt = parseServerTime(settings.lastCreated);
   const success = lastSuccessAt.of(account);
   if (createdAt > success.get()) success.set(createdAt);
+  if (createdAt === 0 && success.get() > 0 && !isVemmoDestination(account)) {
+    // It was given up on another phone.
+    inBackground("Forgetting a backup that is gone", resetBackupDataKeepingSettings(account));
+  }
   const isAnothers = settings.deviceUdid !== "" && settings.deviceUdid !== device.info.uniqueId;
   prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
 }

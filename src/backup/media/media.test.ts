@@ -87,6 +87,52 @@ test("whoever turns backup off before all files are back is told that the others
   expect(await turnOff()).not.toMatch(/files/);
 });
 
+test("what was given up on another phone is backed up anew, once the account is back", async () => {
+  const { server, ada } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  await switchOn(ada);
+  await backUp(ada);
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.discardBackupAfterSkip(ada.userNumber)).toBe(true);
+  expect(objectsOf(server, ada)).toEqual([]);
+  await signInOn(ada, ada);
+  await ada.backup.catchUp("app-active");
+  await eventually(() => objectsOf(server, ada)).toHaveLength(1);
+});
+
+test("what is written while files are sent is stored ahead of them before the account moves", async () => {
+  const { server, ada } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  await switchOn(ada);
+  const { backupFiles } = ada.device;
+  const { uploadBackupFile } = backupFiles;
+  const isStuck = new Promise<void>((resolve) => {
+    vi.spyOn(backupFiles, "uploadBackupFile").mockImplementation(async (path, place, signal) => {
+      if (!place.key.includes("/tiles/")) return uploadBackupFile(path, place, signal);
+      resolve();
+      await new Promise((end) => signal.addEventListener("abort", end, { once: true }));
+      return { status: "failed", data: "stopped" };
+    });
+  });
+  const running = ada.runBackupNow();
+  await isStuck;
+  const stored = () =>
+    server.store.backupObjects.find(ada.userNumber, `${ada.userNumber}/atlas.db`);
+  for (const created of ["1002", "1003"]) {
+    const before = stored();
+    await keep(ada, { [created]: { type: "text", content: "later" } });
+    void ada.backup.backUpBeforeMove();
+    await eventually(stored).not.toEqual(before);
+  }
+  expect(await running).toMatchObject({ ok: true });
+
+  vi.mocked(backupFiles.uploadBackupFile).mockImplementation(uploadBackupFile);
+  ada.leaveFilesToQueue();
+  await eventually(() => objectsOf(server, ada)).toHaveLength(1);
+});
+
 async function givenUpOn(phone: BackupPhone): Promise<string[]> {
   const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
   return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);

@@ -102,7 +102,7 @@ test("a backup by an earlier release, which lacked a column and a table, comes b
   await dbService.eraseChatUpTo(OTHER_CHAT, { upTo: Number(at(0)) }, ME);
   const db = await getDB();
   await db.execute({ sql: "ALTER TABLE erasures DROP COLUMN seenUpTo" });
-  await db.execute({ sql: "DROP TABLE groupNotes" });
+  await db.execute({ sql: "DROP TABLE groupKeys" });
   const snapshot = await snapshotOf(ME);
   await installTables(db);
   await emptyDatabase();

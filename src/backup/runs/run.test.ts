@@ -235,6 +235,18 @@ test("what is new on a phone moves to the next one, and back", async () => {
   const before = stored();
   await ada.backup.backUpBeforeMove();
   expect(stored()).toEqual(before);
+
+  const { dbService } = ada;
+  for (const write of [
+    () => dbService.updateGroupNoteByGroupId("walkers", "Boots"),
+    () => dbService.updateGroupNoteByGroupId("walkers", "Boats"),
+    () => dbService.addCallLog({ id: "call-1", from: ben.userNumber, status: "missed" }),
+  ]) {
+    const last = stored();
+    await write();
+    await ada.backup.backUpBeforeMove();
+    expect(stored()).not.toEqual(last);
+  }
 });
 
 test("what one phone switches off, and on again, is so when the account returns to another", async () => {

@@ -5,6 +5,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { whenIdle } from "@/core/time/idle";
 import { isErasureDue } from "@/services/erasing/deadline";
+import { eitherSignal } from "@/wire/signals";
 import { accountSwitchedAway } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
@@ -12,6 +13,7 @@ import { forgetServerFull } from "../bucket/space";
 import { uploadBackupFile } from "../bucket/transfer";
 import { runLocalMirrorPass } from "../companion/mirror";
 import { markBackupSucceeded } from "../journal/backedUp";
+import { backupSettings } from "../keys/adoptSettings";
 import { isLocalKeyMode } from "../keys/requests";
 import { fetchBackupSettings, saveBackupSettings } from "../keys/serverSettings";
 import { prepareBackupKeys, resolveEnablePath } from "../keys/service";
@@ -161,9 +163,15 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
   return snapshot;
 }
 
+let sendingFiles = new AbortController();
+
+/** A run that has stored its snapshot leaves the rest of its files to the queue, and ends. */
+export const leaveFilesToQueue = () => sendingFiles.abort();
+
 async function sendMedia({ account, report, purged }: Run): Promise<void> {
   setRunPhase(account, "media");
-  await uploadPendingMedia(account, report, purged);
+  sendingFiles = new AbortController();
+  await uploadPendingMedia(account, report, eitherSignal(purged, sendingFiles.signal));
   if (purged.aborted) return;
   setRunPhase(account, "finishing");
   backupPrefs.runFailures.of(account).remove();
@@ -180,8 +188,10 @@ async function backUpToCloud(run: Run): Promise<BackupOutcome> {
 
   const rows = countRows(stored.counts);
   const dropped = backupPrefs.lastRowCount.of(account).get() - rows;
-  const { lastRow, journalLines } = stored;
-  markBackupSucceeded(account, { rows, lastRow, journalLines });
+  const { state, journalLines } = stored;
+  // An answer that is still on its way may know of no backup.
+  backupSettings.noteChange(account);
+  markBackupSucceeded(account, { rows, state, journalLines });
   report({ phase: "uploading", current: 1, total: 1 });
   await sendMedia(run);
   if (run.purged.aborted) return "not-enabled";

@@ -5,7 +5,7 @@ import { until } from "@/core/async/until";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { LAST_BACKUP_MS } from "@/wire/socket/moving";
 import { backupAccount } from "../account";
-import { type BackupRunStep, backupState } from "../backupState";
+import { type BackupRunProgress, type BackupRunStep, backupState } from "../backupState";
 import { ensureBucketSession } from "../bucket/session";
 import { waitsForSpace } from "../bucket/space";
 import { sweepVemmoExports } from "../companion/exports";
@@ -13,7 +13,7 @@ import { uploadPendingChangesNow } from "../journal/upload";
 import { onPinChanged } from "../keys/service";
 import { flushDebugMirror, qlog } from "../log";
 import { watchNetworkForMedia } from "../media/network";
-import { startBackgroundMediaQueue } from "../media/queue";
+import { startBackgroundMediaQueue, stopBackupMediaQueue } from "../media/queue";
 import { resumeMediaUploadWatch } from "../media/reports";
 import { runRetentionIfDue } from "../media/retention";
 import { tidyUpOlderRestore } from "../olderBackup/restore";
@@ -30,7 +30,7 @@ import {
   isRunInProgress,
   reconcileInterruptedRun,
 } from "../state/runs";
-import { BEFORE_MOVE, performBackupRun } from "./run";
+import { BEFORE_MOVE, leaveFilesToQueue, performBackupRun } from "./run";
 
 const SCHEDULED_RUN_TIMEOUT_MS = 30 * 60_000;
 const SCHEDULED_DUE_SLACK_MS = 10 * 60_000;
@@ -137,20 +137,35 @@ export async function runBackupNow(
 
 const inTurn = createKeyedQueue();
 
+const untilRun = (isSoFar: (run: BackupRunProgress) => boolean) =>
+  until(backupState, ({ runProgress }) => isSoFar(runProgress), LAST_BACKUP_MS);
+
+const untilRunEnds = () => untilRun(({ active }) => !active);
+
+/** What follows is files, which may take hours. */
+const untilSnapshotIsStored = () =>
+  untilRun(({ active, phase }) => !active || phase === "media" || phase === "finishing");
+
 async function storeNews(account: string): Promise<void> {
   // One that is under way may have begun before the last message.
-  const hasEnded = await until(backupState, (it) => !it.runProgress.active, LAST_BACKUP_MS);
+  const isStored = await untilSnapshotIsStored();
   const isOn = isBackupEnabled(account) && !isVemmoDestination(account);
-  if (!hasEnded || !isOn || RestoreOfferStore.getPending(account)) return;
+  if (!isStored || !isOn || RestoreOfferStore.getPending(account)) return;
   if (waitsForSpace("snapshot", account) || !(await hasNews(account))) return;
-  await performBackupRun(account, BEFORE_MOVE);
+  leaveFilesToQueue();
+  if (!(await untilRunEnds())) return;
+  await stopBackupMediaQueue(account);
+  inBackground("A last backup", performBackupRun(account, BEFORE_MOVE));
+  await untilSnapshotIsStored();
 }
 
 /**
  * Another phone is about to take the account over, and finds there only what is stored. Resolves once that is all, or
  * nothing can be added.
  */
-export function backUpBeforeMove(): Promise<void> {
+export async function backUpBeforeMove(): Promise<void> {
   const account = backupAccount();
-  return inTurn(account, () => storeNews(account));
+  await inTurn(account, () => storeNews(account));
+  // The next message's backup doesn't wait for the files of this one.
+  await untilRunEnds();
 }

@@ -24,8 +24,8 @@ export interface BackupSnapshot {
   builtAt: number;
   /** How many lines of the change journal the snapshot contains already. */
   journalLines: number;
-  /** The newest row of `messages` as the copy began, whoever it belongs to. */
-  lastRow: number;
+  /** Changes with whatever is news to another phone, unless the change journal has it. */
+  state: number;
   quon: string;
 }
 
@@ -80,11 +80,27 @@ async function lastRowOf(db: DatabaseConnection, table: TableName): Promise<numb
   return rows[0]?.last ?? 0;
 }
 
+function checksumOf(text: string): number {
+  let sum = 0;
+  for (let at = 0; at < text.length; at++) sum = (Math.imul(sum, 31) + text.charCodeAt(at)) >>> 0;
+  return sum;
+}
+
+/** 0 while there is nothing that anybody could miss. */
+async function stateOf(db: DatabaseConnection, account: string): Promise<number> {
+  const rowsOf = async (sql: string) => (await db.execute({ sql, params: [account] })).rows;
+  const calls = await rowsOf("SELECT * FROM main.callLogs WHERE isLogFor = ?");
+  const notes = await rowsOf("SELECT * FROM main.groupNotes WHERE isNoteFor = ?");
+  const lastRow = await lastRowOf(db, "messages");
+  const isEmpty = lastRow + calls.length + notes.length === 0;
+  return isEmpty ? 0 : checksumOf(JSON.stringify([lastRow, calls, notes]));
+}
+
 /** Whether a new snapshot would hold more than the last one that was stored, and its journal. */
 export async function hasNews(account: string): Promise<boolean> {
-  const lastRow = await lastRowOf(await getDB(), "messages");
+  const state = await stateOf(await getDB(), account);
   return (
-    lastRow !== backupPrefs.lastRow.of(account).get() || (await countJournalLines(account)) > 0
+    state !== backupPrefs.lastState.of(account).get() || (await countJournalLines(account)) > 0
   );
 }
 
@@ -172,14 +188,14 @@ async function build(account: string, key: string): Promise<BackupSnapshot> {
   // Counted first, so that no change is dropped from the journal that the snapshot lacks.
   const journalLines = await countJournalLines(account);
   const db = await getDB();
-  const lastRow = await lastRowOf(db, "messages");
+  const state = await stateOf(db, account);
   await device.database.remove(FILE);
   await db.attach(FILE, SCHEMA, key);
   try {
     const copy = await copyRows(db, account).finally(() => db.detach(SCHEMA));
     const path = `${getBackupDir()}/${account}_atlas_${copy.builtAt}.sqlite`;
     await device.database.exportTo(FILE, path);
-    return { ...copy, path, journalLines, lastRow, quon: account };
+    return { ...copy, path, journalLines, state, quon: account };
   } finally {
     await device.database.remove(FILE);
   }

@@ -28,8 +28,8 @@ export const backupPrefs = {
   successReported: ofAccount("backup_success_reported_{account}", plain(decimal())),
   /** The number of rows in the last snapshot that was uploaded. */
   lastRowCount: ofAccount("backup_last_row_count_{account}", plain(decimal())),
-  /** The newest row of `messages` as that snapshot was begun. */
-  lastRow: ofAccount("backup_last_row_{account}", plain(decimal())),
+  /** The `state` of that snapshot. */
+  lastState: ofAccount("backup_last_state_{account}", plain(decimal())),
   /** When a snapshot was first held back for having lost nearly all its rows. */
   shrankSeenAt: ofAccount("backup_shrank_seen_at_{account}", plain(decimal())),
   /** When the server last had no room for a snapshot, or for a file. */

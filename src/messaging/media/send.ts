@@ -46,6 +46,8 @@ export interface MediaToSend {
   videoLength?: number | undefined;
   /** The key of a companion app's file. */
   vemmoMeta?: string | undefined;
+  /** Called once the files are written, right before the message is there. */
+  onStoring?: (() => void) | undefined;
 }
 
 const inTurn = createKeyedQueue();
@@ -145,6 +147,7 @@ function storeAll(drafted: readonly Drafted[], account: string): Promise<Message
     });
     const ofChat = (chatId: string) =>
       messages.filter(({ conversationId }) => conversationId === chatId);
+    for (const [, { onStoring }] of drafted) onStoring?.();
     // In one commit, so no kill leaves a row without its file, a file without its row, or only some
     // of the messages.
     await dbService.inOneCommit(() =>

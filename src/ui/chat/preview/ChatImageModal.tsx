@@ -32,7 +32,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const isSending = useRef(false);
   useFilled("ChatImageModal");
   const words = entries.map(({ text }) => text).filter(Boolean);
-  const forgetCaption = useKeptCaption(chatId, words.join("\n"));
+  const keptCaption = useKeptCaption(chatId, words.join("\n"));
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
@@ -48,7 +48,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     setEntries((all) => all.map((one) => (one.id === active.id ? { ...one, ...change } : one)));
 
   function close(result?: ImagePreviewResult): void {
-    forgetCaption();
+    keptCaption.forget();
     props.callback(result);
   }
 
@@ -77,10 +77,11 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     const choices = outcomeOf(choosing.choices);
     const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
-      return !send || (await send(result)) ? result : undefined;
+      return !send || (await send(result, keptCaption.forget)) ? result : undefined;
     });
-    if (sent) close(sent);
-    else isSending.current = false;
+    if (sent) return close(sent);
+    keptCaption.bringBack();
+    isSending.current = false;
   }
 
   return (

@@ -55,7 +55,7 @@ export function ChatVideoModal({
   const [caption, setCaption] = useState(words);
   const isSending = useRef(false);
   useFilled("ChatVideoModal");
-  const forgetCaption = useKeptCaption(opening.chatId, caption);
+  const keptCaption = useKeptCaption(opening.chatId, caption);
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",
@@ -63,7 +63,7 @@ export function ChatVideoModal({
   });
 
   function close(result?: VideoPreviewResult): void {
-    forgetCaption();
+    keptCaption.forget();
     callback(result);
   }
 
@@ -75,8 +75,10 @@ export function ChatVideoModal({
       image: { ...image, text: trim(caption) },
       videoLength: Math.round(image.duration / 1000),
     };
-    if (!send || (await processing("video", () => send(result)))) close(result);
-    else isSending.current = false;
+    const isStored = !send || (await processing("video", () => send(result, keptCaption.forget)));
+    if (isStored) return close(result);
+    keptCaption.bringBack();
+    isSending.current = false;
   }
 
   return (

@@ -11,8 +11,20 @@ const previewed = new Set<string>();
 /** While the preview is open, it has the words itself. */
 export const isPreviewed = (chatId: string) => previewed.has(chatId);
 
-/** Gives what to call once the words were sent or given up. Without a chat, nothing is kept. */
-export function useKeptCaption(chatId: string | undefined, words: string): () => void {
+function keep(chatId: string, words: string): void {
+  const kept = prefs.caption.of(chatId, currentUserNumber());
+  if (!isConcealing() && (words || kept.isStored())) kept.set({ value: words });
+}
+
+interface KeptCaption {
+  /** For words that are being sent, or were given up. */
+  forget(): void;
+  /** They weren't sent after all. */
+  bringBack(): void;
+}
+
+/** Without a chat, nothing is kept. */
+export function useKeptCaption(chatId: string | undefined, words: string): KeptCaption {
   // The preview still shows while it closes.
   const isOver = useRef(false);
   useEffect(() => {
@@ -22,16 +34,17 @@ export function useKeptCaption(chatId: string | undefined, words: string): () =>
   }, [chatId]);
   useEffect(() => {
     if (!chatId) return;
-    const kept = prefs.caption.of(chatId, currentUserNumber());
-    function save(): void {
-      if (isOver.current || isConcealing() || !(words || kept.isStored())) return;
-      kept.set({ value: words });
-    }
-    const timer = setTimeout(save, SAVED_AFTER_MS);
+    const timer = setTimeout(() => isOver.current || keep(chatId, words), SAVED_AFTER_MS);
     return () => clearTimeout(timer);
   }, [chatId, words]);
-  return function forget() {
-    isOver.current = true;
-    if (chatId) prefs.caption.of(chatId, currentUserNumber()).remove();
+  return {
+    forget() {
+      isOver.current = true;
+      if (chatId) prefs.caption.of(chatId, currentUserNumber()).remove();
+    },
+    bringBack() {
+      isOver.current = false;
+      if (chatId) keep(chatId, words);
+    },
   };
 }

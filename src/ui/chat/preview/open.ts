@@ -21,8 +21,11 @@ export interface ImagePreview extends Opening {
   image: readonly Photo[];
   /** Behind the button for more photos. The preview stays open meanwhile. */
   addMore?(shown: readonly Photo[]): Promise<readonly Photo[] | undefined>;
-  /** Stores what is to go. The preview closes afterwards, and stays open for another try if false. */
-  send?(result: ImagePreviewResult): Promise<boolean>;
+  /**
+   * Stores what is to go, and calls `onStoring` right before. The preview closes afterwards, and stays open for another
+   * try if false.
+   */
+  send?(result: ImagePreviewResult, onStoring: () => void): Promise<boolean>;
 }
 
 /** Seconds, megabytes and per cent, with two decimals. */
@@ -43,7 +46,7 @@ export interface ImagePreviewResult extends SendChoices {
 export interface VideoPreview extends Opening {
   image: Video;
   /** Stores the video, as for photos. */
-  send?(result: VideoPreviewResult): Promise<boolean>;
+  send?(result: VideoPreviewResult, onStoring: () => void): Promise<boolean>;
 }
 
 export interface VideoPreviewResult extends SendChoices {

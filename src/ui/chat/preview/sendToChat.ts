@@ -21,6 +21,7 @@ import {
   type ImagePreviewResult,
   previewImages,
   previewVideo,
+  type VideoPreview,
   type VideoPreviewResult,
 } from "./open";
 
@@ -63,9 +64,12 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
 export async function sendPreviewedPhotos(
   session: ChatSession,
   result: ImagePreviewResult,
+  onStoring?: () => void,
 ): Promise<boolean> {
   // Where no more may be written, there is no use in keeping the photos for another try.
-  return !mayWrite(session) || sendFiles(session, messagesOf(result));
+  if (!mayWrite(session)) return true;
+  const messages = messagesOf(result).map((message) => ({ ...message, onStoring }));
+  return sendFiles(session, messages);
 }
 
 export async function sendPhotos(
@@ -73,7 +77,7 @@ export async function sendPhotos(
   image: readonly Photo[],
   addMore: ImagePreview["addMore"] = () => browseMultipleImages(),
 ): Promise<void> {
-  const send = (result: ImagePreviewResult) => sendPreviewedPhotos(session, result);
+  const send: ImagePreview["send"] = (...sent) => sendPreviewedPhotos(session, ...sent);
   await previewImages({ ...openingFor(session), image, addMore, send });
 }
 
@@ -81,6 +85,7 @@ export async function sendPhotos(
 export async function sendPreviewedVideo(
   session: ChatSession,
   result: VideoPreviewResult,
+  onStoring?: () => void,
 ): Promise<boolean> {
   if (!mayWrite(session)) return true;
   const { image, allowDownload, viewOnce, bubbleDuration, videoLength } = result;
@@ -94,11 +99,12 @@ export async function sendPreviewedVideo(
     viewOnce,
     disappearsAfter: bubbleDuration,
     videoLength,
+    onStoring,
   });
 }
 
 export async function sendVideo(session: ChatSession, image: Video): Promise<void> {
-  const send = (result: VideoPreviewResult) => sendPreviewedVideo(session, result);
+  const send: VideoPreview["send"] = (...sent) => sendPreviewedVideo(session, ...sent);
   void loadBubblesFor([{ type: EMsgTypes.video }]);
   await previewVideo({ ...openingFor(session), image, send });
 }

@@ -65,13 +65,18 @@ describe("writing", () => {
     const diskFull = new DOMException("Full", "QuotaExceededError");
     const writing = vi.spyOn(files, "write").mockImplementationOnce(write);
     writing.mockImplementationOnce(write).mockRejectedValueOnce(diskFull);
-    expect(await ada.sendPreviewedPhotos(adas, photos("one", "two", "three"))).toBe(false);
+    // Forgets what the preview has kept of the captions, should the app be killed.
+    const onStoring = vi.fn(filesOf);
+    const three = photos("one", "two", "three");
+    expect(await ada.sendPreviewedPhotos(adas, three, onStoring)).toBe(false);
     expect([await photosOn(ada, ben), await filesOf()]).toEqual([[], []]);
+    expect(onStoring).not.toHaveBeenCalled();
     await eventually(() => ada.alertRequests.get()).toMatchObject([
       { message: expect.stringMatching(/^Nothing was sent.*room on your phone/) },
     ]);
 
-    expect(await ada.sendPreviewedPhotos(adas, photos("one", "two", "three"))).toBe(true);
+    expect(await ada.sendPreviewedPhotos(adas, three, onStoring)).toBe(true);
+    expect(await onStoring.mock.results[0]?.value).toHaveLength(3);
     expect(await photosOn(ada, ben)).toEqual(["one", "two", "three"]);
     await eventually(() => photosOn(ben, ada)).toEqual(["one", "two", "three"]);
   });

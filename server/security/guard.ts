@@ -150,7 +150,11 @@ export function createGuard(context: Context) {
      */
     async notePinOf(claim: Guesser, digest: string): Promise<void> {
       if (!hasOwnPassword(claim) || store.devices.find(claim)?.owesNewPin !== false) return;
-      if (!(await matches(claim, "pin", digest))) store.devices.setOwesNewPin(claim, true);
+      const judgedBy = hashFor(claim, "pin");
+      const isPresent = await matches(claim, "pin", digest);
+      // It may have been changed meanwhile, and on this very phone.
+      if (!isPresent && judgedBy === hashFor(claim, "pin"))
+        store.devices.setOwesNewPin(claim, true);
     },
 
     /** Where codes for a recovery go. It opens nothing, so no miss keeps its owner from asking. */

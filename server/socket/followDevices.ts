@@ -42,6 +42,7 @@ export function followDevices(hub: Hub): void {
       if (here.length === 0) onStored();
       for (const { socket, codec } of here) {
         socket.emit(MOVE_AHEAD, codec.wrap(null), () => onStored());
+        socket.once("disconnect", onStored);
       }
     }),
   );

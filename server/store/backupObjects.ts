@@ -47,25 +47,35 @@ export function backupObjectStore(db: Database, folder: string) {
       ...[account, prefix, after, most],
     );
 
-  async function remove(objects: BackupObject[]): Promise<void> {
+  function forget(objects: BackupObject[]): void {
     const ids = JSON.stringify(objects.map(({ id }) => id));
     db.run("DELETE FROM backupObjects WHERE id IN (SELECT value FROM json_each(?))", ids);
+  }
+
+  async function remove(objects: BackupObject[]): Promise<void> {
+    forget(objects);
     await blobs.remove(objects);
   }
 
-  /** Of an account that is closed, so that no more come. Hundreds of thousands may lie there. */
+  /**
+   * Of an account that is closed, so that no more come. Hundreds of thousands may lie there. The files go first, since on a
+   * full disk no row does.
+   */
   async function removeAll(account: string): Promise<void> {
     const next = () => list(account, "", "", REMOVED_AT_ONCE);
-    for (let page = next(); page.length > 0; page = next()) await remove(page);
+    for (let page = next(); page.length > 0; page = next()) {
+      await blobs.remove(page);
+      forget(page);
+    }
   }
 
   let isTidy = false;
   /** Also what is left of accounts whose closing was cut short. */
   async function removeForgotten(): Promise<void> {
+    await blobs.removeForgotten();
     const closed = isTidy ? [] : db.all(ownerRow, HALF_CLOSED);
     for (const { account } of closed) await removeAll(account);
     isTidy = true;
-    await blobs.removeForgotten();
   }
 
   return {

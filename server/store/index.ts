@@ -105,8 +105,9 @@ export function openStore(folder: string) {
         }
         eraseClosedAccounts(db, sweptAt);
       });
-      sweptAt = now;
-      return db.changes() - before >= FORGOTTEN_AT_ONCE;
+      const isMuchLeft = db.changes() - before >= FORGOTTEN_AT_ONCE;
+      if (!isMuchLeft) sweptAt = now;
+      return isMuchLeft;
     },
     close(): void {
       try {

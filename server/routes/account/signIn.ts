@@ -63,6 +63,8 @@ export function signInRoutes(workplace: Workplace): void {
     const owesCode = store.accounts.get(claim.account).profile.twoStepEmail !== "";
     const isMoving = store.devices.find(claim)?.role === "candidate" && !owesCode;
     if (isMoving) await lastBackup(workplace, claim);
+    // Its last phone had no time for that.
+    if (isMoving && workplace.underWay.stopping.aborted) refuse("server_busy");
     // A new PIN or password has sent the candidate away by now, and `startSession` refuses him.
     if (!store.accounts.findOpen(claim.account)) refuse("user_not_found");
     return startSession(workplace, claim, former);

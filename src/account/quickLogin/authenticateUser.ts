@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { signInDeviceFields } from "@/api/deviceFields";
-import { refusalCode } from "@/api/errors";
+import { isLimited, refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
@@ -75,7 +75,8 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   globalState.isSwitchingAccount = true;
   const request = { userNumber, password, ...signInDeviceFields(), IsConfirm: false };
   const reply = await apiService.switchLoginUser(request);
-  const isRefused = reply.status === "error" || reply.data.loginStatus === "device_change";
+  const isRefused =
+    reply.status === "error" ? !isLimited(reply.data) : reply.data.loginStatus === "device_change";
   if (isRefused) await noteFormer(userNumber, false);
   if (reply.status === "error") return handleRefusal(reply.data, userNumber, askForPin);
   if (reply.data.loginStatus === "device_change") return askForPin();

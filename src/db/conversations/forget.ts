@@ -15,7 +15,7 @@ export async function forgetChat(chatId: string, account: string): Promise<void>
 
 /** A first message may never have been sent. */
 function chatsWithDrafts(account: string): string[] {
-  return (["draft", "voiceDraft"] as const)
+  return (["draft", "voiceDraft", "caption"] as const)
     .flatMap(storedPrefs.claimsOf)
     .flatMap(({ chat, account: owner }) => (chat && owner === account ? chat : []));
 }

@@ -7,14 +7,24 @@ import { currentUserNumber } from "@/core/account";
 import { isCodeOwed } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { numberFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import { chosenSeconds, isSelfDestructDue } from "./deadline";
+
+/** The backup of chats that have destroyed themselves has still to go, which the last use before that decides. */
+function isBackupToGo(account: string): boolean {
+  const purges = backupPrefs.pendingPurges.get().map(recordFrom);
+  return purges.some(({ quon, dueFrom }) => quon === account && numberFrom(dueFrom) > 0);
+}
 
 /**
  * For each unlock that puts a self-destruct off. The server hears of no sign-in: only after that is a backup judged which
  * was due before.
  */
 export function tellOfUse(): void {
-  if (!chosenSeconds(currentUserNumber()) || isCodeOwed()) return;
+  const account = currentUserNumber();
+  if (!chosenSeconds(account) || isCodeOwed() || isBackupToGo(account)) return;
   inBackground("Telling that the chats are in use", apiService.reportUse());
 }
 

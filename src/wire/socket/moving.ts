@@ -6,5 +6,5 @@
  */
 export const MOVE_AHEAD = "MOVE_AHEAD";
 
-/** So long the other phone waits for that. */
-export const LAST_BACKUP_MS = 15_000;
+/** So long the other phone waits for that. Earlier releases give up on a request after ten seconds. */
+export const LAST_BACKUP_MS = 8000;

@@ -30,9 +30,18 @@ export function connectAhead(): void {
   });
 }
 
-/** The connection that was made ahead, once, or else a new one. */
-export function takeConnection(): Promise<IDBDatabase> {
-  const taken = ahead ?? connect();
+function isOpen(db: IDBDatabase): boolean {
+  try {
+    db.transaction(KEYS);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The connection that was made ahead, once, or else a new one. Phones drop that of a page that slept. */
+export async function takeConnection(): Promise<IDBDatabase> {
+  const taken = await ahead?.catch(() => undefined);
   ahead = undefined;
-  return taken;
+  return taken && isOpen(taken) ? taken : connect();
 }

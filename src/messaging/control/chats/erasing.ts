@@ -53,10 +53,10 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   const had = isForEveryone ? undefined : await dbService.getNewestHad(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
-  const draft = prefs.draft.of(chatId, from);
-  const words = draft.get();
+  const drafts = [prefs.draft.of(chatId, from), prefs.caption.of(chatId, from)];
+  const written = drafts.map((draft) => ({ draft, words: draft.get() }));
   // The drafts go first, so that no kill leaves them behind.
-  draft.remove();
+  for (const draft of drafts) draft.remove();
   const erasing = commitAndTell(
     () => applyErasure(chatId, { upTo, seenUpTo, had }, from),
     () => {
@@ -76,7 +76,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
     },
   );
   await erasing.catch((error: unknown) => {
-    draft.set(words);
+    for (const { draft, words } of written) draft.set(words);
     throw error;
   });
 }

@@ -26,8 +26,9 @@ const OVERLOOKED_MS = 60_000;
  */
 async function isTimeCertain(): Promise<boolean> {
   const deadline = await dbService.getNextDeadline();
-  const isOverlooked = deadline !== null && deadline <= getAccurateTime() - OVERLOOKED_MS;
-  return isOverlooked ? controlPorts.isTimeCertain() : !isClockInDoubt();
+  const overdueMs = deadline === null ? -1 : getAccurateTime() - deadline;
+  const mustAsk = overdueMs >= OVERLOOKED_MS || (overdueMs >= 0 && isClockInDoubt());
+  return mustAsk ? controlPorts.isTimeCertain() : !isClockInDoubt();
 }
 
 type Expired = Awaited<ReturnType<typeof dbService.getExpiredMessages>>[number];

@@ -1,7 +1,7 @@
 /** What is written under photos in their preview comes into the chat's own field if the app is closed before they go. */
 import { useEffect, useRef } from "react";
 import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, mayShowChats } from "@/core/appLock";
 import { prefs } from "@/core/prefs";
 
 const SAVED_AFTER_MS = 400;
@@ -29,8 +29,14 @@ export function useKeptCaption(chatId: string | undefined, words: string): KeptC
   const isOver = useRef(false);
   useEffect(() => {
     if (!chatId) return;
+    const account = currentUserNumber();
     previewed.add(chatId);
-    return () => void previewed.delete(chatId);
+    return () => {
+      previewed.delete(chatId);
+      // A step back closes the preview as well. Only what a lock or a decoy has closed wasn't given up.
+      const isGivenUp = account === currentUserNumber() && mayShowChats() && !isConcealing();
+      if (isGivenUp) prefs.caption.of(chatId, account).remove();
+    };
   }, [chatId]);
   useEffect(() => {
     if (!chatId) return;

@@ -78,6 +78,49 @@ test("a PIN that waits for a start opens nothing once that has failed", async ()
   expect(ada.isPinOwed()).toBe(true);
 });
 
+describe("with the chat list at hand, while the rest still starts,", () => {
+  async function startWithList() {
+    const ada = await openGuardedWith(await openServer(), loadWithStart);
+    await switchOnDecoyPin(ada);
+    ada.beginStart();
+    ada.checkSixDigit();
+    ada.letPinOpenList();
+    return ada;
+  }
+
+  test("the real PIN opens it, and whoever leaves then is asked again", async () => {
+    const ada = await startWithList();
+    expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
+    expect(ada.mayShowChats()).toBe(true);
+    expect(ada.navigations).toMatchObject([{ routeName: "messages" }]);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+
+    ada.checkSixDigit();
+    ada.endStart();
+    await delay(50);
+    expect(ada.mayShowChats()).toBe(false);
+    expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
+  });
+
+  test("a decoy PIN waits, and is no wrong one", async () => {
+    const ada = await startWithList();
+    const entry = ada.handlePinCallback(DECOY_PIN);
+    await delay(50);
+    expect([ada.isAppLocked(), ada.navigations]).toEqual([true, []]);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+    ada.endStart();
+    expect(await entry).toEqual({ isAccepted: true });
+    expect(ada.isConcealing()).toBe(true);
+  });
+
+  test("a wrong PIN is on record before anybody can tell that it is one", async () => {
+    const ada = await startWithList();
+    void ada.handlePinCallback(WRONG_PIN);
+    await delay(50);
+    expect(await wrongCountOf(await ada.restart())).toBe(1);
+  });
+});
+
 describe("what an entry means", () => {
   test.each([
     { entry: PIN, reverse: true, decoy: DECOY_PIN, opens: "chats" },

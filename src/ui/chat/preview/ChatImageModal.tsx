@@ -77,10 +77,9 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     const choices = outcomeOf(choosing.choices);
     const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
-      return !send || (await send(result, keptCaption.forget)) ? result : undefined;
+      return !send || (await send(result, keptCaption.noteMessage)) ? result : undefined;
     });
     if (sent) return close(sent);
-    keptCaption.bringBack();
     isSending.current = false;
   }
 

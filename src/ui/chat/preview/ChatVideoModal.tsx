@@ -75,9 +75,9 @@ export function ChatVideoModal({
       image: { ...image, text: trim(caption) },
       videoLength: Math.round(image.duration / 1000),
     };
-    const isStored = !send || (await processing("video", () => send(result, keptCaption.forget)));
+    const isStored =
+      !send || (await processing("video", () => send(result, keptCaption.noteMessage)));
     if (isStored) return close(result);
-    keptCaption.bringBack();
     isSending.current = false;
   }
 

@@ -11,22 +11,23 @@ const previewed = new Set<string>();
 /** While the preview is open, it has the words itself. */
 export const isPreviewed = (chatId: string) => previewed.has(chatId);
 
-function keep(chatId: string, words: string): void {
+function keep(chatId: string, words: string, message?: string): void {
   const kept = prefs.caption.of(chatId, currentUserNumber());
-  if (!isConcealing() && (words || kept.isStored())) kept.set({ value: words });
+  if (!isConcealing() && (words || kept.isStored())) kept.set({ value: words, edits: message });
 }
 
 interface KeptCaption {
-  /** For words that are being sent, or were given up. */
+  /** Once the words were sent or given up. */
   forget(): void;
-  /** They weren't sent after all. */
-  bringBack(): void;
+  /** A message is about to have the words. If the app is closed before it has, they come back. */
+  noteMessage(created: string): void;
 }
 
 /** Without a chat, nothing is kept. */
 export function useKeptCaption(chatId: string | undefined, words: string): KeptCaption {
   // The preview still shows while it closes.
   const isOver = useRef(false);
+  const message = useRef<string>(undefined);
   useEffect(() => {
     if (!chatId) return;
     const account = currentUserNumber();
@@ -40,7 +41,10 @@ export function useKeptCaption(chatId: string | undefined, words: string): KeptC
   }, [chatId]);
   useEffect(() => {
     if (!chatId) return;
-    const timer = setTimeout(() => isOver.current || keep(chatId, words), SAVED_AFTER_MS);
+    const timer = setTimeout(
+      () => isOver.current || keep(chatId, words, message.current),
+      SAVED_AFTER_MS,
+    );
     return () => clearTimeout(timer);
   }, [chatId, words]);
   return {
@@ -48,9 +52,9 @@ export function useKeptCaption(chatId: string | undefined, words: string): KeptC
       isOver.current = true;
       if (chatId) prefs.caption.of(chatId, currentUserNumber()).remove();
     },
-    bringBack() {
-      isOver.current = false;
-      if (chatId) keep(chatId, words);
+    noteMessage(created) {
+      message.current = created;
+      if (chatId) keep(chatId, words, created);
     },
   };
 }

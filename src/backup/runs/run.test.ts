@@ -2,6 +2,7 @@ import {
   type BackupPhone,
   backUp,
   backupFriends,
+  openBackupPhone,
   reaching,
   signInOnNewPhone,
   switchOn,
@@ -247,6 +248,28 @@ test("what is new on a phone moves to the next one, and back", async () => {
     await ada.backup.backUpBeforeMove();
     expect(stored()).not.toEqual(last);
   }
+});
+
+test("whoever wants the last phone erased hears whether the backup has all that is there", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const next = await openBackupPhone(server, "Guest");
+  const signIn = new next.SignIn(ada.userNumber);
+  expect(await signIn.onLoginPin(ada.pin)).toMatchObject({ kind: "deviceChange" });
+  const isAllStored = () => signIn.isAllStored();
+  // Nobody has written anything yet.
+  expect(await isAllStored()).toBe(true);
+  await say(ada, ben, "first");
+  expect(await isAllStored()).toBe(false);
+  await switchOn(ada);
+  expect(await isAllStored()).toBe(true);
+  await say(ada, ben, "second");
+  expect(await isAllStored()).toBe(true);
+  // Another PIN may not open it.
+  ada.globalState.isPinChanged = true;
+  expect(await isAllStored()).toBe(false);
+  ada.globalState.isPinChanged = false;
+  await ada.goOffline();
+  expect(await isAllStored()).toBe(false);
 });
 
 test("what one phone switches off, and on again, is so when the account returns to another", async () => {

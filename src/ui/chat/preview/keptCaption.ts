@@ -16,17 +16,11 @@ function keep(chatId: string, words: string, message?: string): void {
   if (!isConcealing() && (words || kept.isStored())) kept.set({ value: words, edits: message });
 }
 
-interface KeptCaption {
-  /** Once the words were sent or given up. */
-  forget(): void;
-  /** A message is about to have the words. If the app is closed before it has, they come back. */
-  noteMessage(created: string): void;
-}
-
-/** Without a chat, nothing is kept. */
-export function useKeptCaption(chatId: string | undefined, words: string): KeptCaption {
-  // The preview still shows while it closes.
-  const isOver = useRef(false);
+/**
+ * Keeps the words while they are in a preview. Call the result with a message's `created` when that is about to have them:
+ * if the app is closed before it has, they come back. Without a chat, nothing is kept.
+ */
+export function useKeptCaption(chatId: string | undefined, words: string) {
   const message = useRef<string>(undefined);
   useEffect(() => {
     if (!chatId) return;
@@ -41,20 +35,11 @@ export function useKeptCaption(chatId: string | undefined, words: string): KeptC
   }, [chatId]);
   useEffect(() => {
     if (!chatId) return;
-    const timer = setTimeout(
-      () => isOver.current || keep(chatId, words, message.current),
-      SAVED_AFTER_MS,
-    );
+    const timer = setTimeout(() => keep(chatId, words, message.current), SAVED_AFTER_MS);
     return () => clearTimeout(timer);
   }, [chatId, words]);
-  return {
-    forget() {
-      isOver.current = true;
-      if (chatId) prefs.caption.of(chatId, currentUserNumber()).remove();
-    },
-    noteMessage(created) {
-      message.current = created;
-      if (chatId) keep(chatId, words, created);
-    },
+  return (created: string) => {
+    message.current = created;
+    if (chatId) keep(chatId, words, created);
   };
 }

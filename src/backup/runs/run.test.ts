@@ -2,6 +2,7 @@ import {
   type BackupPhone,
   backUp,
   backupFriends,
+  openBackupPhone,
   reaching,
   signInOnNewPhone,
   switchOn,
@@ -273,6 +274,28 @@ test("a phone whose data was put back to an earlier state is offered its later b
   expect(await putBack.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(putBack, ben)).toEqual(["first", "second", "third"]);
   await backUp(putBack);
+});
+
+test("whoever wants the last phone erased hears whether the backup has all that is there", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const next = await openBackupPhone(server, "Guest");
+  const signIn = new next.SignIn(ada.userNumber);
+  expect(await signIn.onLoginPin(ada.pin)).toMatchObject({ kind: "deviceChange" });
+  const isAllStored = () => signIn.isAllStored();
+  // Nobody has written anything yet.
+  expect(await isAllStored()).toBe(true);
+  await say(ada, ben, "first");
+  expect(await isAllStored()).toBe(false);
+  await switchOn(ada);
+  expect(await isAllStored()).toBe(true);
+  await say(ada, ben, "second");
+  expect(await isAllStored()).toBe(true);
+  // Another PIN may not open it.
+  ada.globalState.isPinChanged = true;
+  expect(await isAllStored()).toBe(false);
+  ada.globalState.isPinChanged = false;
+  await ada.goOffline();
+  expect(await isAllStored()).toBe(false);
 });
 
 test("what one phone switches off, and on again, is so when the account returns to another", async () => {

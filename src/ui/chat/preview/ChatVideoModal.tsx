@@ -9,7 +9,6 @@ import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import { useFilled } from "@/ui/shell/modals/filled";
 import { usePauseOnInterruption } from "../session/interruptions";
 import { useKeptCaption } from "./keptCaption";
-import type { VideoPreviewResult } from "./open";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
@@ -48,7 +47,7 @@ function Player({ file }: { file: Blob }) {
 export function ChatVideoModal({
   image,
   send,
-  callback,
+  callback: close,
   caption: words = "",
   ...opening
 }: PropsOfModal<"ChatVideoModal">) {
@@ -61,11 +60,6 @@ export function ChatVideoModal({
     medium: "VIDEO",
     onViewOnce: () => setCaption(""),
   });
-
-  function close(result?: VideoPreviewResult): void {
-    keptCaption.forget();
-    callback(result);
-  }
 
   async function onSend(): Promise<void> {
     if (isSending.current) return;

@@ -17,7 +17,7 @@ function keep(chatId: string, words: string): void {
 }
 
 interface KeptCaption {
-  /** For words that are being sent, or were given up. */
+  /** For words that are being sent. */
   forget(): void;
   /** They weren't sent after all. */
   bringBack(): void;

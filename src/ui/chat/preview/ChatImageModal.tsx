@@ -31,7 +31,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const isSending = useRef(false);
   useFilled("ChatImageModal");
   const words = entries.map(({ text }) => text).filter(Boolean);
-  const keptCaption = useKeptCaption(chatId, words.join("\n"));
+  const noteMessage = useKeptCaption(chatId, words.join("\n"));
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
@@ -71,10 +71,9 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     const choices = outcomeOf(choosing.choices);
     const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
-      return !send || (await send(result, keptCaption.forget)) ? result : undefined;
+      return !send || (await send(result, noteMessage)) ? result : undefined;
     });
     if (sent) return close(sent);
-    keptCaption.bringBack();
     isSending.current = false;
   }
 

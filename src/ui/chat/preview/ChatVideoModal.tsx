@@ -54,7 +54,7 @@ export function ChatVideoModal({
   const [caption, setCaption] = useState(words);
   const isSending = useRef(false);
   useFilled("ChatVideoModal");
-  const keptCaption = useKeptCaption(opening.chatId, caption);
+  const noteMessage = useKeptCaption(opening.chatId, caption);
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",
@@ -69,9 +69,8 @@ export function ChatVideoModal({
       image: { ...image, text: trim(caption) },
       videoLength: Math.round(image.duration / 1000),
     };
-    const isStored = !send || (await processing("video", () => send(result, keptCaption.forget)));
+    const isStored = !send || (await processing("video", () => send(result, noteMessage)));
     if (isStored) return close(result);
-    keptCaption.bringBack();
     isSending.current = false;
   }
 

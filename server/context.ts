@@ -17,8 +17,8 @@ import type { AwaitedFile } from "./store/fileClaims";
 export interface ServerEvents {
   /** The account has left the device `udid` for `newUdid`. */
   deviceMoved: [DeviceRef & { newUdid: string; clearData: boolean }];
-  /** Another device is about to take the account over from this one, and waits until `onStored` is called. */
-  moveAhead: [DeviceRef & { onStored: () => void }];
+  /** Another device is about to take the account over from this one, and waits until `onEnd` is called. */
+  moveAhead: [DeviceRef & { onEnd: (isAllStored: boolean) => void }];
   /** The device's tokens are gone: it signed out or was unlinked. */
   sessionEnded: [DeviceRef];
   /** The account's phone has named the device as the one that is being linked. */

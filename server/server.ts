@@ -14,6 +14,7 @@ import { createReadingTurns } from "./http/reading";
 import { requireHttps } from "./http/strictTransport";
 import { createTlsServer } from "./http/tls";
 import { createUnderWay } from "./http/underWay";
+import { watchAnswers } from "./http/unsent";
 import { createLimitLog } from "./limitLog";
 import { welcome } from "./newcomers";
 import { openPushKeys } from "./push/keys";
@@ -90,6 +91,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   };
   const sockets = serveSockets(app.server, context);
   watchConnections(app.server, context);
+  watchAnswers(app.server, context);
   answerOneByOne(app.server);
   const sweeper = startSweeper(context);
   const lines = new Set<Socket>();

@@ -132,6 +132,7 @@ test("friends see a new name and picture, and write on after a change of keys", 
   const { accounts } = world.server.store;
   accounts.setPublicKey(adas, accounts.get(bens).publicKey);
   await ada.restart();
+  await unlock(ada);
   await ada.sees("All done");
   await ada.tap("Continue");
   await unlock(ada);

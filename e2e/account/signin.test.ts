@@ -5,7 +5,7 @@ import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts"
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { isInSight } from "../steps/reading";
-import { openSetting } from "../steps/settings";
+import { dismiss, openSetting } from "../steps/settings";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "../steps/signIn";
 
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
@@ -143,6 +143,12 @@ test("Ada moves to a new phone and goes on chatting with Ben", async () => {
   await deviceQuestion(fresh).waitFor({ state: "detached" });
   await enterPin(fresh);
   await deviceQuestion(fresh).getByText("You’re logged in on another device").waitFor();
+  // There is no backup, and he still has time to think of the old phone.
+  const erasing = deviceQuestion(fresh).getByText("Erase my messages on that device");
+  await erasing.click();
+  await fresh.tap("Confirm");
+  await dismiss(fresh, "may not be in a backup", "Cancel");
+  await erasing.click();
   await offlineAtFirst(fresh, () => fresh.tap("Confirm"));
   await home(fresh);
   await old.sees("Your account is now on another device");

@@ -392,3 +392,25 @@ test("the keys outlast a restart, lie where only the server reads, and seal the 
   await writeFile(file, "0".repeat(64));
   await expect(startTestServer({ dataFolder: server.dataFolder })).rejects.toThrow(/push-keys/);
 });
+
+test("the phones of a crowd are told a few at a time, so that all others have their turns", async () => {
+  const { store, events } = server;
+  const sealed = store.pushAddresses.find({ account: bob.number, udid: bob.udid }) ?? "";
+  const phones = Array.from({ length: 40 }, () => link(bob));
+  const send = globalThis.fetch;
+  let inRound = 0;
+  let mostInRound = 0;
+  const spy = vi.spyOn(globalThis, "fetch").mockImplementation((...given) => {
+    if (inRound === 0) setImmediate(() => (inRound = 0));
+    inRound += 1;
+    mostInRound = Math.max(mostInRound, inRound);
+    return send(...given);
+  });
+  for (const { number: account, udid } of phones) {
+    store.pushAddresses.set({ account, udid }, sealed);
+    events.emit("deviceMoved", { account, udid, newUdid: "another", clearData: false });
+  }
+  await eventually(() => pushes.to("bob")).toHaveLength(phones.length);
+  spy.mockRestore();
+  expect(mostInRound).toBeLessThan(20);
+});

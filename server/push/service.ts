@@ -1,8 +1,8 @@
 import { createHmac } from "node:crypto";
 import { setMaxListeners } from "node:events";
-import { setTimeout as delay } from "node:timers/promises";
+import { setTimeout as delay, setImmediate as nextRound } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
-import { generateRequestDetails } from "web-push";
+import { generateRequestDetails, getVapidHeaders } from "web-push";
 import { z } from "zod";
 import { parseJson } from "@/wire/json";
 import type { PushAddress, PushData } from "@/wire/push";
@@ -14,6 +14,7 @@ import { open, seal } from "../security/sealing";
 import type { Settings } from "../settings";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
+import { createTally } from "../tally";
 import { DAY, HOUR, MINUTE, SECOND } from "../time";
 import { isAmong } from "./hosts";
 import type { PushKeys } from "./keys";
@@ -21,6 +22,8 @@ import type { PushKeys } from "./keys";
 /** Requests to one push service at a time. A slow service holds up no other. */
 const LANES = 50;
 const PATIENCE = 10 * SECOND;
+/** In each round of the loop. One message in a group may have hundreds of pushes, and everybody waits while they are made. */
+const MADE_AT_ONCE = 8;
 /** Before each try. */
 const PAUSES = [0, 5 * SECOND, MINUTE];
 /** For a service that is down for longer. Only letters that can say whether they still hold are tried so late. */
@@ -28,6 +31,9 @@ const LATER_PAUSES = [10 * MINUTE, HOUR];
 const LONGEST_TOPIC = 32;
 /** The newest of a topic speaks for those before it, but may be taken back while they still stand. */
 export const MOST_UNTOLD = 5;
+/** While a service is down, each line waits for an hour. Past that many, an account has no more than a few. */
+const MOST_LINES = 20_000;
+const FEW_LINES = 50;
 /** A phone may name any host below a known one. */
 const MOST_QUEUES = 100;
 const COMPLAINS_EVERY = MINUTE;
@@ -63,7 +69,7 @@ const readAddress = (token: string) => addressShape.safeParse(parseJson(token)).
 
 interface Sent extends Letter {
   phone: DeviceRef;
-  address: PushAddress;
+  /** Its address. Open, hundreds of thousands would fill the memory while a service is down. */
   sealed: string;
   until: number;
 }
@@ -89,7 +95,11 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   const stopping = new AbortController();
   setMaxListeners(0, stopping.signal);
   const queues = createCache<ReturnType<typeof createFairQueue>>(MOST_QUEUES);
+  const making = createFairQueue(MADE_AT_ONCE);
+  /** By push service. To sign takes longer than all else of a push. */
+  const signatures = createCache<{ Authorization: string }>(MOST_QUEUES, { ttl: HOUR });
   const lines = new Map<string, Line>();
+  const linesOf = createTally();
   let quietUntil = 0;
 
   function complain(endpoint: string, reason: string): void {
@@ -99,10 +109,21 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     log(`The push service ${new URL(endpoint).host} failed: ${reason}`);
   }
 
-  function queueTo(host: string) {
+  function queueTo(address: PushAddress | null) {
+    const host = address ? new URL(address.endpoint).host : "";
     const queue = queues.get(host) ?? createFairQueue(LANES);
     queues.set(host, queue);
     return queue;
+  }
+
+  function signatureFor({ origin }: URL): { Authorization: string } {
+    const known = signatures.get(origin);
+    if (known) return known;
+    const subject = `mailto:postmaster@${new URL(publicUrl()).hostname}`;
+    const { publicKey, privateKey } = keys;
+    const signature = getVapidHeaders(origin, subject, publicKey, privateKey, "aes128gcm");
+    signatures.set(origin, signature);
+    return signature;
   }
 
   /** Throws when the address holds no valid keys. */
@@ -111,10 +132,8 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     text: string,
     letter: Pick<Letter, "topic" | "life">,
   ) {
-    const { hostname } = new URL(publicUrl());
-    const { publicKey, privateKey } = keys;
     return generateRequestDetails({ endpoint, keys: phoneKeys }, text, {
-      vapidDetails: { subject: `mailto:postmaster@${hostname}`, publicKey, privateKey },
+      headers: signatureFor(new URL(endpoint)),
       TTL: Math.floor((letter.life ?? 7 * DAY) / SECOND),
       urgency: "high",
       // From the topic, the service learns only that two letters for a phone belong together.
@@ -125,10 +144,18 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     });
   }
 
-  async function post({ phone, address, sealed, ...letter }: Sent): Promise<"done" | "failed"> {
-    const { endpoint, ...request } = requestFor(address, JSON.stringify(letter.data), letter);
+  /** The first that is due. Null when none is, or its phone's push service isn't one of ours any more. */
+  function make(letters: readonly Sent[]) {
+    const letter = letters.find(isDue);
+    const address = letter && addressIn(letter.sealed);
+    return address && { ...letter, ...requestFor(address, JSON.stringify(letter.data), letter) };
+  }
+
+  type Push = NonNullable<ReturnType<typeof make>>;
+
+  async function post({ phone, sealed, endpoint, method, headers, body }: Push) {
     const signal = AbortSignal.any([stopping.signal, AbortSignal.timeout(PATIENCE)]);
-    const response = await fetch(endpoint, { ...request, redirect: "error", signal });
+    const response = await fetch(endpoint, { method, headers, body, redirect: "error", signal });
     await response.body?.cancel();
     if (response.ok || stopping.signal.aborted) return "done";
     if (isGone(response.status)) {
@@ -139,15 +166,17 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     return isPassing(response.status) ? "failed" : "done";
   }
 
-  /** Sends the first that is due. */
-  async function attempt(letters: readonly Sent[]): Promise<"done" | "failed"> {
-    const letter = letters.find(isDue);
-    if (!letter) return "done";
+  async function attempt(letters: readonly Sent[], account: string): Promise<"done" | "failed"> {
+    const push = await making.run([account], async () => {
+      await nextRound();
+      return make(letters);
+    });
+    if (!push) return "done";
     try {
-      return await post(letter);
+      return await post(push);
     } catch (error) {
       if (stopping.signal.aborted) return "done";
-      complain(letter.address.endpoint, describeFailure(error));
+      complain(push.endpoint, describeFailure(error));
       return "failed";
     }
   }
@@ -163,19 +192,21 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   async function persist(letters: readonly Sent[], line: Line): Promise<"done" | "failed"> {
     const [newest] = letters;
     if (!newest) return "done";
-    const { address, phone, isWaiting } = newest;
-    const queue = queueTo(new URL(address.endpoint).host);
+    const { sealed, phone, isWaiting } = newest;
+    const { account } = phone;
+    const queue = queueTo(addressIn(sealed));
     for (const pause of isWaiting ? [...PAUSES, ...LATER_PAUSES] : PAUSES) {
       if (pause > 0 && line.next.length === 0) await rest(line, pause);
       if (line.next.length > 0) break;
-      if ((await queue.run([phone.account], () => attempt(letters))) === "done") return "done";
+      if ((await queue.run([account], () => attempt(letters, account))) === "done") return "done";
     }
     return "failed";
   }
 
   /** Sends a line's letters one after the other, so the end of a call never overtakes its beginning. */
-  async function serve(name: string, line: Line): Promise<void> {
+  async function serve(name: string, account: string, line: Line): Promise<void> {
     lines.set(name, line);
+    linesOf.add(account, 1);
     try {
       let untold: readonly Sent[] = [];
       while (line.next.length > 0) {
@@ -187,6 +218,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       if (!stopping.signal.aborted) settings.reportFault("Sending a push", error);
     } finally {
       lines.delete(name);
+      linesOf.add(account, -1);
     }
   }
 
@@ -219,19 +251,19 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     /** Returns at once, whatever the service does. */
     send(phone: DeviceRef, letter: Letter): void {
       const sealed = store.pushAddresses.find(phone);
-      const address = sealed && addressIn(sealed);
-      if (!address) return;
+      if (!sealed) return;
       const { account, udid } = phone;
       const name = [account, udid, letter.topic].join(" ");
       const until = letter.life ? Date.now() + letter.life : Infinity;
-      const next = { ...letter, phone: { account, udid }, address, sealed, until };
+      const next = { ...letter, phone: { account, udid }, sealed, until };
       const busy = lines.get(name);
       if (busy) {
         busy.next = [next, ...busy.next].slice(0, MOST_UNTOLD);
         busy.wake();
         return;
       }
-      void serve(name, { next: [next], wake() {} });
+      if (lines.size >= MOST_LINES && linesOf.of(account) >= FEW_LINES) return;
+      void serve(name, account, { next: [next], wake() {} });
     },
 
     stop: () => stopping.abort(),

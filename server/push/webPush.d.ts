@@ -1,7 +1,7 @@
-/** The one function of the package that we use: it encrypts and signs, and sends nothing. */
+/** The two functions of the package that we use: they encrypt and sign, and send nothing. */
 declare module "web-push" {
   interface Options {
-    vapidDetails: { subject: string; publicKey: string; privateKey: string };
+    headers: Record<string, string>;
     /** Seconds. */
     TTL: number;
     urgency: "high" | "normal";
@@ -18,4 +18,13 @@ declare module "web-push" {
     headers: Record<string, string>;
     body: Buffer<ArrayBuffer>;
   };
+
+  /** Good for twelve hours. */
+  export function getVapidHeaders(
+    audience: string,
+    subject: string,
+    publicKey: string,
+    privateKey: string,
+    contentEncoding: "aes128gcm",
+  ): { Authorization: string };
 }

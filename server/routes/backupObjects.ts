@@ -12,7 +12,7 @@ import type { Workplace } from "./family";
 export const BUCKET = "backups";
 const LARGEST_KEY = 1000;
 /** A backup may hold hundreds of thousands, and lists that nobody reads wait in the memory. */
-const LISTED_AT_ONCE = 250;
+const LISTED_AT_ONCE = 100;
 
 /** Not 200, as other refusals are: a download would take it for the object. */
 const STATUS: Partial<Record<string, number>> = {
@@ -26,7 +26,7 @@ interface Caller extends DeviceRef {
 
 /** The phones' backups: objects that only their own account reaches, with the keys of a session. */
 export function backupObjectRoutes(workplace: Workplace): void {
-  const { app, store, addressOf, takeTurn } = workplace;
+  const { app, store, addressOf, takeTurn, underWay } = workplace;
   const { backupObjects: objects, backups, devices, accounts } = store;
   const withSpace = createSpace(workplace, {
     ofAccount: "backupBytes",
@@ -98,6 +98,7 @@ export function backupObjectRoutes(workplace: Workplace): void {
     let after = "";
     for (;;) {
       await takeTurn(request);
+      if (request.raw.socket.destroyed || underWay.stopping.aborted) return;
       const page = objects.list(account, prefix, after, LISTED_AT_ONCE);
       const keys: ObjectList["keys"] = page.map(({ key, size }) => ({ key, size }));
       if (keys.length > 0) yield (after && ",") + JSON.stringify(keys).slice(1, -1);

@@ -1,7 +1,7 @@
 import type { Context } from "../context";
 import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
-import { holdsAccount } from "../store/devices";
+import { type Device, holdsAccount } from "../store/devices";
 import type { Profile } from "../store/profile";
 import type { Guesser } from "./attempts";
 import type { Asker } from "./lookups";
@@ -64,6 +64,15 @@ export function changeSecret(context: Context, changer: Changer, change: Change)
   events.emit("standingsChanged", { account: changer.account });
 }
 
+/**
+ * For a PIN that waited for the mailed code. Whoever doesn't hold the account has his place by that alone: he would take it
+ * over without a PIN, and find the backup's key as the owner's has wrapped it.
+ */
+function voidNewPin(context: Context, device: Device): void {
+  if (holdsAccount(device)) context.store.devices.defer(device, { newPin: null });
+  else forgetDevice(context, device);
+}
+
 /** The change itself, for whoever has been allowed it, and tells of it. */
 export function replaceSecret(
   context: Context,
@@ -89,8 +98,8 @@ export function replaceSecret(
       const { newPin } = device.deferred;
       if (!newPin) continue;
       const { password: _, ...hashes } = newPin.hashes;
-      const isVoid = change.kind === "pin" || newPin.provenBy === "password";
-      store.devices.defer(device, { newPin: isVoid ? null : { ...newPin, hashes } });
+      if (change.kind === "pin" || newPin.provenBy === "password") voidNewPin(context, device);
+      else store.devices.defer(device, { newPin: { ...newPin, hashes } });
     }
   });
 }
@@ -104,8 +113,6 @@ export function endProofsBy(
   const { devices, tokens } = context.store;
   tokens.endRecoveries(account);
   for (const device of devices.all(account)) {
-    if (device.deferred.newPin?.provenBy !== means) continue;
-    if (holdsAccount(device)) devices.defer(device, { newPin: null });
-    else forgetDevice(context, device);
+    if (device.deferred.newPin?.provenBy === means) voidNewPin(context, device);
   }
 }

@@ -36,14 +36,16 @@ export function followDevices(hub: Hub): void {
     if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub, [account]);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
-  events.on("moveAhead", ({ onStored, ...device }) =>
+  events.on("moveAhead", ({ onEnd, ...device }) =>
     turns.run("Asking for a last backup", () => {
-      const here = connections.servedOn(device);
-      if (here.length === 0) onStored();
-      for (const { socket, codec } of here) {
-        socket.emit(MOVE_AHEAD, codec.wrap(null), () => onStored());
-        socket.once("disconnect", onStored);
-      }
+      // Any before it is a dead one that hasn't timed out.
+      const newest = connections.servedOn(device).at(-1);
+      if (!newest) return onEnd(false);
+      const { socket, codec } = newest;
+      socket.emit(MOVE_AHEAD, codec.wrap(null), (isAllStored: unknown) =>
+        onEnd(isAllStored === true),
+      );
+      socket.once("disconnect", () => onEnd(false));
     }),
   );
   events.on("deviceMoved", hub.pushes.onDeviceMoved);

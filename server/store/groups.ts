@@ -3,6 +3,7 @@ import { z } from "zod";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
+import { forgetOldest } from "./forgetting";
 import { type Patch, patched } from "./patch";
 
 const MEMORY = 30 * DAY;
@@ -81,6 +82,9 @@ const presenceRow = memberRow.pick({ account: true, standing: true, joinedAt: tr
 export type Presence = z.infer<typeof presenceRow>;
 type FullMember = z.infer<typeof fullRow>;
 
+/** Of those who aren't inside and have been, or who ask to be. */
+const OUTSIDERS_LISTED = 5000;
+
 const idRow = z.object({ groupId: z.string() });
 
 const NEW_MEMBER: Omit<FullMember, "account"> = {
@@ -109,7 +113,12 @@ export function groupStore(db: Database) {
   const membersOf = db.remember(["groupMembers"], (id: string): readonly GroupMember[] =>
     db.all(
       memberRow,
-      `SELECT ${MEMBER_COLUMNS} FROM groupMembers WHERE groupId = ? ORDER BY rowid`,
+      `SELECT ${MEMBER_COLUMNS} FROM groupMembers WHERE rowid IN (
+         SELECT rowid FROM groupMembers WHERE groupId = ?1 AND standing IN ('joined', 'invited')
+         UNION SELECT rowid FROM (SELECT rowid FROM groupMembers WHERE groupId = ?1
+           AND (standing NOT IN ('joined', 'invited', 'none') OR request <> 'none')
+           ORDER BY rowid DESC LIMIT ${OUTSIDERS_LISTED}))
+       ORDER BY rowid`,
       id,
     ),
   );
@@ -125,7 +134,24 @@ export function groupStore(db: Database) {
   return {
     find,
     member,
+    /** Those who are inside, and the newest of the others: tens of thousands may have left. */
     membersOf,
+
+    /** The same, and in any case `account`, if the group knows him. */
+    membersWith(id: string, account: string): readonly GroupMember[] {
+      const members = membersOf(id);
+      if (members.some((listed) => listed.account === account)) return members;
+      const own = member(id, account);
+      return own ? [own, ...members] : members;
+    },
+
+    /** Who has erased all of his messages since then, and up to when. */
+    erasersIn: (id: string, since: number) =>
+      db.all(
+        memberRow.pick({ account: true, erasedUpTo: true }),
+        "SELECT account, erasedUpTo FROM groupMembers WHERE groupId = ? AND erasedUpTo > ?",
+        ...[id, since],
+      ),
 
     /** Who is in the group or has been. Kept in memory, these lists would drive out the ones that are needed again. */
     presencesIn: (id: string): Presence[] =>
@@ -238,11 +264,9 @@ export function groupStore(db: Database) {
 
     /** Forgets who was in groups that ended long ago. */
     forgetOld(): void {
-      db.run(
-        `DELETE FROM groupMembers WHERE joinedAt = 0 AND forgottenAt > 0 AND forgottenAt < ?
-         AND (SELECT isDeleted FROM chatGroups WHERE id = groupId)`,
-        Date.now() - MEMORY,
-      );
+      const hasEnded = "(SELECT isDeleted FROM chatGroups WHERE id = groupId)";
+      const which = `joinedAt = 0 AND forgottenAt > 0 AND ${hasEnded}`;
+      forgetOldest(db, "groupMembers", "forgottenAt", Date.now() - MEMORY, which);
     },
 
     /** Whoever is new in the group's list, or has come, gone or asked to join just now, stands at its end. */

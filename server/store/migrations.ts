@@ -667,6 +667,12 @@ const STRANGERS_BY_NETWORK = `
 /** When somebody last used the chats on a device after typing the PIN there, as the device has told. */
 const LAST_USE = "ALTER TABLE devices ADD COLUMN usedAt INTEGER NOT NULL DEFAULT 0";
 
+/** Tens of thousands may have left a popular group. These find those who are in it, and the newest of the others. */
+const MEMBERS_IN_ORDER = `
+  CREATE INDEX groupMembersInside ON groupMembers (groupId) WHERE standing IN ('joined', 'invited');
+  CREATE INDEX groupMembersOutside ON groupMembers (groupId)
+  WHERE standing NOT IN ('joined', 'invited', 'none') OR request <> 'none'`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -711,4 +717,5 @@ export const MIGRATIONS: readonly string[] = [
   POSTS_BY_NAME,
   STRANGERS_BY_NETWORK,
   LAST_USE,
+  MEMBERS_IN_ORDER,
 ];

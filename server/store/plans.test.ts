@@ -36,7 +36,9 @@ async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
 
 /** A table, or the posts of a group, or of one of its authors. */
 const readsAll = (detail: string) =>
-  /^SCAN (?!json_each|CONSTANT)|(groupPosts|theirs) .*\(groupId=\?( AND sender=\?)?\)/.test(detail);
+  /^SCAN (?!json_each|CONSTANT|\(subquery)|(groupPosts|theirs) .*\(groupId=\?( AND sender=\?)?\)/.test(
+    detail,
+  );
 
 test.each<[string, (store: Store) => unknown]>([
   ["clearing out", (store) => store.sweep()],
@@ -53,6 +55,7 @@ test.each<[string, (store: Store) => unknown]>([
   ["keeping a crash report", ({ reports }) => reports.add("crash", null, {})],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
+  ["reading a group's list", ({ groups }) => groups.membersOf("1700000000000")],
   [
     "emptying a box",
     ({ accounts, devices }) => {

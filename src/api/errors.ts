@@ -13,7 +13,7 @@ export type ApiFailure =
   | "malformed"
   | "refused"
   | "signed-out"
-  /** The token was refused and no new one could be had; `cause` says why. */
+  /** The token was refused and no new one could be had; `cause` says why. The status is 401 if the server said no. */
   | "not-renewed"
   /** The request was made for an account that is no longer the current one. */
   | "account-changed";

@@ -34,7 +34,11 @@ export const modalData: ModalData = {
   SlideUpPanel: panel,
   AccountRecoveryMain: callBack,
   SignoutModal: callBack,
-  ConfirmDeviceLogoutModel: () => ({ deviceName: "An old phone", callBack: ignore }),
+  ConfirmDeviceLogoutModel: () => ({
+    deviceName: "An old phone",
+    isAllStored: async () => true,
+    callBack: ignore,
+  }),
   QuestionsModal: () => ({ disableQuestions: [1], callBack: ignore }),
   YarvoNumbers: ({ me, friend }) => ({
     yarvoNumbers: [me, friend.userNumber],

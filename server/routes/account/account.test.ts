@@ -405,6 +405,31 @@ test("whoever resets the PIN isn't handed the backup's key as it lies under the 
   expect(backups.find(ada.number)).toMatchObject({ cloudPassword: "", recoveryPhrase: "by words" });
 });
 
+test("whoever resets the PIN by a password, and changes that before the mailed code, has no place any more", async () => {
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  const phrase = "seven quiet herons";
+  await ada.change("POST questions/phrase", { phrase });
+  const next = await openRawDevice(server);
+  const { token } = next;
+  async function choosePassword(text: string): Promise<string> {
+    const Password = await createHash(text);
+    next.token = await next.read("POST account/ssphrase", { userNumber: ada.number, phrase });
+    await next.read("POST users/changepassword", { Password });
+    next.token = token;
+    return Password;
+  }
+  await next.read("POST users/resetpin", {
+    userNumber: ada.number,
+    RecoveryType: "password",
+    RecoveryMeta: await choosePassword("one"),
+    PIN: await pinPair("5678"),
+    pinStatus: "FOUR",
+  });
+  // He would win the account with the owner's PIN still in force, and the backup's key as it lies under that.
+  const signIn = { UserNumber: ada.number, Password: await choosePassword("another") };
+  expect(await next.read("POST users/confirmation", signIn, "loginStatus")).toBe("device_change");
+});
+
 test("until the mailed code is entered, the record names neither the mailbox nor the decoy PIN", async () => {
   server.store.accounts.update(ada.number, {
     twoStepEmail: "ada@example.org",

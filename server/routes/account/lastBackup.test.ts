@@ -23,14 +23,15 @@ afterAll(() => server.stop());
 async function adaAndNextPhone() {
   const ada = await signUpRaw(server);
   server.store.backups.save(ada.number, { isEnabled: true });
+  const earlier = await openRawSocket(server, ada);
   const { socket, settle, close } = await openRawSocket(server, ada);
   onTestFinished(close);
-  const asked: (() => void)[] = [];
+  const asked: ((isAllStored?: boolean) => void)[] = [];
   socket.on(MOVE_AHEAD, (_: unknown, answer: () => void) => asked.push(answer));
   const next = await openRawDevice(server);
   const byPin = { userNumber: ada.number, pin: ada.pin };
   const isStillIn = async () => (await ada.ask("GET users")).status === "ok";
-  return { next, byPin, password: ada.password, asked, settle, isStillIn };
+  return { next, byPin, password: ada.password, asked, settle, isStillIn, earlier, close };
 }
 
 test("an account moves once its last phone has backed up", async () => {
@@ -70,4 +71,34 @@ test("a stranger sets off no backup, whoever asks by the PIN only a few, and eac
   await eventually(() => asked.length).toBe(4);
   for (const answer of asked) answer();
   expect((await entering).status).toBe("ok");
+});
+
+test("a line that the phone has left behind doesn't answer for it", async () => {
+  const { next, byPin, asked, isStillIn, earlier, settle } = await adaAndNextPhone();
+  const entering = next.ask("POST users/confirmlogin", byPin);
+  await eventually(() => asked.length).toBe(1);
+  earlier.close();
+  await settle();
+  expect(await isStillIn()).toBe(true);
+  asked[0]?.();
+  expect((await entering).status).toBe("ok");
+});
+
+type Scene = Awaited<ReturnType<typeof adaAndNextPhone>>;
+
+test.each<[string, string, (scene: Scene) => unknown]>([
+  ["says that all is stored", "true", ({ asked }) => asked[0]?.(true)],
+  ["says that there is more", "false", ({ asked }) => asked[0]?.(false)],
+  ["has an earlier release, which doesn't say", "false", ({ asked }) => asked[0]?.()],
+  ["loses its line", "false", ({ close }) => close()],
+])("ahead of an erasure, the last phone %s", async (_, isAllStored, answer) => {
+  const scene = await adaAndNextPhone();
+  const { next, byPin, asked, isStillIn } = scene;
+  // Without a backup, that phone may still have nothing to lose.
+  server.store.backups.save(byPin.userNumber, { isEnabled: false });
+  const asking = next.read("POST users/login", { ...byPin, clearData: true }, "isAllStored");
+  await eventually(() => asked.length).toBe(1);
+  answer(scene);
+  expect(await asking).toBe(isAllStored);
+  expect(await isStillIn()).toBe(true);
 });

@@ -5,28 +5,37 @@ import { type DeviceRef, holdsAccount } from "../../store/devices";
 
 /**
  * A phone that takes an account over finds there what is in the backup, so the one that has the account stores the rest
- * first. Resolves once it has, or has had its time. Never rejects: a fault here must keep nobody out.
+ * first. Resolves once it has, or has had its time, with whether all is known to be stored. Never rejects: a fault here
+ * must keep nobody out.
  *
  * Each candidate that takes the account over waits for that. Whoever has yet to decide can ask as often as he likes, so
- * those backups are limited.
+ * those backups are limited. If he wants to erase what is there, that phone is asked even where backup is off: it may
+ * have nothing.
  */
-export async function lastBackup(context: Context, next: DeviceRef): Promise<void> {
+export async function lastBackup(
+  context: Context,
+  next: DeviceRef,
+  { toErase = false } = {},
+): Promise<boolean> {
   const { store, settings, limiter, events, underWay } = context;
   const { account } = next;
   try {
     const phone = store.devices.primaryOf(account);
     const own = store.devices.find(next);
-    if (!phone || holdsAccount(own) || !store.backups.find(account)?.isEnabled) return;
-    if (own?.role !== "candidate") {
-      if (!limiter.hasLeft("lastBackups", account)) return;
+    const isWanted = toErase || store.backups.find(account)?.isEnabled;
+    if (!phone || holdsAccount(own) || !isWanted) return false;
+    if (toErase || own?.role !== "candidate") {
+      if (!limiter.hasLeft("lastBackups", account)) return false;
       limiter.count("lastBackups", account);
     }
     const patience = delay(LAST_BACKUP_MS, undefined, { signal: underWay.stopping, ref: false });
-    const stored = new Promise<void>((onStored) =>
-      events.emit("moveAhead", { account, udid: phone.udid, onStored }),
+    const answer = new Promise<boolean>((onEnd) =>
+      events.emit("moveAhead", { account, udid: phone.udid, onEnd }),
     );
-    await Promise.race([stored, patience.catch(() => {})]);
+    const isUnknown = () => false;
+    return await Promise.race([answer, patience.then(isUnknown, isUnknown)]);
   } catch (error) {
     settings.reportFault("Waiting for a last backup", error);
+    return false;
   }
 }

@@ -90,9 +90,16 @@ export function signInRoutes(workplace: Workplace): void {
     return { data: await enter(claim) };
   }
 
-  main.device("POST users/login", byPin, async (input, caller) => {
+  const toErase = byPin.extend({ clearData: optional(field.flag) });
+
+  main.device("POST users/login", toErase, async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
     await guard.typed.pin(claim, input.pin);
+    // He has chosen to erase what is there, and is asked once more unless all of it is stored. Nothing moves yet.
+    if (input.clearData) {
+      const isAllStored = await lastBackup(workplace, claim, { toErase: true });
+      return { ...deviceChange(claim), isAllStored };
+    }
     const own = store.devices.find(claim);
     // A linked device that signed out may have lost the keys, and nobody would take new ones from it.
     if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);

@@ -92,7 +92,7 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
   return inStretches(hub.store.groups.idsOf(account), (id) => {
     const seat = seatIn(hub, id, account);
     if (!seat?.own || !hasJoined(seat.own)) return;
-    const { group, members, own } = seat;
+    const { group, own } = seat;
     // Single messages are told for as long as the server remembers which they were.
     hub.store.groupPosts.repeatErasures(caller, id, own.joinedAt);
     const repeat = (erased: Erased, by: string, upTo: number) => {
@@ -110,6 +110,11 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
       keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
     };
     repeat(WHOLE_GROUP, account, group.erasedUpTo);
-    for (const member of members) repeat(OWN_MESSAGES, member.account, member.erasedUpTo);
+    for (const { account: author, erasedUpTo: upTo } of hub.store.groups.erasersIn(
+      id,
+      own.joinedAt,
+    )) {
+      repeat(OWN_MESSAGES, author, upTo);
+    }
   });
 }

@@ -29,7 +29,7 @@ export const isAdminOf = ({ groups }: Store, id: string, account: string) =>
 export function seatIn({ store }: Hub, id: string, account: string): Seat | null {
   const group = store.groups.find(id);
   if (!group || group.isDeleted) return null;
-  const members = store.groups.membersOf(id);
+  const members = store.groups.membersWith(id, account);
   return { group, members, own: members.find((member) => member.account === account) ?? null };
 }
 

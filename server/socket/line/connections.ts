@@ -36,6 +36,9 @@ export interface Connection extends DeviceRef {
 
 const NONE: ReadonlySet<Connection> = new Set();
 
+/** An app follows the one whose chat is open. Past this, whoever was asked for the longest ago is watched no more. */
+const MOST_WATCHED = 200;
+
 /** Whether it is given what happens at once. All else finds it later, as if it had been away. */
 export function takesLive(connection: Connection): boolean {
   const { line, held } = connection;
@@ -83,8 +86,14 @@ export function createConnections() {
     add: (connection: Connection) => byAccount.add(connection.account, connection),
 
     watch(connection: Connection, account: string): void {
-      connection.watched.add(account);
+      const { watched } = connection;
+      watched.delete(account);
+      watched.add(account);
       byWatched.add(account, connection);
+      const [oldest] = watched;
+      if (watched.size <= MOST_WATCHED || oldest === undefined) return;
+      watched.delete(oldest);
+      byWatched.remove(oldest, connection);
     },
 
     remove(connection: Connection): void {

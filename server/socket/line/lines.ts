@@ -8,13 +8,13 @@ import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/soc
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
 import { passInPieces, type ReadInTurn } from "../../http/reading";
+import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "../../http/unsent";
 import { isTooWide } from "../../input";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
 import { createTally } from "../../tally";
 import { SECOND } from "../../time";
-import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];
 

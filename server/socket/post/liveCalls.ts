@@ -37,6 +37,7 @@ export interface LiveCall {
   callee: Party;
   phase: "open" | "ringing" | "running" | "over";
   startedAt: number;
+  /** While it rings. */
   callerOffer?: string | undefined;
   /** How much has been passed on while nobody talked. */
   unanswered: number;
@@ -100,7 +101,7 @@ export function createLiveCalls(context: Parts) {
 
   function end(call: LiveCall, status = outcomeOf(call), by?: Connection): void {
     if (call.phase === "over") return;
-    call.phase = "over";
+    Object.assign(call, { phase: "over", callerOffer: undefined });
     store.calls.setStatus(call.id, status);
     hangUp(call, call.caller, by);
     hangUp(call, call.callee, by);
@@ -196,7 +197,7 @@ export function createLiveCalls(context: Parts) {
       if (call.phase === "running") return true;
       if (call.phase !== "ringing") return false;
       hangUp(call, call.callee, device);
-      call.phase = "running";
+      Object.assign(call, { phase: "running", callerOffer: undefined });
       call.callee.udid = device.udid;
       store.calls.setStatus(id, ECallType.ACCEPTED);
       return true;

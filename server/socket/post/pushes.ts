@@ -67,12 +67,21 @@ export function createPushes(context: Context, connections: Connections, turns: 
     });
   }
 
+  /** Each call has a topic of its own: whoever rings a laptop day after day would fill the memory. */
+  function forgetHeard({ unheard }: Connection): void {
+    const now = Date.now();
+    for (const [topic, given] of unheard) {
+      if (given.every(({ inDoubtUntil }) => inDoubtUntil < now)) unheard.delete(topic);
+    }
+  }
+
   function tell(phone: DeviceRef, news: News): void {
     if (!store.pushAddresses.find(phone)) return;
     const present = connections.servedOn(phone);
     if (present.length === 0) send(phone, news);
     for (const connection of present) {
       const { unheard } = connection;
+      forgetHeard(connection);
       // What has yet to be given to it is in doubt until then.
       const isGiven = takesLive(connection);
       const inDoubtUntil = isGiven ? Date.now() + IN_DOUBT_FOR : Number.POSITIVE_INFINITY;
@@ -89,8 +98,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
     return isFirst;
   }
 
-  const phonesOf = (account: string, except?: string) =>
-    store.devices.holding(account).filter(({ signedIn, udid }) => signedIn && udid !== except);
+  /** Only their names: while a push service is down, each push keeps hold of its phone for an hour. */
+  const phonesOf = (account: string, except?: string): DeviceRef[] =>
+    store.devices
+      .holding(account)
+      .filter(({ signedIn, udid }) => signedIn && udid !== except)
+      .map(({ udid }) => ({ account, udid }));
 
   /** Empty for those who don't want to be named. */
   function nameOf(person: string, receiver: string): string {

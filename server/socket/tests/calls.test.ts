@@ -1,3 +1,5 @@
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import {
   ada,
   befriend,
@@ -249,4 +251,29 @@ test("a call that rings for a minute ends, and one that runs doesn't", async () 
   await eventually(() => b.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
     { action: "callFinished" },
   ]);
+});
+
+describe("one call after the other", () => {
+  withAdaAndBob({ limits: { callsInARow: 1000 } });
+  beforeEach(befriend);
+
+  test("leaves nothing long in the memory, though the phone that rings stays for months", async () => {
+    setFlagsFromString("--expose-gc");
+    const collect: () => void = runInNewContext("gc");
+    const { number: account, udid } = bob;
+    server.store.pushAddresses.set({ account, udid }, "sealed");
+    const callee = await connect(bob);
+    const caller = await connect(ada);
+    async function callOften(times: number): Promise<number> {
+      for (let count = 0; count < times; count++) {
+        const id = await openCall(caller, { pushId: `CALL_${count}` });
+        await caller.ask("REQUEST", { id, callerOffer: String(count).padEnd(32_000, "v=0 ") });
+        callee.heard.length = 0;
+      }
+      collect();
+      return process.memoryUsage().heapUsed;
+    }
+    const before = await callOften(20);
+    expect((await callOften(100)) - before).toBeLessThan(100 * 16_000);
+  });
 });

@@ -244,6 +244,20 @@ describe("friends", () => {
     await bob.ask("PUT users", { hideLastSeen: false });
     await eventually(() => eventsOf(watcher).at(-1)).toBe(`user_online_${bob.number}`);
   });
+
+  test("a phone follows those for whom it asked last, and never a whole town", async () => {
+    const town = Array.from({ length: 250 }, (_, at) => String(500_000_000 + at));
+    for (const number of town) server.store.accounts.create(number, "key", {});
+    const watcher = await connect(ada);
+    const follow = (friendNumber: string) => watcher.ask("JOINFRIENDSROOM", { friendNumber });
+    await follow(bob.number);
+    await Promise.all(town.map(follow));
+    const last = link({ ...bob, number: town.at(-1) ?? "" });
+    await connect(bob);
+    await connect(last);
+    await eventually(() => eventsOf(watcher)).toContain(`user_online_${last.number}`);
+    expect(eventsOf(watcher)).not.toContain(`user_online_${bob.number}`);
+  });
 });
 
 test("of somebody who has never been answered, a phone hears what the server knows, and little of that in a day", async () => {

@@ -22,10 +22,10 @@ import { addDevice, openRawSocket, PATIENCE, type RawSocket } from "@testing/raw
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { overfull } from "../../http/unsent";
 import { LIMITS } from "../../limits";
 import { createLimiter } from "../../security/limiter";
 import { MINUTE, SECOND } from "../../time";
-import { overfull } from "../line/unsent";
 import { createShares } from "../turns/shares";
 
 const LARGE = "x".repeat(200_000);

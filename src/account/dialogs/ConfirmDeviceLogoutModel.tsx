@@ -1,6 +1,8 @@
 import { useState } from "react";
+import { plainAlerts } from "@/core/alerts";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -13,15 +15,36 @@ export type DeviceLogoutAction = { action: "CLOSE" } | { action: "CONFIRM"; isDe
 declare module "@/core/modals" {
   interface ModalProps {
     /** The opener closes the dialog when it is called back. */
-    ConfirmDeviceLogoutModel: { deviceName: string; callBack(answer: DeviceLogoutAction): void };
+    ConfirmDeviceLogoutModel: {
+      deviceName: string;
+      /** Whether the backup is known to have all that is on that device. May take some seconds. */
+      isAllStored(): Promise<boolean>;
+      callBack(answer: DeviceLogoutAction): void;
+    };
   }
 }
 
+const askToErase = () =>
+  plainAlerts.ask({
+    title: translateText("DELETE_ALL_MY_MESSAGES"),
+    message: translateText("ERASE_UNSTORED"),
+    confirmText: translateText("ERASE"),
+    style: "destructive",
+  });
+
 export function ConfirmDeviceLogoutModel({
   deviceName,
+  isAllStored,
   callBack,
 }: PropsOfModal<"ConfirmDeviceLogoutModel">) {
   const [isDeleteData, setDeleteData] = useState(false);
+
+  /** Whoever says no is still here, and may open the app on that device, which stores the rest. */
+  async function confirm(): Promise<void> {
+    const isSure = !isDeleteData || (await withMainSpinner(isAllStored)) || (await askToErase());
+    if (isSure) callBack({ action: "CONFIRM", isDeleteData });
+  }
+
   return (
     <Screen>
       <SettingHeaderComponent hideBorder onBack={() => callBack({ action: "CLOSE" })} />
@@ -44,9 +67,7 @@ export function ConfirmDeviceLogoutModel({
           isOn={isDeleteData}
           onChange={setDeleteData}
         />
-        <AppButton onClick={() => callBack({ action: "CONFIRM", isDeleteData })}>
-          {translateText("CONFIRM")}
-        </AppButton>
+        <AppButton onClick={() => void confirm()}>{translateText("CONFIRM")}</AppButton>
       </div>
     </Screen>
   );

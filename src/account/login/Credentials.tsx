@@ -39,8 +39,10 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   const panel = useRef<PinPanelHandle>(null);
 
   async function confirmDeviceChange(other: OtherDevice): Promise<void> {
-    const { deviceName } = other;
-    const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", { deviceName });
+    const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", {
+      deviceName: other.deviceName,
+      isAllStored: () => signIn.isAllStored(),
+    });
     if (!answer || answer.action === "CLOSE") return panel.current?._clearPin();
     const move = { ...other, isDeleteData: answer.isDeleteData };
     await run(() => withMainSpinner(() => signIn.confirmDeviceChange(move)));

@@ -82,7 +82,8 @@ export async function postToBackupServer(path: string, body?: object): Promise<u
     return await backupPost(path, body);
   } catch (error) {
     if (!(error instanceof ApiError) || error.reason !== "not-renewed") throw error;
-    throw new ApiError(error.reason, "yarvobackup_auth_failed", { status: 401, cause: error });
+    const { reason, status } = error;
+    throw new ApiError(reason, "yarvobackup_auth_failed", { status, cause: error });
   }
 }
 

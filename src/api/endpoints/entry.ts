@@ -55,6 +55,8 @@ const signInOutcome = z.union([
     data: textOrEmpty,
     deviceToken: textOrEmpty,
     deviceID: textOrEmpty,
+    /** Whether the backup has all that is on that device. Said only to whoever waits for it, and by no older server. */
+    isAllStored: z.optional(z.boolean()),
   }),
   z.pipe(
     z.object({ data: signedInRecordSchema }),
@@ -81,6 +83,13 @@ export const registerUser = (body: RegistrationRequest) =>
 
 export const loginUser = (body: SignInRequest) =>
   reply(tokenFirstPost("users/login", body), signInOutcome);
+
+/** As `loginUser`, for a person who wants the messages on the other device erased: that stores the rest first. */
+export const loginUserToErase = (body: SignInRequest) =>
+  reply(
+    tokenFirstPost("users/login", { ...body, clearData: true }, TAKEOVER_DEADLINE_MS),
+    signInOutcome,
+  );
 
 /** Takes the account over from the device that `loginUser` named. */
 export const confirmLoginUser = (body: SignInRequest) =>

@@ -88,6 +88,14 @@ describe("the user token", () => {
     expect(requests).toHaveLength(2);
   });
 
+  test("isn't said to have ended where the server can't be reached for another", async () => {
+    const { api, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.getUserDetail());
+    await request(0).fail(401);
+    await request(1).fail(503);
+    expect(await outcome).toMatchObject({ reason: "not-renewed", status: 0 });
+  });
+
   test("is renewed for a request that then names the password of that moment", async () => {
     const { api, corvelService, request } = await scriptedPhone();
     void outcomeOf(api.ybResetRecovery());

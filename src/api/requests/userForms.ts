@@ -2,7 +2,7 @@ import { endOutsideDecoy, isConcealing, mayShowChats } from "@/core/appLock";
 import { isHeldForPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { mayOpenWayIn } from "@/core/ownerHere";
-import { ApiError, isUnauthorised } from "../errors";
+import { ApiError, isRefused, isUnauthorised } from "../errors";
 import {
   accountInRecord,
   assertStillCurrent,
@@ -30,7 +30,9 @@ export async function sendRenewing(
   } catch (error) {
     if (!isUnauthorised(error)) throw error;
     await reauthenticate(client).catch((cause) => {
-      throw new ApiError("not-renewed", "The token couldn't be renewed", { status: 401, cause });
+      // If only the line broke, the session may well go on.
+      const status = isRefused(cause) ? 401 : 0;
+      throw new ApiError("not-renewed", "The token couldn't be renewed", { status, cause });
     });
     // With the new token came word of another PIN, and whoever has the chats open may know only the former one.
     if (isPersons && isHeldForPin()) {

@@ -1,7 +1,7 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
-import { isConcealing, noteHeard } from "@/core/appLock";
+import { isConcealing, noteHeard, whenChatsMayShow } from "@/core/appLock";
 import { type Asked, askingNow } from "@/core/async/newestWord";
 import { followPin } from "@/core/changedPin";
 import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
@@ -31,6 +31,17 @@ import { redirectWithNormalFlow } from "./redirect";
 function isForeignKey({ publicKey }: AccountRecord, asked: Asked): boolean {
   const isOther = publicKey !== "" && publicKey !== corvelService.get().publicKey;
   return isOther && !ownSettings.isOutrun("publicKey", asked);
+}
+
+/**
+ * New keys take the linked devices away, and it may be that this phone's data was put back to an earlier state. So they
+ * need the PIN.
+ */
+async function changeKeysForOwner(isDue: () => unknown): Promise<void> {
+  await whenChatsMayShow();
+  if (!isDue()) return;
+  const params = { callBack: redirectWithNormalFlow };
+  navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
 }
 
 function describeThisRun() {
@@ -87,10 +98,8 @@ export async function refreshUser(record: Corvel): Promise<void> {
   if (privateKey && publicKey) {
     inBackground("Storing the key pair", setUserKeys({ userNumber, privateKey, publicKey }));
   }
-  if (publicKey && isForeignKey(server, asked)) {
-    const params = { callBack: redirectWithNormalFlow };
-    navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
-  }
+  const isForeign = () => publicKey && isStillCurrent() && isForeignKey(server, asked);
+  if (isForeign()) inBackground("Changing the keys", changeKeysForOwner(isForeign));
   // Settings that were changed here meanwhile were left out. The connection won't ask for them, since this start has.
   if (await saved) followOnceReachable();
 }

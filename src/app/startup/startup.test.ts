@@ -34,6 +34,7 @@ test.each<[string, Corvel, boolean, boolean, string | undefined]>([
 async function openAda(server?: TestServer) {
   return openMessenger(server ?? (await openServer()), "Ada", {
     load: async () => ({
+      ...(await import("@/core/appLock")),
       ...(await import("./redirect")),
       ...(await import("./refreshUser")),
       ...(await import("./startAccount")),
@@ -60,8 +61,13 @@ test("the refresh takes the server's settings, keeps stored keys, and notices a 
   expect(await ada.getUserKeys(ada.userNumber)).toMatchObject({ privateKey: ada.privateKey });
   expect(routes).toEqual([]);
 
+  // Its data may have been put back by whoever has found it, and new keys take the linked devices away.
   await ada.corvelService.set({ publicKey: "another" });
+  ada.shutChats();
   await ada.refreshUser(ada.corvelService.get());
+  expect(routes).toEqual([]);
+  ada.openChats(ada.userNumber, ada.pin);
+  await expect.poll(() => routes).toHaveLength(1);
   expect(routes).toMatchObject([{ type: "reset", routeName: "DoNotCloseModal" }]);
 
   // The page has gone, also where the mailed code comes before the chats.

@@ -1904,6 +1904,8 @@ const texts: TextTable = {
     "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup. Er backup slået til, så åbn Yarvo der nu, så de nyeste også kommer med.",
   DEVICE: "Enhed",
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed",
+  ERASE_UNSTORED:
+    "Nogle af disse beskeder er måske ikke i en backup endnu. De kan ikke hentes tilbage.",
   SIGNING_OUT_OF_QUON: "Denne Quon logges ud",
   REMEMBER_ME_ON_THIS_DEVICE: "Husk mig på denne telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:

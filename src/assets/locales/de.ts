@@ -1988,6 +1988,8 @@ const texts: TextTable = {
     "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück. Ist das Backup eingeschaltet, öffne jetzt dort Yarvo, damit auch die neuesten hineinkommen.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen",
+  ERASE_UNSTORED:
+    "Einige dieser Nachrichten sind vielleicht noch in keinem Backup. Sie lassen sich nicht zurückholen.",
   SIGNING_OUT_OF_QUON: "Diese Quon wird abgemeldet",
   REMEMBER_ME_ON_THIS_DEVICE: "Auf diesem Telefon merken",
   PLEASE_REMEMBER_TO_SAVE_QUON:

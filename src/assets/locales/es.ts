@@ -1926,6 +1926,8 @@ const texts: TextTable = {
     "Si inicias sesión aquí, se cierra allí. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad. Si la copia está activada, abre Yarvo allí ahora para incluir los más recientes.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
+  ERASE_UNSTORED:
+    "Puede que algunos de estos mensajes aún no estén en una copia de seguridad. Esos no se pueden recuperar.",
   SIGNING_OUT_OF_QUON: "Cerrar la sesión del Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Recordarme en este teléfono",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1976,6 +1976,8 @@ const texts: TextTable = {
     "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde. Si la sauvegarde est activée, ouvrez Yarvo là-bas maintenant pour y inclure les plus récents.",
   DEVICE: "Appareil",
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil",
+  ERASE_UNSTORED:
+    "Certains de ces messages ne sont peut-être pas encore dans une sauvegarde. Ceux-là ne peuvent pas être récupérés.",
   SIGNING_OUT_OF_QUON: "Déconnexion du Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Retenir mon compte sur ce téléphone",
   PLEASE_REMEMBER_TO_SAVE_QUON:

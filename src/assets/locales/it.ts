@@ -1931,6 +1931,8 @@ const texts: TextTable = {
     "Se accedi qui, lì la sessione si chiude. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup. Se il backup è attivo, apri ora Yarvo lì per includere i più recenti.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
+  ERASE_UNSTORED:
+    "Alcuni di questi messaggi potrebbero non essere ancora in un backup. Quelli non si possono recuperare.",
   SIGNING_OUT_OF_QUON: "Stai uscendo dal Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Ricordami su questo telefono",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1923,6 +1923,8 @@ const texts: TextTable = {
     "ここでログインすると、別の端末ではログアウトします。リンク済みの端末もログアウトし、そこからチャットが消去されます。以前のメッセージはバックアップからのみ戻せます。バックアップがオンの場合は、今その端末でYarvoを開くと、最新のメッセージも含められます。",
   DEVICE: "端末",
   DELETE_ALL_MY_MESSAGES: "その端末のメッセージを消去",
+  ERASE_UNSTORED:
+    "一部のメッセージは、まだバックアップにない可能性があります。その分は元に戻せません。",
   SIGNING_OUT_OF_QUON: "ログアウトするQuon",
   REMEMBER_ME_ON_THIS_DEVICE: "このスマホに記憶する",
   PLEASE_REMEMBER_TO_SAVE_QUON:

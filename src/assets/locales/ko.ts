@@ -1872,6 +1872,7 @@ const texts: TextTable = {
     "여기서 로그인하면 그 기기에서는 로그아웃돼요. 연결된 기기에서도 로그아웃되고 거기에 있는 채팅이 지워져요. 예전 메시지는 백업에서만 되돌릴 수 있어요. 백업이 켜져 있다면 지금 그 기기에서 Yarvo를 열어 최신 메시지도 백업에 담기게 하세요.",
   DEVICE: "기기",
   DELETE_ALL_MY_MESSAGES: "그 기기에서 내 메시지 지우기",
+  ERASE_UNSTORED: "일부 메시지는 아직 백업에 없을 수 있어요. 그런 메시지는 되돌릴 수 없어요.",
   SIGNING_OUT_OF_QUON: "로그아웃할 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "이 휴대폰에 기억하기",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Quon을 안전한 곳에 적어 두세요. 다시 로그인할 때 필요해요.",

@@ -1918,6 +1918,8 @@ const texts: TextTable = {
     "Logując się tutaj, wylogujesz się tam. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej. Jeśli kopia zapasowa jest włączona, otwórz tam teraz Yarvo, aby objęła też najnowsze.",
   DEVICE: "Urządzenie",
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
+  ERASE_UNSTORED:
+    "Niektórych z tych wiadomości może jeszcze nie być w kopii zapasowej. Tych nie da się odzyskać.",
   SIGNING_OUT_OF_QUON: "Wylogowywanie z konta",
   REMEMBER_ME_ON_THIS_DEVICE: "Zapamiętaj mnie na tym telefonie",
   PLEASE_REMEMBER_TO_SAVE_QUON:

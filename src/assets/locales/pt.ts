@@ -1943,6 +1943,8 @@ const texts: TextTable = {
     "Se você entrar aqui, sai de lá. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup. Se o backup estiver ativado, abra o Yarvo lá agora para incluir as mais recentes.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
+  ERASE_UNSTORED:
+    "Algumas dessas mensagens talvez ainda não estejam em um backup. Essas não podem ser recuperadas.",
   SIGNING_OUT_OF_QUON: "Saindo do Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Lembrar de mim neste telefone",
   PLEASE_REMEMBER_TO_SAVE_QUON:

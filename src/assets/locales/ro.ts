@@ -1946,6 +1946,8 @@ const texts: TextTable = {
     "Dacă intri aici, ieși de acolo. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup. Dacă backupul este activat, deschide acum Yarvo acolo, ca să le cuprindă și pe cele mai noi.",
   DEVICE: "Dispozitiv",
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
+  ERASE_UNSTORED:
+    "Unele dintre aceste mesaje poate nu sunt încă într-un backup. Acelea nu se mai pot recupera.",
   SIGNING_OUT_OF_QUON: "Ieși din contul cu Quonul",
   REMEMBER_ME_ON_THIS_DEVICE: "Ține-mă minte pe acest telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1923,6 +1923,8 @@ const texts: TextTable = {
     "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia. Om säkerhetskopiering är på, öppna Yarvo där nu så att de senaste också kommer med.",
   DEVICE: "Enhet",
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten",
+  ERASE_UNSTORED:
+    "Några av de här meddelandena finns kanske inte i en säkerhetskopia än. De går inte att få tillbaka.",
   SIGNING_OUT_OF_QUON: "Denna Quon loggas ut",
   REMEMBER_ME_ON_THIS_DEVICE: "Kom ihåg mig på den här telefonen",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1925,6 +1925,7 @@ const texts: TextTable = {
     "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir. Yedekleme açıksa en yeni mesajların da yedeğe girmesi için şimdi orada Yarvo uygulamasını açın.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
+  ERASE_UNSTORED: "Bu mesajların bazıları henüz yedeklenmemiş olabilir. Onlar geri getirilemez.",
   SIGNING_OUT_OF_QUON: "Çıkış yapılacak Quon numarası",
   REMEMBER_ME_ON_THIS_DEVICE: "Beni bu telefonda hatırla",
   PLEASE_REMEMBER_TO_SAVE_QUON:

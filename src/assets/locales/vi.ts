@@ -1916,6 +1916,8 @@ const texts: TextTable = {
     "Khi đăng nhập ở đây, bạn sẽ bị đăng xuất trên thiết bị kia. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu. Nếu sao lưu đang bật, hãy mở Yarvo ở đó ngay bây giờ để sao lưu cả những tin nhắn mới nhất.",
   DEVICE: "Thiết bị",
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
+  ERASE_UNSTORED:
+    "Một số tin nhắn này có thể chưa có trong bản sao lưu. Những tin nhắn đó không thể khôi phục lại.",
   SIGNING_OUT_OF_QUON: "Đăng xuất khỏi số Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Ghi nhớ tôi trên điện thoại này",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Hãy cất số Quon ở nơi an toàn. Bạn cần số này để đăng nhập lại.",

@@ -1808,6 +1808,7 @@ const texts: TextTable = {
     "在这里登录后，那边会退出登录。已关联的设备也会退出登录，上面的聊天会被删除。以前的消息只能从备份中恢复。如果备份已开启，请现在在那台设备上打开 Yarvo，以便包含最新的消息。",
   DEVICE: "设备",
   DELETE_ALL_MY_MESSAGES: "删除那台设备上我的消息",
+  ERASE_UNSTORED: "其中一些消息可能还没有备份。它们无法恢复。",
   SIGNING_OUT_OF_QUON: "将退出的 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "在这部手机上记住我",
   PLEASE_REMEMBER_TO_SAVE_QUON: "请把你的 Quon 记在安全的地方，再次登录时会用到。",

@@ -1809,6 +1809,7 @@ const texts: TextTable = {
     "在這裏登入後，那邊便會登出。已連結的裝置亦會登出，上面的對話會被刪除。以前的訊息只能從備份還原。如備份功能已開啟，請現在在該裝置上開啟 Yarvo，以便包含最新的訊息。",
   DEVICE: "裝置",
   DELETE_ALL_MY_MESSAGES: "刪除那部裝置上我的訊息",
+  ERASE_UNSTORED: "其中一些訊息可能還沒有備份。它們無法復原。",
   SIGNING_OUT_OF_QUON: "將會登出的 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "在這部手機上記住我",
   PLEASE_REMEMBER_TO_SAVE_QUON: "請把你的 Quon 記在安全的地方，再次登入時會用到。",

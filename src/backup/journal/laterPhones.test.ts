@@ -135,6 +135,31 @@ test("a chat that I erase on my tablet after the backup comes back on no later p
   expect(await textsOf(second, ben)).toEqual([]);
 });
 
+test("what is erased on a later phone goes from an earlier one to which the account returns, and no more", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await say(ada, ben, "erased");
+  await say(ada, ben, "stays");
+  await ada.sendText({ to: ada.userNumber, text: "erased with its chat" });
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+  for (const { userNumber: to } of [ada, ben]) await ada.sendText({ to, text: "only here" });
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  const row = await rowWith(second, ben, "erased");
+  if (row) await second.dbService.deleteMessagebyCreated(row);
+  await second.eraseChatForMe(chatOf(ada, ada));
+  await backUp(second);
+  await second.goOffline();
+
+  ada.line.restore();
+  await signInOn(ada, ada);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(ada, ben)).toEqual(["stays", "only here"]);
+  expect(await textsOf(ada, ada)).toEqual(["only here"]);
+});
+
 test("a reverse PIN that nobody has heard of takes nothing from what a later phone brings back", async () => {
   const { server, ada, ben } = await backupFriends();
   await say(ada, ben, "on the first phone");

@@ -38,12 +38,50 @@ function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: str
     // It was given up on another phone.
     inBackground("Forgetting a backup that is gone", resetBackupDataKeepingSettings(account));
   }
-  const isAnothers = settings.deviceUdid !== "" && settings.deviceUdid !== device.info.uniqueId;
-  prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
+  noteWhoseBackup(settings, account, createdAt);
 }
 
 /** Since when each account's settings are known. */
 export const backupSettings = createNewestWord();
+
+/** The snapshot has arrived, and the server's next word tells when. */
+const ARRIVED = 1;
+
+/**
+ * Stores a snapshot of this phone. If the answer is lost it may still arrive, so until the next one whatever lies under this
+ * phone's name counts as its own.
+ */
+export async function storeOwnBackup(
+  account: string,
+  store: () => Promise<string | undefined>,
+): Promise<string | undefined> {
+  const own = backupPrefs.ownBackupAt.of(account);
+  await own.save(0);
+  const stored = await store();
+  if (!stored) return undefined;
+  // An answer that is still on its way may know of no backup, or of the last one.
+  backupSettings.noteChange(account);
+  own.set(ARRIVED);
+  return stored;
+}
+
+/**
+ * A backup under this phone's name that is newer than its last one comes from a later state: its data was put back to an
+ * earlier one, or a copy of it runs elsewhere. That is as good as another phone's.
+ */
+function noteWhoseBackup(
+  { deviceUdid, vemmoEnabled }: BackupSettingsRecord,
+  account: string,
+  createdAt: number,
+): void {
+  const own = backupPrefs.ownBackupAt.of(account);
+  // The companion app's copies have times of their own.
+  if (vemmoEnabled) own.set(0);
+  const isLater = own.get() > ARRIVED && createdAt > own.get();
+  const isAnothers = deviceUdid !== "" && (deviceUdid !== device.info.uniqueId || isLater);
+  backupPrefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
+  if (own.get() === ARRIVED && !isAnothers) own.set(createdAt);
+}
 
 /**
  * Takes the server's settings over, also into the account's own record while it is signed in.

@@ -101,6 +101,27 @@ test("what was given up on another phone is backed up anew, once the account is 
   await eventually(() => objectsOf(server, ada)).toHaveLength(1);
 });
 
+test("what another phone has stored since doesn't stand for what it had given up", async () => {
+  const { server, ada } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  const { userNumber } = ada;
+  await switchOn(ada);
+  await backUp(ada);
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.discardBackupAfterSkip(userNumber)).toBe(true);
+  await next.dbService.addConversation({ chatId: "walkers", isGroup: true });
+  await backUp(next);
+
+  await signInOn(ada, ada);
+  const before = server.store.backupObjects.find(userNumber, `${userNumber}/atlas.db`);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  await eventually(ada.isMediaRestorePending).toBe(false);
+  expect(await ada.backup.backUpBeforeMove()).toBe(true);
+  expect(objectsOf(server, ada)).toHaveLength(1);
+  expect(server.store.backupObjects.find(userNumber, `${userNumber}/atlas.db`)).not.toEqual(before);
+});
+
 test("what is written while files are sent is stored ahead of them before the account moves", async () => {
   const { server, ada } = await adaWhoKeeps({
     1001: { type: "voice", content: "Yarvo/voice.m4a" },

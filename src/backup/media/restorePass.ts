@@ -10,7 +10,12 @@ import { parentOf } from "@/device/shared/files";
 import { readLiving } from "@/messaging/files/erasure";
 import type { MessageKey } from "@/wire/records/message";
 import { accountSwitchedAway } from "../account";
-import { flushMediaLedger, noteInMediaLedger } from "../journal/ledger";
+import {
+  appendMediaLedger,
+  flushMediaLedger,
+  noteInMediaLedger,
+  readMediaLedger,
+} from "../journal/ledger";
 import { canTransferMediaNow } from "../settings";
 import { isMediaRestorePending, setRestoreState } from "../state/restore";
 import type { OnRestoreStep } from "../state/steps";
@@ -126,6 +131,13 @@ interface Pass {
 const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<boolean> =>
   vemmoFolder !== undefined || canTransferMediaNow(account);
 
+/** Where the account has been on another phone since, that may have given up what was stored from here. */
+async function noteGone(account: string, containers: ReadonlySet<string>): Promise<void> {
+  const { done } = await readMediaLedger(account);
+  const gone = [...done].filter((name) => !containers.has(mediaObjectPath(name)));
+  await appendMediaLedger(account, gone, "deleted");
+}
+
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
   // What an erasure has still to delete may lie where the restored files are to come back.
   await dbService.deleteNotedFiles();
@@ -133,6 +145,7 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     findMissing(account),
     listContainers(account, source),
   ]);
+  if (containers) await noteGone(account, containers);
   const isStored = ({ remoteName }: WantedFile) =>
     containers?.has(mediaObjectPath(remoteName)) ?? true;
   const wanted = missing.filter(isStored);

@@ -7,9 +7,10 @@ import { dropWaitingCopy } from "@/db/engine/copies";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
-import { device, type SqlStatement } from "@/device";
+import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
+import { listFrom, parseJson } from "@/wire/json";
 import { qlog } from "../log";
 import { getBackupSecretKey } from "../secretKey";
 import {
@@ -62,10 +63,48 @@ function mergeOf(spec: SnapshotTableSpec, account: string): SqlStatement {
   };
 }
 
+interface Erased extends SqlRow {
+  chatId: string;
+  author: string;
+  createds: string;
+  /** Of a chat that went as a whole. */
+  chatUpTo: number | null;
+}
+
+/**
+ * The account may have come back to a phone that still has what was erased on the other one since. By name: a chat that
+ * was erased there may have more here, which nobody meant.
+ */
+const erasedSince = (account: string): SqlStatement => ({
+  sql: `SELECT m.conversationId AS chatId, m.user AS author, json_group_array(m.created) AS createds,
+      (SELECT upTo FROM ${SCHEMA}.erasures e WHERE e.erasedFor = ?1 AND e.chatId = m.conversationId
+        AND e.chatId NOT IN (SELECT chatId FROM ${SCHEMA}.conversations)) AS chatUpTo
+    FROM ${SCHEMA}.erasedMessages gone CROSS JOIN main.messages m
+    WHERE gone.erasedFor = ?1 AND m.isMessageFor = ?1 AND m.conversationId = gone.chatId
+      AND m.created = gone.messageId AND ifnull(m.user, '') = gone.author AND gone.author <> ''
+    GROUP BY m.conversationId, m.user`,
+  params: [account],
+});
+
+async function eraseHereToo(erased: readonly Erased[], account: string): Promise<void> {
+  for (const { chatId, author, createds } of erased) {
+    const ids = listFrom(parseJson(createds)).map(String);
+    await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, { account, author });
+  }
+  for (const [chatId, upTo] of new Map(erased.map((one) => [one.chatId, one.chatUpTo]))) {
+    // Takes the chat off the list if nothing is left in it.
+    const erasure = { upTo: upTo ?? 0, seenUpTo: 0, madeElsewhere: true };
+    if (upTo) await dbService.eraseChatUpTo(chatId, erasure, account);
+  }
+  await dbService.deleteNotedFiles();
+}
+
 async function merge(account: string, key: string): Promise<void> {
   const db = await getDB();
   await db.attach(FILE, SCHEMA, key);
+  let erased: readonly Erased[] = [];
   try {
+    erased = (await db.execute<Erased>(erasedSince(account))).rows;
     const merges = BACKUP_SNAPSHOT_TABLES.map((spec) => mergeOf(spec, account));
     // One commit: a failure, or a kill, leaves everything as it was.
     const results = await db.transaction(notingChatsOnce(account, merges));
@@ -76,6 +115,7 @@ async function merge(account: string, key: string): Promise<void> {
   } finally {
     await db.detach(SCHEMA);
   }
+  await eraseHereToo(erased, account);
 }
 
 const DAMAGED = new RegExp(`malformed|not a database|no such table: ${SNAPSHOT_TIME_TABLE}`);

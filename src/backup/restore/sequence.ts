@@ -66,9 +66,7 @@ export async function shouldOfferRestore(): Promise<boolean> {
   }
   // Where messages are here already, only the backup of another phone is worth having, and only
   // once.
-  const isWanted =
-    (origin.verdict === "different" && isBackupOfAnotherPhone(account)) ||
-    (await isLocalHistoryEmpty(account));
+  const isWanted = isBackupOfAnotherPhone(account) || (await isLocalHistoryEmpty(account));
   if (!isWanted) return false;
   // Asked last, since every change of account waits for this.
   await waitForBucketSession("restore offer", account);

@@ -27,6 +27,7 @@ export async function restoreStagedDatabase(
     // This clock may lag behind the server's, which says when the backup was stored.
     const storedAt = backupPrefs.othersBackupAt.of(account).get();
     backupPrefs.restoredAt.of(account).set(Math.max(storedAt, getAccurateTime()));
+    backupPrefs.lastState.of(account).remove();
     await setRestoreState(account, "media");
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });

@@ -2,11 +2,12 @@ import {
   type BackupPhone,
   backUp,
   backupFriends,
+  openBackupPhone,
   reaching,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
+import { caughtUp, chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { befriend, copyRecord } from "@testing/phones/messenger";
 import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
@@ -26,13 +27,14 @@ async function adaWithBackup() {
   return { server, ada, ben, stored };
 }
 
-/** Cuts the line first: what a killed app has begun would otherwise go on in the test's process. */
+/** Without a line: what a killed app has begun would otherwise go on in the test's process, and on the next one's line. */
 async function killIn(phase: BackupRunPhase, phone: BackupPhone): Promise<void> {
   const reached = reaching(phone, phase);
-  phone.runBackupNow().catch(() => {});
+  const run = phone.runBackupNow().catch(() => {});
   await reached;
   await phone.goOffline();
   phone.device.restart();
+  await run;
 }
 
 test.each(["database", "uploading", "finishing"] as const)(
@@ -247,6 +249,53 @@ test("what is new on a phone moves to the next one, and back", async () => {
     await ada.backup.backUpBeforeMove();
     expect(stored()).not.toEqual(last);
   }
+});
+
+test("a phone whose data was put back to an earlier state is offered its later backup, and writes over nothing", async () => {
+  const { server, ada, ben, stored } = await adaWithBackup();
+  // The server has told when that arrived.
+  await eventually(ada.backupPrefs.ownBackupAt.of(ada.userNumber).get).toBeGreaterThan(1);
+  // A killed phone can be started again on what it had then.
+  const later = await ada.restart();
+  await say(ben, later, "third");
+  await eventually(() => rowWith(later, ben, "third")).toBeDefined();
+  await caughtUp(server, later);
+  await backUp(later);
+  const before = stored();
+  await later.goOffline();
+  later.line.restore();
+
+  const putBack = await ada.restart();
+  expect(await textsOf(putBack, ben)).toEqual(["first", "second"]);
+  await putBack.backup.backUpBeforeMove();
+  expect(await putBack.runBackupNow()).toEqual({ ok: false, outcome: "held" });
+  expect(stored()).toEqual(before);
+  expect(putBack.RestoreOfferStore.getPending()).not.toBeNull();
+  expect(await putBack.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(putBack, ben)).toEqual(["first", "second", "third"]);
+  await backUp(putBack);
+});
+
+test("whoever wants the last phone erased hears whether the backup has all that is there", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const next = await openBackupPhone(server, "Guest");
+  const signIn = new next.SignIn(ada.userNumber);
+  expect(await signIn.onLoginPin(ada.pin)).toMatchObject({ kind: "deviceChange" });
+  const isAllStored = () => signIn.isAllStored();
+  // Nobody has written anything yet.
+  expect(await isAllStored()).toBe(true);
+  await say(ada, ben, "first");
+  expect(await isAllStored()).toBe(false);
+  await switchOn(ada);
+  expect(await isAllStored()).toBe(true);
+  await say(ada, ben, "second");
+  expect(await isAllStored()).toBe(true);
+  // Another PIN may not open it.
+  ada.globalState.isPinChanged = true;
+  expect(await isAllStored()).toBe(false);
+  ada.globalState.isPinChanged = false;
+  await ada.goOffline();
+  expect(await isAllStored()).toBe(false);
 });
 
 test("what one phone switches off, and on again, is so when the account returns to another", async () => {

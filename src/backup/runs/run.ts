@@ -13,7 +13,7 @@ import { forgetServerFull } from "../bucket/space";
 import { uploadBackupFile } from "../bucket/transfer";
 import { runLocalMirrorPass } from "../companion/mirror";
 import { markBackupSucceeded } from "../journal/backedUp";
-import { backupSettings } from "../keys/adoptSettings";
+import { storeOwnBackup } from "../keys/adoptSettings";
 import { isLocalKeyMode } from "../keys/requests";
 import { fetchBackupSettings, saveBackupSettings } from "../keys/serverSettings";
 import { prepareBackupKeys, resolveEnablePath } from "../keys/service";
@@ -154,7 +154,9 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
   setRunPhase(account, "uploading");
   report({ phase: "uploading", current: 0, total: 1 });
   await endPurgesOf(account, purged);
-  const isStored = await uploadBackupFile(snapshot.path, account, purged);
+  const isStored = await storeOwnBackup(account, () =>
+    uploadBackupFile(snapshot.path, account, purged),
+  );
   if (purged.aborted) return "not-enabled";
   if (!isStored) {
     qlog(`backup run(${source}): upload FAILED, last_success_at left unchanged — will retry`);
@@ -189,8 +191,6 @@ async function backUpToCloud(run: Run): Promise<BackupOutcome> {
   const rows = countRows(stored.counts);
   const dropped = backupPrefs.lastRowCount.of(account).get() - rows;
   const { state, journalLines } = stored;
-  // An answer that is still on its way may know of no backup.
-  backupSettings.noteChange(account);
   markBackupSucceeded(account, { rows, state, journalLines });
   report({ phase: "uploading", current: 1, total: 1 });
   await sendMedia(run);

@@ -6,8 +6,10 @@ import { putToBackupBucket } from "../bucket/transfer";
 import { announceLocalMirror, patchMirrorTrailEntry } from "../companion/mirrorIndex";
 import { vemmoExportDir } from "../companionFolders";
 import { sizeAt } from "../files";
+import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
+import { isBackupOfAnotherPhone } from "../othersBackup";
 import { isVemmoDestination } from "../settings";
 import { askWhetherHeld } from "../state/heldForPin";
 
@@ -30,6 +32,8 @@ export async function uploadPendingChangesFile(account: string, path: string): P
   try {
     if (isVemmoDestination(account)) return await putIntoMirror(account, path);
     if (await askWhetherHeld()) return false;
+    // Another phone may have stored a backup since this one last asked.
+    if (!(await fetchBackupSettings(account)) || isBackupOfAnotherPhone(account)) return false;
     const folder = getBackupBucketFolder(account);
     if (!folder) {
       qlog("pending upload: ABORT — no bucket folder for", account);

@@ -2,6 +2,7 @@
 import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { until } from "@/core/async/until";
+import { isHeldForPin } from "@/core/changedPin";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { LAST_BACKUP_MS } from "@/wire/socket/moving";
 import { backupAccount } from "../account";
@@ -14,7 +15,7 @@ import { onPinChanged } from "../keys/service";
 import { flushDebugMirror, qlog } from "../log";
 import { watchNetworkForMedia } from "../media/network";
 import { startBackgroundMediaQueue, stopBackupMediaQueue } from "../media/queue";
-import { resumeMediaUploadWatch } from "../media/reports";
+import { countPendingMediaUpload, resumeMediaUploadWatch } from "../media/reports";
 import { runRetentionIfDue } from "../media/retention";
 import { tidyUpOlderRestore } from "../olderBackup/restore";
 import { retryPendingPurges } from "../purge/purge";
@@ -160,12 +161,22 @@ async function storeNews(account: string): Promise<void> {
 }
 
 /**
- * Another phone is about to take the account over, and finds there only what is stored. Resolves once that is all, or
- * nothing can be added.
+ * Whether nothing would be lost with this phone's messages. Files that nobody wanted in the backup would be, and perhaps
+ * all of it where the account has another PIN by now: that opens the backup's key only once it was typed here.
  */
-export async function backUpBeforeMove(): Promise<void> {
+const isAllStored = async (account: string): Promise<boolean> =>
+  !isHeldForPin() &&
+  !(await hasNews(account)) &&
+  (await countPendingMediaUpload(account)).remaining === 0;
+
+/**
+ * Another phone is about to take the account over, and finds there only what is stored. Resolves once that is all, or
+ * nothing can be added, with whether it is all.
+ */
+export async function backUpBeforeMove(): Promise<boolean> {
   const account = backupAccount();
   await inTurn(account, () => storeNews(account));
   // The next message's backup doesn't wait for the files of this one.
   await untilRunEnds();
+  return isAllStored(account);
 }

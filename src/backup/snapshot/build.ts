@@ -14,6 +14,7 @@ import { isDiskFull } from "@/device/errors";
 import { countJournalLines } from "../journal/file";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
+import { isBackupOfAnotherPhone } from "../othersBackup";
 import { getBackupSecretKey } from "../secretKey";
 import { BACKUP_SNAPSHOT_TABLES, SNAPSHOT_TIME_TABLE, type SnapshotTableSpec } from "./tables";
 
@@ -96,12 +97,12 @@ async function stateOf(db: DatabaseConnection, account: string): Promise<number>
   return isEmpty ? 0 : checksumOf(JSON.stringify([lastRow, calls, notes]));
 }
 
-/** Whether a new snapshot would hold more than the last one that was stored, and its journal. */
+/** Whether a new snapshot would hold more than the stored one, and its journal. */
 export async function hasNews(account: string): Promise<boolean> {
   const state = await stateOf(await getDB(), account);
-  return (
-    state !== backupPrefs.lastState.of(account).get() || (await countJournalLines(account)) > 0
-  );
+  // Another phone's may have nothing of what is here.
+  const stored = isBackupOfAnotherPhone(account) ? 0 : backupPrefs.lastState.of(account).get();
+  return state !== stored || (await countJournalLines(account)) > 0;
 }
 
 /** Resolves with the number of rows. */

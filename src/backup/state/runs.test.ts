@@ -18,7 +18,15 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test.each<[string, { last: number; now: number; slack?: number; start?: number }, boolean]>([
+interface Backup {
+  last: number;
+  now: number;
+  slack?: number;
+  start?: number;
+  restored?: number;
+}
+
+test.each<[string, Backup, boolean]>([
   ["never backed up", { last: 0, now: 0 }, true],
   ["stamped by a clock that has been set back", { last: 9 * DAY, now: 5 * DAY }, true],
   ["made before today's time", { last: 5 * DAY - 60_000, now: 5 * DAY + 60_000 }, true],
@@ -31,10 +39,13 @@ test.each<[string, { last: number; now: number; slack?: number; start?: number }
   ],
   ["less than a day old, without a start", { last: 1, now: DAY, start: 0 }, false],
   ["a day old, without a start", { last: 1, now: DAY + 1, start: 0 }, true],
-])("a backup that was %s", (_, { last, now, slack, start = START }, isDue) => {
+  ["restored onto what was here", { last: HOUR, now: 3 * HOUR, restored: 2 * HOUR }, true],
+  ["made since a restore", { last: 2 * HOUR, now: 3 * HOUR, restored: HOUR }, false],
+])("a backup that was %s", (_, { last, now, slack, start = START, restored = 0 }, isDue) => {
   backupPrefs.enabled.of(ADA).set(true);
   backupPrefs.enabledAt.of(ADA).set(start);
   backupPrefs.lastSuccessAt.of(ADA).set(last && START + last);
+  backupPrefs.restoredAt.of(ADA).set(restored && START + restored);
   vi.setSystemTime(START + now);
   expect(isBackupDue(ADA, slack)).toBe(isDue);
 });

@@ -44,6 +44,8 @@ export function isBackupDue(account: string, slackMs = 0): boolean {
   const now = getAccurateTime();
   // There was no backup yet, or its time comes from a clock that has been set back since.
   if (last === 0 || last > now) return true;
+  // What was here before a restore isn't in the backup that came back.
+  if (last < backupPrefs.restoredAt.of(account).get()) return true;
   const slack = Math.min(Math.max(slackMs, 0), interval / 2);
   const start = backupPrefs.enabledAt.of(account).get();
   if (start === 0 || start > now) return now - last >= interval - slack;

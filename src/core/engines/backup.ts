@@ -5,8 +5,11 @@ import { createEngineSlot } from "./slot";
 export interface BackupEngine {
   /** Takes up an unfinished restore or change of destination, and backs up if that is due. */
   catchUp(trigger: "app-start" | "app-active"): Promise<void>;
-  /** Resolves once the backup has what is new here, or can't get it: the account is about to leave this phone. */
-  backUpBeforeMove(): Promise<void>;
+  /**
+   * The account is about to leave this phone. Resolves once the backup has what is new here, or can't get it, with
+   * whether it has all.
+   */
+  backUpBeforeMove(): Promise<boolean>;
   /** The change journal. It is told of each statement that a restored message would lack. */
   savePendingChange(sql: string, params: readonly SqlParam[]): Promise<void>;
   uploadPendingChangesNow(account: string, reason: string): Promise<unknown>;

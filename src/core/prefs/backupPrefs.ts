@@ -63,8 +63,10 @@ export const backupPrefs = {
   restoredAt: ofAccount("backup_restored_at_{account}", plain(decimal())),
   /** The server has been asked since the last sign-in whether there is something to restore. */
   isLoginSettled: ofAccount("backup_login_settled_{account}", plain(flag())),
-  /** When another phone made the backup that the server holds; 0 when this one did. */
+  /** When another phone made the backup that the server holds, or this one in a later state; 0 when it is this one's. */
   othersBackupAt: ofAccount("backup_device_marker_{account}", plain(decimal())),
+  /** When the server got this phone's last snapshot, as far as that is known. */
+  ownBackupAt: ofAccount("backup_own_at_{account}", plain(decimal())),
   /** What the server held by then, the person doesn't want back. */
   givenUpAt: ofAccount("backup_given_up_at_{account}", plain(decimal())),
   /** Since when changes are missing: a restore lacked the journal of those made from then on. */

@@ -46,8 +46,8 @@ export interface MediaToSend {
   videoLength?: number | undefined;
   /** The key of a companion app's file. */
   vemmoMeta?: string | undefined;
-  /** Called once the files are written, right before the message is there. */
-  onStoring?: (() => void) | undefined;
+  /** Called with the message's `created`, right before the message is there. */
+  onStoring?: ((created: string) => void) | undefined;
 }
 
 const inTurn = createKeyedQueue();
@@ -147,7 +147,7 @@ function storeAll(drafted: readonly Drafted[], account: string): Promise<Message
     });
     const ofChat = (chatId: string) =>
       messages.filter(({ conversationId }) => conversationId === chatId);
-    for (const [, { onStoring }] of drafted) onStoring?.();
+    for (const [{ created }, { onStoring }] of drafted) onStoring?.(created);
     // In one commit, so no kill leaves a row without its file, a file without its row, or only some
     // of the messages.
     await dbService.inOneCommit(() =>

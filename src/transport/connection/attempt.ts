@@ -14,7 +14,7 @@ import { holdConfiguration } from "../incoming/heldConfiguration";
 import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
 import { routeServerEvent } from "../incoming/routes";
-import { createLink, type Link, SocketDownError } from "../link/link";
+import { type Answer, createLink, type Link, SocketDownError } from "../link/link";
 import { openOutbox } from "../outgoing/outbox";
 import { buildSocketAuth } from "./handshake";
 import { markConnected, markDown } from "./status";
@@ -116,7 +116,7 @@ export function startAttempt(
     if (currentUserNumber() === account) prefs.isFirstTimeLogin.of(account).remove();
   }
 
-  function onEvent(from: Link, eventName: string, payload: unknown, answer?: () => void): void {
+  function onEvent(from: Link, eventName: string, payload: unknown, answer?: Answer): void {
     // What was meant for one account must not reach the data of the next.
     if (currentUserNumber() !== account) fail("dropped", "the account has changed");
     else if (eventName === EScoketEvents.INVALID_TOKEN) fail("tokenRefused", "token refused");

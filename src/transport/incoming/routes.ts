@@ -14,7 +14,7 @@ import { MOVE_AHEAD } from "@/wire/socket/moving";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { isAccepted } from "@/wire/socket/replies";
 import { idShape, userNumberShape } from "@/wire/socket/shapes";
-import type { Link } from "../link/link";
+import type { Answer, Link } from "../link/link";
 import { transportPorts as ports } from "../ports";
 import { noteMissed } from "./conversations";
 import { applyFeatureFlag, isFeatureFlagEvent } from "./featureFlags";
@@ -24,7 +24,7 @@ import { subscribersOf } from "./subscriptions";
 
 /** The connection that an event came on. */
 type Origin = Pick<Link, "account" | "sendBare">;
-type Route = (payload: unknown, link: Origin, answer?: () => void) => unknown;
+type Route = (payload: unknown, link: Origin, answer?: Answer) => unknown;
 
 const fromSomebody = z.object({ from: userNumberShape });
 const callRequest = z.extend(fromSomebody, { data: z.object({ id: idShape }) });
@@ -41,6 +41,15 @@ function onCallRequest(payload: unknown, link: Origin): unknown {
     action: ECallConfigEventAction.userBusy,
     to,
   });
+}
+
+async function onMoveAhead(_payload: unknown, _link: Origin, answer?: Answer): Promise<void> {
+  let isAllStored: boolean | undefined;
+  try {
+    isAllStored = await backupEngine.ask((backup) => backup.backUpBeforeMove());
+  } finally {
+    answer?.(isAllStored);
+  }
 }
 
 const linksWithBacklog = new WeakSet<Origin>();
@@ -102,8 +111,7 @@ const ROUTES = new Map(
         udid: textFrom(recordFrom(payload).udid),
       }),
 
-    [MOVE_AHEAD]: (_payload, _link, answer) =>
-      backupEngine.ask((backup) => backup.backUpBeforeMove()).finally(answer),
+    [MOVE_AHEAD]: onMoveAhead,
 
     [EScoketEvents.GET_TOKEN]: storeCallSettings,
     [EScoketEvents.REQUEST]: onCallRequest,
@@ -128,7 +136,7 @@ export function routeServerEvent(
   eventName: string,
   payload: unknown,
   link: Origin,
-  answer?: () => void,
+  answer?: Answer,
 ): void {
   if (isPresenceEvent(eventName)) {
     emitLocalEvent(presenceChannel(eventName), payload);

@@ -39,10 +39,12 @@ export interface Receipt {
   onLost(error: unknown): void;
 }
 
+/** Acknowledges an event, which the server awaits for `MOVE_AHEAD` alone. */
+export type Answer = (reply?: unknown) => void;
+
 export interface LinkListener {
   onConnect(): void;
-  /** `answer` acknowledges it, which the server awaits for `MOVE_AHEAD` alone. */
-  onEvent(eventName: string, payload: unknown, answer?: () => void): void;
+  onEvent(eventName: string, payload: unknown, answer?: Answer): void;
   /**
    * The connection failed or ended, and not by `close`. It follows the last event. `isGoodbye`: the server has
    * hung up in good order, as it does when it stops.
@@ -174,7 +176,7 @@ export async function createLink(account: string): Promise<Link> {
       socket.on("connect", onConnect);
       socket.on("connect_error", (error) => drop(reasonOf(error)));
       socket.on("disconnect", drop);
-      socket.onAny((eventName: string, argument: unknown, answer?: () => void) => {
+      socket.onAny((eventName: string, argument: unknown, answer?: Answer) => {
         if (eventName === LINE_TEST) return answer?.();
         if (eventName === LARGE_AHEAD) return pulse?.expect(Number(argument) || 0);
         const payload = isPresenceEvent(eventName)

@@ -2,7 +2,7 @@
 
 /**
  * The server's word to the phone that holds the account: another one is about to take it over. It is acknowledged
- * once the backup has what was new here, or can't get it.
+ * once the backup has what was new here, or can't get it, with whether it has all. Earlier releases don't say.
  */
 export const MOVE_AHEAD = "MOVE_AHEAD";
 

@@ -4,6 +4,7 @@ import type { SignInOutcome, SignInRequest } from "@/api/endpoints/entry";
 import { refusalCode } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
 import { watchLeaving } from "@/core/async/lateReplies";
+import { tolerate } from "@/core/debugLog";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
@@ -121,6 +122,17 @@ export class SignIn {
       if (reply.data.loginStatus === "device_change") return deviceChange(reply.data);
       return this.#complete(reply.data.data, Password, password);
     });
+  }
+
+  /**
+   * Whether the backup has all that is on the other device, which stores the rest first. False unless that is known.
+   * It is asked ahead of the move: a backup can take no more of it afterwards.
+   */
+  async isAllStored(): Promise<boolean> {
+    const asked = this.#loginRequest().then(apiService.loginUserToErase);
+    const reply = await tolerate("Asking whether all is stored", asked, null);
+    if (reply?.status !== "ok" || reply.data.loginStatus !== "device_change") return false;
+    return reply.data.isAllStored === true;
   }
 
   /** Takes the account over from the other device, with the PIN that was entered last. */

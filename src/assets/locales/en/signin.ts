@@ -47,6 +47,7 @@ export const signin = {
     "Logging in here logs you out there. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup. If backup is on, open Yarvo there now to include the latest ones.",
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
+  ERASE_UNSTORED: "Some of these messages may not be in a backup yet. Those can’t be brought back.",
 
   SIGNING_OUT_OF_QUON: "Logging out of Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Remember me on this phone",

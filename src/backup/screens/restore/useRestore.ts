@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { apiService } from "@/api";
-import { isRefused, isUnauthorised } from "@/api/errors";
+import { isUnauthorised } from "@/api/errors";
 import { backupState } from "@/backup/backupState";
 import {
   didRestoreFindNothing,
@@ -49,11 +49,7 @@ function tell(text: TextKey, detail = ""): void {
  * here any more. A sign-in connects only once the offer is answered. This does so now, and leads to what is owed.
  */
 async function hasSessionEnded(): Promise<boolean> {
-  const isOver = await apiService.getUserDetail().then(
-    () => false,
-    // The line may have broken as the token was renewed.
-    (error) => isUnauthorised(error) && (error.cause === undefined || isRefused(error.cause)),
-  );
+  const isOver = await apiService.getUserDetail().then(() => false, isUnauthorised);
   if (isOver) inBackground("Connecting", InitSocket());
   return isOver;
 }

@@ -24,7 +24,7 @@ const OVERLOOKED_MS = 60_000;
  * would remove messages too early. So the server is asked for the time. False if it hasn't confirmed it: then
  * this phone's clock holds, and for this phone alone.
  */
-async function isTimeCertain(): Promise<boolean> {
+async function mayTrustClock(): Promise<boolean> {
   const deadline = await dbService.getNextDeadline();
   const overdueMs = deadline === null ? -1 : getAccurateTime() - deadline;
   const mustAsk = overdueMs >= OVERLOOKED_MS || (overdueMs >= 0 && isClockInDoubt());
@@ -88,7 +88,7 @@ export function watchExpiry(): () => void {
   async function sweepOnce(): Promise<void> {
     // This timer stays if the sweep fails, or leaves something behind.
     waitUntilPast(getAccurateTime() + RETRY_AFTER_MS);
-    const isCertain = await isTimeCertain();
+    const isCertain = await mayTrustClock();
     const now = getAccurateTime();
     // Set once more: if the clock has just been set back, the first timer would be days away.
     waitUntilPast(now + RETRY_AFTER_MS);

@@ -68,6 +68,19 @@ describe("drafts", () => {
   });
 });
 
+test.each([
+  ["come back if the app was closed before a message had them", async () => {}, "The bay"],
+  ["don't once it has", () => store(own(0, { content: "The bay" })), ""],
+])("words under photos %s", async (_, send, shown) => {
+  const kept = prefs.caption.of(CHAT, ME);
+  kept.set({ value: "The bay", edits: own(0).created });
+  await send();
+  const chat = open();
+  chat.restoreDraft();
+  await expect.poll(() => kept.get().value).toBe("");
+  expect(chat.shown()).toBe(shown);
+});
+
 describe("editing", () => {
   const picture = { type: "image", content: '{"path":"a.jpg","text":"Sea"}' } as const;
 

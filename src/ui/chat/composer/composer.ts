@@ -101,6 +101,24 @@ export function createComposer(owner: ComposerOwner) {
     }
   }
 
+  let isCaptionRead = false;
+
+  /** The words under photos that were never sent, since the app was closed, come back here. */
+  async function takeCaption(): Promise<void> {
+    const { edits: created, ...left } = captions.read();
+    if (isCaptionRead || isPreviewed(owner.chatId) || !hasText(left)) return;
+    isCaptionRead = true;
+    const key = { conversationId: owner.chatId, user: owner.me };
+    const isSent = created && (await readLiving({ ...key, created }, owner.me));
+    if (!isSent) {
+      setDraft(withUnsent(draft, left));
+      drafts.save();
+    }
+    captions.keep(NOTHING_WRITTEN);
+    captions.save();
+    isCaptionRead = false;
+  }
+
   return {
     get: field.get,
     subscribe: field.subscribe,
@@ -151,19 +169,11 @@ export function createComposer(owner: ComposerOwner) {
       edits.save();
       drafts.publish();
     },
-    /**
-     * Another screen may have erased the chat, and its draft with it. The words under photos that were never sent, since
-     * the app was closed, come back here.
-     */
+    /** Another screen may have erased the chat, and its draft with it. */
     restoreDraft(): void {
       draft = keepIfSame(draft, drafts.read());
       notify();
-      const left = isPreviewed(owner.chatId) ? NOTHING_WRITTEN : captions.read();
-      if (!hasText(left)) return;
-      setDraft(withUnsent(draft, left));
-      drafts.save();
-      captions.keep(NOTHING_WRITTEN);
-      captions.save();
+      inBackground("Bringing back a caption", takeCaption());
     },
   };
 }

@@ -17,7 +17,7 @@ const compositionShape = z.object({
   mentionsArray: z.catch(z.array(mentionShape), []),
   mentionIndex: z.catch(z.number(), 0),
   value: z.catch(z.string(), ""),
-  /** When the message was sent that these words are to replace. None for a draft. */
+  /** The `created` of the message that these words are to replace, or to be under. None for a draft. */
   edits: z.catch(z.optional(z.string()), undefined),
 });
 

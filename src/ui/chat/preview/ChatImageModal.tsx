@@ -9,7 +9,6 @@ import { useFilled } from "@/ui/shell/modals/filled";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
 import { useKeptCaption } from "./keptCaption";
-import type { ImagePreviewResult } from "./open";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
@@ -21,7 +20,7 @@ type Entry = CaptionedPhoto & { id: string };
 const entryOf = (photo: Photo): Entry => ({ photo, text: "", id: crypto.randomUUID() });
 
 export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
-  const { to, bubbleDuration, caption = "", chatId, addMore, send } = props;
+  const { to, bubbleDuration, caption = "", chatId, addMore, send, callback: close } = props;
   const [entries, setEntries] = useState(() =>
     // The last photo is the one that is shown first.
     props.image.map((photo, place, { length }) =>
@@ -32,7 +31,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const isSending = useRef(false);
   useFilled("ChatImageModal");
   const words = entries.map(({ text }) => text).filter(Boolean);
-  const keptCaption = useKeptCaption(chatId, words.join("\n"));
+  const noteMessage = useKeptCaption(chatId, words.join("\n"));
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
@@ -46,11 +45,6 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
 
   const changeActive = (change: Partial<CaptionedPhoto>) =>
     setEntries((all) => all.map((one) => (one.id === active.id ? { ...one, ...change } : one)));
-
-  function close(result?: ImagePreviewResult): void {
-    keptCaption.forget();
-    props.callback(result);
-  }
 
   async function crop(photo: Photo): Promise<void> {
     const cropped = await cropImageonEdit(photo);
@@ -77,10 +71,9 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     const choices = outcomeOf(choosing.choices);
     const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
-      return !send || (await send(result, keptCaption.forget)) ? result : undefined;
+      return !send || (await send(result, noteMessage)) ? result : undefined;
     });
     if (sent) return close(sent);
-    keptCaption.bringBack();
     isSending.current = false;
   }
 

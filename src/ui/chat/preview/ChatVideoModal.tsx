@@ -9,7 +9,6 @@ import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import { useFilled } from "@/ui/shell/modals/filled";
 import { usePauseOnInterruption } from "../session/interruptions";
 import { useKeptCaption } from "./keptCaption";
-import type { VideoPreviewResult } from "./open";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
@@ -48,24 +47,19 @@ function Player({ file }: { file: Blob }) {
 export function ChatVideoModal({
   image,
   send,
-  callback,
+  callback: close,
   caption: words = "",
   ...opening
 }: PropsOfModal<"ChatVideoModal">) {
   const [caption, setCaption] = useState(words);
   const isSending = useRef(false);
   useFilled("ChatVideoModal");
-  const keptCaption = useKeptCaption(opening.chatId, caption);
+  const noteMessage = useKeptCaption(opening.chatId, caption);
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",
     onViewOnce: () => setCaption(""),
   });
-
-  function close(result?: VideoPreviewResult): void {
-    keptCaption.forget();
-    callback(result);
-  }
 
   async function onSend(): Promise<void> {
     if (isSending.current) return;
@@ -75,9 +69,8 @@ export function ChatVideoModal({
       image: { ...image, text: trim(caption) },
       videoLength: Math.round(image.duration / 1000),
     };
-    const isStored = !send || (await processing("video", () => send(result, keptCaption.forget)));
+    const isStored = !send || (await processing("video", () => send(result, noteMessage)));
     if (isStored) return close(result);
-    keptCaption.bringBack();
     isSending.current = false;
   }
 

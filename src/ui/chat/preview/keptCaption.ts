@@ -11,22 +11,17 @@ const previewed = new Set<string>();
 /** While the preview is open, it has the words itself. */
 export const isPreviewed = (chatId: string) => previewed.has(chatId);
 
-function keep(chatId: string, words: string): void {
+function keep(chatId: string, words: string, message?: string): void {
   const kept = prefs.caption.of(chatId, currentUserNumber());
-  if (!isConcealing() && (words || kept.isStored())) kept.set({ value: words });
+  if (!isConcealing() && (words || kept.isStored())) kept.set({ value: words, edits: message });
 }
 
-interface KeptCaption {
-  /** For words that are being sent, or were given up. */
-  forget(): void;
-  /** They weren't sent after all. */
-  bringBack(): void;
-}
-
-/** Without a chat, nothing is kept. */
-export function useKeptCaption(chatId: string | undefined, words: string): KeptCaption {
-  // The preview still shows while it closes.
-  const isOver = useRef(false);
+/**
+ * Keeps the words while they are in a preview. Call the result with a message's `created` when that is about to have them:
+ * if the app is closed before it has, they come back. Without a chat, nothing is kept.
+ */
+export function useKeptCaption(chatId: string | undefined, words: string) {
+  const message = useRef<string>(undefined);
   useEffect(() => {
     if (!chatId) return;
     const account = currentUserNumber();
@@ -40,17 +35,11 @@ export function useKeptCaption(chatId: string | undefined, words: string): KeptC
   }, [chatId]);
   useEffect(() => {
     if (!chatId) return;
-    const timer = setTimeout(() => isOver.current || keep(chatId, words), SAVED_AFTER_MS);
+    const timer = setTimeout(() => keep(chatId, words, message.current), SAVED_AFTER_MS);
     return () => clearTimeout(timer);
   }, [chatId, words]);
-  return {
-    forget() {
-      isOver.current = true;
-      if (chatId) prefs.caption.of(chatId, currentUserNumber()).remove();
-    },
-    bringBack() {
-      isOver.current = false;
-      if (chatId) keep(chatId, words);
-    },
+  return (created: string) => {
+    message.current = created;
+    if (chatId) keep(chatId, words, created);
   };
 }

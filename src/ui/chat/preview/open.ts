@@ -22,10 +22,10 @@ export interface ImagePreview extends Opening {
   /** Behind the button for more photos. The preview stays open meanwhile. */
   addMore?(shown: readonly Photo[]): Promise<readonly Photo[] | undefined>;
   /**
-   * Stores what is to go, and calls `onStoring` right before. The preview closes afterwards, and stays open for another
-   * try if false.
+   * Stores what is to go, and right before tells `onStoring` the `created` of a message. The preview closes afterwards,
+   * and stays open for another try if false.
    */
-  send?(result: ImagePreviewResult, onStoring: () => void): Promise<boolean>;
+  send?(result: ImagePreviewResult, onStoring: (created: string) => void): Promise<boolean>;
 }
 
 /** Seconds, megabytes and per cent, with two decimals. */
@@ -46,7 +46,7 @@ export interface ImagePreviewResult extends SendChoices {
 export interface VideoPreview extends Opening {
   image: Video;
   /** Stores the video, as for photos. */
-  send?(result: VideoPreviewResult, onStoring: () => void): Promise<boolean>;
+  send?(result: VideoPreviewResult, onStoring: (created: string) => void): Promise<boolean>;
 }
 
 export interface VideoPreviewResult extends SendChoices {

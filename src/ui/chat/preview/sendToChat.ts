@@ -64,7 +64,7 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
 export async function sendPreviewedPhotos(
   session: ChatSession,
   result: ImagePreviewResult,
-  onStoring?: () => void,
+  onStoring?: (created: string) => void,
 ): Promise<boolean> {
   // Where no more may be written, there is no use in keeping the photos for another try.
   if (!mayWrite(session)) return true;
@@ -85,7 +85,7 @@ export async function sendPhotos(
 export async function sendPreviewedVideo(
   session: ChatSession,
   result: VideoPreviewResult,
-  onStoring?: () => void,
+  onStoring?: (created: string) => void,
 ): Promise<boolean> {
   if (!mayWrite(session)) return true;
   const { image, allowDownload, viewOnce, bubbleDuration, videoLength } = result;

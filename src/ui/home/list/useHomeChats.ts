@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from "react";
 import { shallowEqual } from "react-redux";
-import { isConcealing, onceUncovered } from "@/core/appLock";
+import { isAppLocked, isConcealing, onceUncovered } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { socketEmitter } from "@/core/commands";
@@ -14,6 +14,7 @@ import {
   updateSocketProcessedState,
 } from "@/core/store";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
+import { oncePainted } from "@/ui/kit/oncePainted";
 import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { drawCalmly } from "@/ui/shell/views/useDrawnCalmly";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -57,6 +58,11 @@ const isSameList = (chats: Chats, others: Chats | null) =>
   chats.length === others?.length &&
   chats.every((chat, index) => shallowEqual(chat, others[index]));
 
+const hasSameRows = (list: ChatList, drawn: ChatList) =>
+  list.tab === drawn.tab &&
+  list.chats?.length === drawn.chats?.length &&
+  list.chats?.every(({ chatId }, index) => chatId === drawn.chats?.[index]?.chatId);
+
 /** Nobody could take back the choice of a chat that has gone from the list, and it would still count. */
 export function unselectGone(chats: Chats): void {
   const { selectionArray } = appStore.getState().conversationSelection;
@@ -74,6 +80,7 @@ export function useHomeChats(first: Chats | null | undefined) {
   }));
   const [guard] = useState(createReplyGuard);
   const callOffDrawing = useRef(() => {});
+  const drawn = useRef(list);
   /** Until the list is first read: right after it was drawn, or much later if another tab was in front. */
   const handedOver = useRef(list.chats);
 
@@ -88,9 +95,16 @@ export function useHomeChats(first: Chats | null | undefined) {
       // To draw every row anew would put off the first frame.
       if (isSameList(chats, drawnNow)) return;
       const next = { tab, chats: copied(chats, drawnNow) };
+      function draw(): void {
+        if (!isWanted()) return;
+        drawn.current = next;
+        setList(next);
+      }
+      // Each row follows its own chat, so whoever comes back to the same ones needn't wait until all are drawn anew.
+      const mayWait = !isAppLocked() && hasSameRows(next, drawn.current);
       // Behind a lock each list is kept until that goes, which may take days.
       callOffDrawing.current();
-      callOffDrawing.current = drawCalmly(() => isWanted() && setList(next));
+      callOffDrawing.current = mayWait ? oncePainted(draw) : drawCalmly(draw);
       unselectGone(chats);
     }
     inBackground("Reading the chat list", show());

@@ -1,5 +1,10 @@
 /** What has piled up for lines that take nothing, or too little. */
-import type { Limiter } from "../../security/limiter";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
+import type { Context } from "../context";
+import { networkOf } from "../security/address";
+import type { Limiter } from "../security/limiter";
+import { SECOND } from "../time";
+import { senderOf } from "./callers";
 
 const KB = 1024;
 /** For a phone that is slow. Anything less is never held against it, nor against its neighbours. */
@@ -55,4 +60,33 @@ export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limi
         (account !== "" && isTooMuch(account, bytes, "unsentKb")) ||
         isTooMuch(network, bytes, "unsentKbByAddress"),
     );
+}
+
+/** Cuts the connections of answers that nobody takes. Call this once all else listens to `server`. */
+export function watchAnswers(server: Server, context: Context): void {
+  const { limiter, store, addressOf, settings } = context;
+  const answers = new Map<ServerResponse, IncomingMessage>();
+  server.on("request", (request: IncomingMessage, response: ServerResponse) => {
+    answers.set(response, request);
+    response.once("close", () => answers.delete(response));
+  });
+
+  function cutFullest(): void {
+    const full = [...answers].filter(([{ writableLength }]) => writableLength > NEVER_MUCH);
+    const piles = full.map(([{ writableLength: bytes }, request]) => ({
+      ...{ bytes, socket: request.socket, network: networkOf(addressOf(request)) },
+      account: senderOf(store, request).account,
+    }));
+    for (const { socket } of overfull(piles, limiter)) socket.destroy();
+  }
+
+  const clock = setInterval(() => {
+    try {
+      cutFullest();
+    } catch (error) {
+      // The database may fail, and nobody else would catch it.
+      settings.reportFault("Looking for answers that nobody takes", error);
+    }
+  }, SECOND);
+  server.once("close", () => clearInterval(clock));
 }

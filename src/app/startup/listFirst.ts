@@ -3,7 +3,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { letPinOpenList } from "@/core/state/startedUp";
+import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
 import { getFirstConversations } from "@/db/conversations/chatList";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 import { tables } from "@/ui/shell/tables";
@@ -39,6 +39,6 @@ export async function bringList(isTyping = false): Promise<void> {
   }
   letPinOpenList();
   // For whoever is typing, the list comes at one go once his PIN is judged. Begun before, it would be drawn twice.
-  if (isTyping) holdEngines(nobodyWaits());
+  if (isTyping) holdEngines(Promise.race([nobodyWaits(), whenStartHurried()]));
   else inBackground("Drawing the chat list", openBehindLock());
 }

@@ -3,8 +3,10 @@ let startedUp: Promise<void> = Promise.resolve();
 let markStartedUp = () => {};
 let listReady: Promise<boolean> = Promise.resolve(false);
 let markListReady = (_isAhead: boolean) => {};
+let startHurried: Promise<void> = Promise.resolve();
+let markStartHurried = () => {};
 
-/** Resolves at once, but for a PIN that is typed while the app still starts. */
+/** Resolves at once, unless the app still starts. */
 export const whenStartedUp = () => startedUp;
 
 /**
@@ -12,6 +14,15 @@ export const whenStartedUp = () => startedUp;
  * is due. False once the start has got further.
  */
 export const whenListReady = () => listReady;
+
+/** Resolves once somebody at the lock waits for the rest of the start, which then mustn't wait for the chat list. */
+export const whenStartHurried = () => startHurried;
+
+/** As `whenStartedUp`, for somebody at the lock. */
+export function hurryStart(): Promise<void> {
+  markStartHurried();
+  return startedUp;
+}
 
 export function beginStart(): void {
   endStart();
@@ -21,6 +32,9 @@ export function beginStart(): void {
   listReady = new Promise((resolve) => {
     markListReady = resolve;
   });
+  startHurried = new Promise((resolve) => {
+    markStartHurried = resolve;
+  });
 }
 
 export const letPinOpenList = () => markListReady(true);
@@ -29,5 +43,6 @@ export const letPinOpenList = () => markListReady(true);
 export function endStart(): void {
   markStartedUp();
   markListReady(false);
+  markStartHurried();
   listReady = Promise.resolve(false);
 }

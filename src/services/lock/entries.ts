@@ -11,7 +11,7 @@ import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debug
 import { globalState } from "@/core/globalState";
 import { admitOwner } from "@/core/ownerHere";
 import { prefs, secrets } from "@/core/prefs";
-import { whenListReady } from "@/core/state/startedUp";
+import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { realPinEntered } from "../erasing/deadline";
@@ -30,7 +30,7 @@ import { isForServerToJudge } from "../security/ownPin";
 import { meaningOf } from "../security/pinMeaning";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
-import { whatFollows } from "./whatFollows";
+import { loadOpening, whatFollows } from "./whatFollows";
 
 /** With so many wrong attempts on record, the next one signs out. */
 export const ATTEMPTS_BEFORE_SIGN_OUT = 3;
@@ -127,7 +127,8 @@ async function settleChange(account: string, pin: Typed): Promise<boolean> {
 
 /** Not if the app was locked again before the engines came: the next PIN does all that then. */
 async function followOnceStarted(account: string): Promise<void> {
-  const { followRealPin, resumeAfterUnlock } = await whatFollows();
+  await whenStartedUp();
+  const { followRealPin, resumeAfterUnlock } = await loadOpening();
   await inLockTurn(async () => {
     if (currentUserNumber() !== account || !mayShowChats()) return;
     await followRealPin();
@@ -145,11 +146,13 @@ interface Ahead {
  * is on record by then, or whoever ends an app that doesn't open at once would have guessed for nothing.
  */
 async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
-  if (isForServerToJudge() || !(await whenListReady())) return {};
+  const user = corvelService.get();
+  // Somebody who watches would tell a PIN that conceals from the real one by its haste.
+  const isConcealable = user.isDecoyPinEnabled || user.isReversePinEnabled;
+  if (isConcealable || isForServerToJudge() || !(await whenListReady())) return {};
   const isStillLocked = () => currentUserNumber() === account && globalState.showedPinModal;
   if (!isStillLocked()) return { outcome: REFUSED };
   const guess = await countGuess(account, "pin");
-  const user = corvelService.get();
   const meaning = await meaningOf(entry.pin, user);
   if (meaning === "wrong") return { guess };
   if (meaning !== "real" || !isStillLocked()) {

@@ -79,9 +79,9 @@ test("a PIN that waits for a start opens nothing once that has failed", async ()
 });
 
 describe("with the chat list at hand, while the rest still starts,", () => {
-  async function startWithList() {
+  async function startWithList({ hasDecoy = false } = {}) {
     const ada = await openGuardedWith(await openServer(), loadWithStart);
-    await switchOnDecoyPin(ada);
+    if (hasDecoy) await switchOnDecoyPin(ada);
     ada.beginStart();
     ada.checkSixDigit();
     ada.letPinOpenList();
@@ -102,21 +102,28 @@ describe("with the chat list at hand, while the rest still starts,", () => {
     expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
   });
 
-  test("a decoy PIN waits, and is no wrong one", async () => {
-    const ada = await startWithList();
-    const entry = ada.handlePinCallback(DECOY_PIN);
-    await delay(50);
-    expect([ada.isAppLocked(), ada.navigations]).toEqual([true, []]);
-    expect(await wrongCountOf(ada)).toBeUndefined();
-    ada.endStart();
-    expect(await entry).toEqual({ isAccepted: true });
-    expect(ada.isConcealing()).toBe(true);
-  });
+  test.each([
+    ["real", PIN],
+    ["decoy", DECOY_PIN],
+  ])(
+    "the %s PIN hurries the start where there is a decoy, and is no wrong one",
+    async (kind, pin) => {
+      const ada = await startWithList({ hasDecoy: true });
+      const entry = ada.handlePinCallback(pin);
+      await ada.whenStartHurried();
+      await delay(50);
+      expect([ada.isAppLocked(), ada.navigations]).toEqual([true, []]);
+      expect(await wrongCountOf(ada)).toBeUndefined();
+      ada.endStart();
+      expect(await entry).toEqual({ isAccepted: true });
+      expect(ada.isConcealing()).toBe(kind === "decoy");
+    },
+  );
 
   test("a wrong PIN is on record before anybody can tell that it is one", async () => {
     const ada = await startWithList();
     void ada.handlePinCallback(WRONG_PIN);
-    await delay(50);
+    await ada.whenStartHurried();
     expect(await wrongCountOf(await ada.restart())).toBe(1);
   });
 });

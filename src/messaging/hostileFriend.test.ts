@@ -35,13 +35,22 @@ async function setScene() {
   const toMallory = await say(ben, mallory, "to Mallory");
   const voice = { type: Type.voice, created: "1700000000000", sealed: "https://files.example/1" };
   await sendByHand(mallory, ben, voice);
+  // In his chat this line stands on Ben's own side.
+  const call = { id: "call-2", from: ben.userNumber };
+  const placed = { type: Type.acceptedCall, created: "1700000000001" };
+  await sendByHand(mallory, ben, {
+    ...placed,
+    sealed: { callDuration: { secs: 9 }, logData: call },
+  });
+  const read = { type: Type.text, created: "1700000000002", sealed: "I owe you ten" };
+  await sendByHand(mallory, ben, read);
   for (const [partner, text] of [
     [ada, "to Ada"],
     [mallory, "to Mallory"],
   ] as const) {
     await eventually(async () => (await rowWith(ben, partner, text))?.deliveredTime).toBeTruthy();
   }
-  await eventually(() => rowsOf(ben, mallory)).toHaveLength(2);
+  await eventually(() => rowsOf(ben, mallory)).toHaveLength(4);
   await eventually(() => rowsOf(ben, ada)).toHaveLength(2);
   await ben.dbService.addCallLog({
     id: CALL_WITH_ADA,
@@ -49,7 +58,7 @@ async function setScene() {
     receiver: ben.userNumber,
   });
   const ids = [fromAda.created, toAda.created, toMallory.created];
-  return { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice };
+  return { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice, placed, read };
 }
 
 type Scene = Awaited<ReturnType<typeof setScene>>;
@@ -62,7 +71,7 @@ interface Forgery {
 }
 
 async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
-  const { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice } = scene;
+  const { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice, placed, read } = scene;
   const chatId = chatOf(ada, ben);
   // In her own chat Mallory may erase for everyone, as either member may.
   const theirIds = [fromAda.created, toAda.created];
@@ -99,6 +108,12 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
     "an envelope from Ada": onlyServer(
       await theirs({ type: Type.screenShot, ...asAda }, { from: ada.userNumber }),
     ),
+    "a text under the id of a call that he has placed": await chat({
+      ...placed,
+      type: Type.text,
+      sealed: "lie",
+    }),
+    "other words for a text that he has read": await chat({ ...read, sealed: "lie" }),
     "a text in the clear": await chat({ type: Type.text, content: "lie" }),
     "a delete in their chat": await theirs({ type: Type.deleteMessages, content: ids }),
     "a delete that names their chat inside only": await chat({
@@ -110,6 +125,10 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
     "a delete of their ids in her own chat": await chat({
       type: Type.deleteMessages,
       content: theirIds,
+    }),
+    "a reaction to a message that never was": await chat({
+      type: Type.reaction,
+      content: { created: "1700000000003", emoji: "sad" },
     }),
     "a reaction that is none": await chat({
       type: Type.reaction,
@@ -229,6 +248,7 @@ async function holdings({ ada, ben, mallory }: Scene) {
     theirChat: await ben.dbService.getConversationsbyId(chatOf(ada, ben)),
     ada: await ben.dbService.getFriendByNumber(ada.userNumber),
     calls: await ben.dbService.getUserData("callLogs"),
+    reactions: await ben.dbService.getUserData("reactions"),
     pictureOfMallory: (await ben.dbService.getFriendByNumber(mallory.userNumber))?.imageUrl,
     timerOfMallory: (await ben.dbService.getConversationsbyId(chatOf(ben, mallory)))
       ?.bubbleMessageTimer,
@@ -296,6 +316,18 @@ test("an erasure dated ahead doesn't sort one's questions to others behind their
   await eventually(() => rowsOf(ben, mallory)).toEqual([]);
   const question = await say(ben, ada, "question");
   expect(Number(question.created)).toBeLessThan(Date.now() + 1000);
+});
+
+test("whoever erases what never was fills no phone with it", async () => {
+  const { ada, ben } = await twoFriends();
+  for (const first of [1_700_000_000_000, 1_700_000_010_000]) {
+    const content = Array.from({ length: 9000 }, (_, index) => String(first + index));
+    await sendByHand(ada, ben, { type: Type.deleteMessages, content });
+  }
+  await say(ada, ben, "after that");
+  await eventually(() => textsOf(ben, ada)).toEqual(["after that"]);
+  const markers = await ben.dbService.getUserData("erasedMessages");
+  expect(markers?.length).toBe(20_000);
 });
 
 test("a call that a friend reports is between the two, whomever he names", async () => {

@@ -7,6 +7,15 @@ import { fieldsWritten } from "./written";
 
 const REPEATED = fieldsWritten("repeated");
 
+/**
+ * Whether the stored message lacks something that a second copy of it may bring. Its author's app chooses the id, and could
+ * name another of his messages by it, or the line of a call, which may stand on this person's side.
+ */
+function isIncomplete(stored: MessageRecord, copy: MessageRecord): boolean {
+  const isSame = stored.type === copy.type && stored.isMine === copy.isMine;
+  return isSame && (stored.isDecryptionFailed || hasTrait(stored.type, "uploaded"));
+}
+
 /** Whether the stored message has come further than a second copy of it. */
 function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
   return (
@@ -20,9 +29,10 @@ function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
   );
 }
 
-/** A picture's caption may have been edited before any key opened the rest. */
+/** A caption that can be read changes by an edit alone, which may have come before any key opened the rest. */
 function contentOf(copy: MessageRecord, stored: MessageRecord): string {
-  if (!stored.edited || !hasTrait(stored.type, "captioned")) return copy.content;
+  const isUnread = stored.isDecryptionFailed && !stored.edited;
+  if (isUnread || !hasTrait(stored.type, "captioned")) return copy.content;
   const { text } = visualContentOf(stored.content);
   return JSON.stringify({ ...visualContentOf(copy.content), text });
 }
@@ -31,7 +41,7 @@ function contentOf(copy: MessageRecord, stored: MessageRecord): string {
 export async function mergeRedelivery(account: string, copy: MessageRecord): Promise<void> {
   const key = byKey(account, copy);
   const [stored] = await selectMessages(key);
-  if (!stored || isAhead(stored, copy)) return;
+  if (!stored || !isIncomplete(stored, copy) || isAhead(stored, copy)) return;
 
   await setColumns(
     {

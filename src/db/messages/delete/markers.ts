@@ -90,13 +90,21 @@ export function markersForNamed(
   };
 }
 
+/** In one chat. Whoever erases there may name messages that never were, and would fill the phone with markers. */
+const MOST_MARKERS = 20_000;
+
 /** For messages that were erased before they came here, such as with a backup that is restored later. */
 export async function keepOutNamed(
   named: readonly NamedMessage[],
   chatId: string,
   account: string,
 ): Promise<void> {
-  await writeAll([markersForNamed(named, chatId, account)]);
+  const marked = await readCount(
+    `SELECT count(*) FROM (SELECT 1 FROM erasedMessages WHERE erasedFor = ? AND chatId = ? LIMIT ?)`,
+    [account, chatId, MOST_MARKERS],
+  );
+  const fitting = named.slice(0, MOST_MARKERS - marked);
+  if (fitting.length > 0) await writeAll([markersForNamed(fitting, chatId, account)]);
 }
 
 interface NamelessMarker {

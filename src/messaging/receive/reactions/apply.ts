@@ -14,7 +14,6 @@ const reactionShape = z.object({
   created: idShape,
   emoji: z.optional(z.string().check(z.refine((key) => reactionKeyOf(key) !== undefined))),
   type: z.optional(z.unknown()),
-  messageReactions: z.optional(z.unknown()),
   isChatNotification: z.optional(z.unknown()),
 });
 

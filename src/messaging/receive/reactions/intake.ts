@@ -1,9 +1,9 @@
 import { dbService } from "@/db";
 import { userNumberFrom } from "@/wire/fields";
-import { reactionsFrom } from "@/wire/records/message";
 import { draftOf } from "../../arrivals/draft";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { amendInTurn } from "../../arrivals/order";
+import { withReaction } from "../../chats/reactions";
 import { announceReaction } from "../announce";
 import { isLatestChange } from "../effects/changes";
 import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
@@ -13,6 +13,9 @@ async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   const author = userNumberFrom(message.reactionOnUser) || undefined;
   const { created, emoji } = reaction;
   const key = { conversationId: chatId, created, user: author };
+  const target = await dbService.getMessagebyCreated(key, account);
+  // What is kept of a message that isn't here shows nowhere, and a friend could fill the phone with it.
+  if (!target) return;
   if (!(await isLatestChange(incoming, key, { emoji }))) return;
 
   await dbService.addOrUpdateReaction({
@@ -21,7 +24,7 @@ async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
     sender: message.user,
     receiver: account,
     emoji,
-    messageReactions: reactionsFrom(reaction.messageReactions),
+    messageReactions: withReaction(target.reactions, message.user, emoji),
     created: message.created,
     time: message.time,
     reactionFor: account,

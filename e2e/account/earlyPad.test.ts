@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterChat } from "../steps/chats";
+import { openAda } from "../steps/friends";
 import { signOut } from "../steps/signIn";
 
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
@@ -54,9 +56,13 @@ async function openLocked(): Promise<{ phone: Phone; number: string }> {
   return { phone, number };
 }
 
-async function startHeld(phone: Phone): Promise<() => Promise<void>> {
+async function startHeld(
+  phone: Phone,
+  prepare?: (phone: Phone) => Promise<unknown>,
+): Promise<() => Promise<void>> {
   await phone.stop();
   await phone.switchOn();
+  await prepare?.(phone);
   const release = await holdDatabase(phone);
   await phone.open();
   return release;
@@ -168,4 +174,33 @@ test("a pad that a kill has left ahead of another page passes on the PIN that wa
   await phone.page.keyboard.type(PIN);
   await release();
   await frontScreen(phone, "messages").waitFor();
+});
+
+/** What follows the chat list's first frame waits for seconds, as on a cheap phone. */
+const holdWhatFollows = ({ page }: Phone) =>
+  page.addInitScript(() => {
+    const next = requestAnimationFrame;
+    const isListShown = () => document.querySelector('[data-testid^="chatRow_"]') !== null;
+    globalThis.requestAnimationFrame = (draw) =>
+      next((time) => (isListShown() ? setTimeout(draw, 2000, time) : draw(time)));
+  });
+
+test("the list that this PIN opens ahead of the rest locks when it is left, and a tap there waits for its chat", async () => {
+  const { ada } = await openAda();
+  await ada.restart();
+  await unlock(ada);
+  await expect.poll(() => isKept(ada)).toBe(true);
+
+  const release = await startHeld(ada, holdWhatFollows);
+  await early(ada).getByRole("button", { name: "9", exact: true }).waitFor();
+  await ada.page.keyboard.type(PIN);
+  await release();
+  const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
+  await row.waitFor();
+  await ada.hide();
+  expect(await row.count()).toBe(0);
+  await ada.bringBack();
+  await unlock(ada);
+  await row.click();
+  await enterChat(ada);
 });

@@ -19,9 +19,14 @@ const APP: Record<string, string[]> = {
   "src/app/lock.tsx": ["src/services/lock/lock.ts"],
   "src/services/lock/lock.ts": ["src/db/accounts/lockouts.ts", "~src/services/lock/opening.ts"],
   "src/app/engines.tsx": ["src/db/index.ts"],
-  "src/account/register/RegisterNumber.tsx": ["src/db/index.ts", "src/ui/kit/useLongPress.ts"],
+  "src/account/register/RegisterNumber.tsx": [
+    "src/db/index.ts",
+    "src/ui/kit/useLongPress.ts",
+    "src/ui/kit/useCopy.ts",
+  ],
   "node_modules/socket.io-client/index.js": [],
-  "src/ui/home/HomeScreen.tsx": ["src/ui/kit/useLongPress.ts"],
+  "src/ui/home/HomeScreen.tsx": ["src/ui/kit/useLongPress.ts", "~src/ui/home/deeds.ts"],
+  "src/ui/home/deeds.ts": ["src/db/index.ts", "src/ui/kit/useCopy.ts"],
   "src/ui/chat/pair/Chat.tsx": ["node_modules/virtua/index.js", "~node_modules/player/index.js"],
   "src/ui/chat/preview/ChatImageModal.tsx": [],
   "src/contacts/Rename.tsx": ["node_modules/virtua/index.js", "~src/contacts/Confirm.tsx"],
@@ -41,7 +46,8 @@ test.each([
   ["what that shares with others", "src/wire/numbers.ts", "pad"],
   ["what the boot imports", "src/device/index.ts", "boot"],
   ["what two stages import", "src/db/index.ts", "engines"],
-  ["what the sign-up and the chat list share", "src/ui/kit/useLongPress.ts", "engines"],
+  ["what the chat list is drawn with", "src/ui/kit/useLongPress.ts", "list"],
+  ["what the sign-up and the list's deeds share", "src/ui/kit/useCopy.ts", "engines"],
   ["a light screen", "src/contacts/Rename.tsx", "more-contacts"],
   ["what that one opens", "src/contacts/Confirm.tsx", "more-contacts"],
   ["a screen with a library of its own", "src/contacts/QrCode.tsx", undefined],
@@ -62,6 +68,7 @@ test("the build fails when a stage has lost its modules", () => {
 test.each([
   ["the start page", ["src/app/boot/boot.ts", "src/device/index.ts"]],
   ["the lock", ["src/app/lock.tsx", "src/services/lock/lock.ts", "src/db/accounts/lockouts.ts"]],
+  ["the chat list", ["src/ui/home/HomeScreen.tsx", "src/ui/kit/useLongPress.ts"]],
 ])(
   "the build fails when %s would load what only follows a PIN, and says by which way",
   (_, way) => {

@@ -24,10 +24,11 @@ const STAGES = {
   boot: /^src\/app\/boot\/boot\.ts$/,
   start: /^src\/(app\/start|.*\/InitializingPage|.*\/InitSelectionPage)\.tsx$/,
   lock: /^src\/app\/lock\.tsx$/,
+  list: /^src\/.*\/(Home|HomeScreen|listFirst)\.tsx?$/,
   engines: /^src\/(app\/(engines\.tsx|startup\/startAccount\.ts)|services\/lock\/opening\.ts)$/,
   signUp: /^src\/account\/.*\/(RegisterNumber|LoginNumber|AvatarScreen)\.tsx$/,
   socket: /node_modules\/socket\.io-client\//,
-  home: /^src\/.*\/(Home|HomeScreen|Setting)\.tsx$/,
+  home: /^src\/(ui\/home\/deeds|app\/views\/homeErrands|.*\/Setting)\.tsx?$/,
   chat: /^src\/ui\/chat\/pair\/Chat\.tsx$/,
   photos:
     /^src\/(messaging\/media\/engine|ui\/chat\/.*\/(Chat(Image|Media)Modal|(Multi)?Images?Message))\.tsx?$/,
@@ -40,7 +41,7 @@ export const STAGE_FILE = new RegExp(`/(more-\\w+|${Object.keys(STAGES).join("|"
  * Nearly all of these is run, by each start or by the first tap on a chat. So the browser is told to compile them whole,
  * and keeps that, in place of compiling each function anew as it is first called.
  */
-export const RUN_WHOLE = /^(boot|lock|home|chat)$/;
+export const RUN_WHOLE = /^(boot|lock|list|home|chat)$/;
 
 /**
  * A first visit waits for the start page, and a PIN that is typed at once for the lock's stage. So up to there comes
@@ -48,6 +49,9 @@ export const RUN_WHOLE = /^(boot|lock|home|chat)$/;
  */
 const AFTER_LOCK =
   /^src\/(db\/(index|messages\/.*)|api\/index|(messaging|transport|groups|calls|backup)\/.*)\.tsx?$/;
+/** Small files of those rooms, which the chat list draws with. */
+const DRAWN_IN_LIST =
+  /^src\/(messaging\/chats\/(lines|muted|tabs)|groups\/standing|backup\/backupState)\.ts$/;
 
 /**
  * The rooms of a chat with texts and photos, and those whose pages must open without a line: of calls, and of the
@@ -78,7 +82,9 @@ function wayTo(graph: ModuleGraph, roots: readonly string[], module: string): st
 
 function keepStartSmall(graph: ModuleGraph, stages: ReadonlyMap<string, string>): void {
   for (const [stage, pattern] of Object.entries(STAGES)) {
-    const stray = [...stages].find(([path, its]) => its === stage && AFTER_LOCK.test(path))?.[0];
+    const isStray = (path: string) =>
+      AFTER_LOCK.test(path) && !(stage === "list" && DRAWN_IN_LIST.test(path));
+    const stray = [...stages].find(([path, its]) => its === stage && isStray(path))?.[0];
     if (stray) {
       const roots = [...graph.keys()].filter((path) => pattern.test(path));
       const way = wayTo(graph, roots, stray).join("\n  → ");
@@ -86,7 +92,7 @@ function keepStartSmall(graph: ModuleGraph, stages: ReadonlyMap<string, string>)
         `The "${stage}" stage would bring in ${stray}. Load it with import():\n  ${way}`,
       );
     }
-    if (stage === "lock") return;
+    if (stage === "list") return;
   }
 }
 

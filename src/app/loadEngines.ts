@@ -1,15 +1,21 @@
 import { flushSync } from "react-dom";
+import { currentEarlyPad } from "@/core/earlyPad";
 import { device } from "@/device";
+import { tables } from "@/ui/shell/tables";
 import { lateOverlays, lockOverlay } from "./RootApp";
 
-/** Read while the lock waits for the account's record. Whoever needs them hears of a failure. */
-function readAhead(): void {
-  import("./engines").then(() => import("./views/Home")).catch(() => {});
+/**
+ * Read while the lock waits for the account's record. Whoever is typing already waits for the list alone. Whoever needs
+ * them hears of a failure.
+ */
+async function readAhead(): Promise<void> {
+  await tables.routes.messages?.view.load();
+  if (!currentEarlyPad()?.hasDigits()) await import("./engines");
 }
 
 async function bringLock() {
   const lock = await import("./lock");
-  readAhead();
+  readAhead().catch(() => {});
   lock.wireLock();
   flushSync(() => lockOverlay.set(lock.pinLock));
   return lock;
@@ -27,8 +33,15 @@ export function loadLock(): ReturnType<typeof bringLock> {
 }
 
 let loading: Promise<void> | undefined;
+let before: Promise<void> | undefined;
+
+/** For what somebody waits for: the engines take a cheap phone long. */
+export function holdEngines(work: Promise<void>): void {
+  before = work;
+}
 
 async function load(): Promise<void> {
+  await before;
   const lock = loadLock();
   const [{ startEngines, overlays }] = await Promise.all([
     import("./engines"),

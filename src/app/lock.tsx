@@ -2,11 +2,15 @@ import { PinLock } from "@/account/lock/PinLock";
 import { atLock } from "@/assets/locales/en/atLock";
 import { currentUserNumber } from "@/core/account";
 import { recallChangedPin } from "@/core/changedPin";
+import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { addEnglish } from "@/core/texts";
+import { getFirstConversations } from "@/db/conversations/chatList";
 import { isErasureDue } from "@/services/erasing/deadline";
 import { checkSixDigit } from "@/services/lock/lock";
 import { isPinAloneDue } from "@/services/security/nextLock";
 import { isUnlockWaived } from "@/services/security/skipWindow";
+import { watchAppState } from "./lifecycle/appState";
 import { wireRecord } from "./wiring/record";
 
 export const pinLock = <PinLock />;
@@ -15,12 +19,23 @@ export const pinLock = <PinLock />;
 export function wireLock(): void {
   addEnglish(atLock);
   wireRecord();
+  watchAppState();
+}
+
+/** The database has time for it while the account's record is taken up, and the list is drawn as soon as the lock is there. */
+export function readListAhead(): void {
+  const account = currentUserNumber();
+  if (!account || isErasureDue(account)) return;
+  inBackground("Reading the first chats", getFirstConversations(account));
 }
 
 /** Locks ahead of the rest of the start, if that would show the lock and nothing else. */
 export function lockAhead(): boolean {
   recallChangedPin();
-  if (!isPinAloneDue() || isUnlockWaived() || isErasureDue(currentUserNumber())) return false;
+  const account = currentUserNumber();
+  if (!isPinAloneDue() || isUnlockWaived() || isErasureDue(account)) return false;
+  // The account has moved to another phone, and its secrets are to go from this one first.
+  if (prefs.SECRETS_OWED.of(account).get()) return false;
   checkSixDigit();
   return true;
 }

@@ -36,6 +36,7 @@ export function padKeyOf(event: KeyboardEvent): PadKey | undefined {
 
 export interface EarlyPad {
   element: HTMLElement;
+  hasDigits(): boolean;
   isFull(length: number): boolean;
   /** Gives a whole PIN away, and goes on showing its dots. */
   take(): Typed;

@@ -5,7 +5,7 @@ import { createMemoryDevice } from "@/device/memory";
 import { authoredText, findText, translateText } from "./texts";
 
 const areas = import.meta.glob<Record<string, Record<string, string>>>(
-  ["../assets/locales/en/*.ts", "!**/{index,atStart,atLock}.ts"],
+  ["../assets/locales/en/*.ts", "!**/{index,atStart,atLock,atHome}.ts"],
   { eager: true },
 );
 const keysOfAllAreas = Object.values(areas)

@@ -17,7 +17,8 @@ import {
   normalizeFont,
 } from "@/core/uncalled";
 import { downloadDirectImage } from "@/messaging/chats/groups";
-import { generateMessage, getMediaType } from "@/messaging/chats/messageLines";
+import { getMediaType } from "@/messaging/chats/lines";
+import { generateMessage } from "@/messaging/chats/messageLines";
 import * as friendActions from "@/messaging/control/friends/actions";
 import { blockUser, justBlockUser } from "@/messaging/control/friends/blocking";
 import { deleteFilesForMessages } from "@/messaging/files/localFiles";

@@ -5,7 +5,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { currentEarlyPad, type EarlyPad, takeOverEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
-import { whenStartedUp } from "@/core/state/startedUp";
+import { hurryStart } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { handlePinCallback } from "@/services/lock/entries";
@@ -106,7 +106,7 @@ export function PinLockScreen() {
   }
 
   async function recover(): Promise<void> {
-    await whenStartedUp();
+    await hurryStart();
     if (await leaveDecoy()) recoverPin(goOnAfterRecovery);
   }
 
@@ -122,7 +122,7 @@ export function PinLockScreen() {
   }
 
   async function signOut(): Promise<void> {
-    await whenStartedUp();
+    await hurryStart();
     const { signOutOfLock } = await import("./waysOut");
     await signOutOfLock(() => setHeldDigits(0));
   }

@@ -7,8 +7,9 @@ import { Badge } from "@/ui/kit/marks/Badge";
 import { type SwipeAction, SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { formatNumber, maskedNumber } from "@/wire/numbers";
 import { askToRemoveAccount } from "../dialogs/removeAccount";
-import { type ListedAccount, shortCount } from "./accounts";
+import type { ListedAccount } from "./accounts";
 import styles from "./switch.module.css";
+import { shortCount } from "./useSwitchPanel";
 
 interface AccountItemProps {
   item: ListedAccount;

@@ -50,12 +50,6 @@ export async function countUnseen(): Promise<number> {
     .reduce((sum, { unreadCount }) => sum + unreadCount, 0);
 }
 
-const LARGEST_COUNT = 9;
-
-export function shortCount(count: number): string {
-  return count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : String(count);
-}
-
 function closePanels(): void {
   emitModalData("SlideUpPanel", false);
   emitModalData("SwitchModal", false);

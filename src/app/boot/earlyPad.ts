@@ -88,6 +88,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
   setEarlyPad({
     element: page,
     remove,
+    hasDigits: () => digits.length > 0,
     isFull: (length) => length === dots.length && length === digits.length,
     take() {
       const pin = typed(digits.join(""));

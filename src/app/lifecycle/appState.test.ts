@@ -44,6 +44,7 @@ async function runningPhone() {
   const phone = await openMessenger(await openServer(), "Ada", {
     load: async () => ({
       ...(await import("./appState")),
+      ...(await import("./line")),
       ...(await import("./watchSleep")),
       ...(await import("@/services/session/deviceChange")),
       ...(await import("../openers/pushes")),
@@ -62,6 +63,7 @@ async function runningPhone() {
   await phone.corvelService.set(await phone.pinFields([...phone.pin]));
   phone.listenForLockRequests();
   phone.watchAppState();
+  phone.watchLine();
   onTestFinished(() => phone.device.screen.killApp());
   return phone;
 }

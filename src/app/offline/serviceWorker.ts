@@ -109,7 +109,7 @@ async function obtainAll(paths: string[]): Promise<void> {
 const PAD_STYLES = [/^\/assets\/start-.*\.css$/, /^\/assets\/lock-.*\.css$/];
 
 /** What else somebody waits for who types the PIN at once. */
-const LIST_SCRIPTS = /^\/assets\/(lock|engines|home)-.*\.js$/;
+const LIST_SCRIPTS = /^\/assets\/(lock|list)-.*\.js$/;
 
 /**
  * The pad comes first, and its script asks for all others (`rel="later"`) once that is painted.

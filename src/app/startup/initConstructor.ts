@@ -5,17 +5,20 @@ import { setAPIInstance } from "@/api/requests/clients";
 import { setPinLockShown } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { currentEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { beginStart, endStart } from "@/core/state/startedUp";
+import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbStorage } from "@/db/settings/dbStorage";
-import { tables } from "@/ui/shell/tables";
+import { showStartNotice } from "../boot/splash";
 import { firstScreenShown, revealApp } from "../firstScreen";
 import { loadEngines, loadLock } from "../loadEngines";
 import { databaseOpened } from "../openDatabase";
 import { isFirstVisit } from "./firstVisit";
+import { isListOpen } from "./listOpen";
 
 async function restoreNumber(): Promise<void> {
   // An account's code loads while the worker opens the file.
@@ -29,8 +32,10 @@ async function restoreNumber(): Promise<void> {
 
 async function restoreAccount(): Promise<Corvel> {
   if (!isFirstVisit()) await restoreNumber();
-  if (prefs.currentUser.get()) await loadLock();
-  const record = await corvelService.init();
+  const lock = prefs.currentUser.get() ? await loadLock() : undefined;
+  const reading = corvelService.init();
+  lock?.readListAhead();
+  const record = await reading;
   writeLogToFile(`USER_INITIALIZED: ${globalState.currentUser}`);
   await setAPIInstance();
   return record;
@@ -44,14 +49,21 @@ async function showStartPage(): Promise<void> {
 /** The rest loads while the PIN is typed. What follows a PIN waits until it is known what else is due. */
 async function startBehindLock(record: Corvel): Promise<void> {
   beginStart();
+  globalState.isMovedForward = false;
+  const isTyping = currentEarlyPad()?.hasDigits();
   const isLocked = (await loadLock()).lockAhead();
   if (isLocked) revealApp();
   try {
+    if (isLocked) await (await import("./listFirst")).bringList(isTyping);
     const rest = await loadRest();
-    // So that it is drawn at one go. Whoever opens it hears of a failure.
-    tables.routes.messages?.view.load().catch(() => {});
     await rest.startSignedIn(record);
   } catch (error) {
+    // Behind the lock, or opened by the PIN, lies the chat list by now. So the lock stays, and only a new page goes on.
+    if (isListOpen()) {
+      logFailure("Starting what follows the lock", error);
+      showStartNotice(translateText("SCREEN_NOT_LOADED"), translateText("TRY_AGAIN"));
+      return;
+    }
     // The start offers another try.
     if (isLocked) setPinLockShown(false);
     throw error;
@@ -61,8 +73,8 @@ async function startBehindLock(record: Corvel): Promise<void> {
 }
 
 async function loadRest() {
-  const [rest] = await Promise.all([import("./startAccount"), loadEngines()]);
-  return rest;
+  await loadEngines();
+  return import("./startAccount");
 }
 
 /** Decides from what is stored alone, so that the app opens without a network. */

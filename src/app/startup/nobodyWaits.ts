@@ -7,8 +7,11 @@ import { firstScreenShown } from "../firstScreen";
 const PAUSE_MS = 1000;
 /** An owner is in by then. A finder mustn't keep the phone offline by typing, since an erasure may be ordered. */
 const LONGEST_MS = 5000;
-/** From the right PIN to the chat list on a slow phone. */
-const LIST_MS = 500;
+
+/** The first frame may still be without the list. A page that is hidden meanwhile draws none, and the limit holds. */
+function afterTwoFrames(step: () => void): void {
+  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(step)));
+}
 
 /**
  * Resolves with the chat list on the screen, or with a lock at which nobody is typing, or not the right PIN. Whatever a
@@ -22,7 +25,7 @@ export async function nobodyWaits(): Promise<void> {
       await entriesJudged();
       if (isAppLocked()) finish();
     });
-    const stop = subscribeToLock(() => isAppLocked() || setTimeout(finish, LIST_MS));
+    const stop = subscribeToLock(() => isAppLocked() || afterTwoFrames(finish));
     const limit = setTimeout(finish, LONGEST_MS);
     function finish(): void {
       clearTimeout(limit);

@@ -1,4 +1,4 @@
-import { isAppLocked, isConcealing, setHeldUp } from "@/core/appLock";
+import { mayShowChats, setHeldUp } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -6,17 +6,17 @@ import { callingMedium } from "@/core/corvel/callingMedium";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { navigationEmit, Screens } from "@/core/navigation";
+import { navigationEmit } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
 import { endStart } from "@/core/state/startedUp";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
-import { entriesJudged } from "@/services/lock/entries";
 import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
 import { tellFriendsWhatIsOwed } from "@/services/session/announce";
-import { rootStack } from "@/ui/shell/navigation/navigator";
-import { firstScreenShown, revealApp } from "../firstScreen";
+import { revealApp } from "../firstScreen";
+import { openBehindLock } from "./listFirst";
+import { isListOpen } from "./listOpen";
 import { type StartRoute, startRouteOf } from "./startRoute";
 
 let hasCallingMediumChanged = false;
@@ -61,22 +61,6 @@ async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promi
   navigationEmit({ type: "reset", routeName, params });
 }
 
-/**
- * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there, and
- * goes with every other screen if that PIN is a decoy.
- */
-async function openBehindLock(): Promise<void> {
-  const isSameAccount = watchAccount();
-  await firstScreenShown();
-  // A PIN that was typed at once leads on by itself, with all chats at hand.
-  await entriesJudged();
-  // A tapped notification may have opened its chat there already.
-  const isFirst = !globalState.isMovedForward && rootStack.get().at(-1)?.name === "intializing";
-  if (!isFirst || !isSameAccount() || !isAppLocked() || isConcealing()) return;
-  globalState.isMovedForward = true;
-  navigationEmit({ type: "reset", routeName: Screens.messages });
-}
-
 /** Routes a signed-in account, from its record as it stands. */
 export function redirectWithNormalFlow(): void {
   announceVersion();
@@ -84,13 +68,19 @@ export function redirectWithNormalFlow(): void {
     inBackground("Sealing the tokens", shiftOneTimePrefToken()),
   );
 
+  // The PIN was typed so early that the list came ahead of all this. Nothing else was due.
+  if (mayShowChats()) {
+    checkAndResetNavigation();
+    endStart();
+    return;
+  }
   const { isLocked, routeName } = startRouteOf(
     corvelService.get(),
     globalState.showedDoNotCloseModal,
   );
   if (!routeName) {
-    // The lock leads on only where nobody has yet.
-    globalState.isMovedForward = false;
+    // The lock leads on only where nobody has yet. The list may be drawn behind it already.
+    if (!isListOpen()) globalState.isMovedForward = false;
     checkAndResetNavigation();
   }
   setHeldUp(false);

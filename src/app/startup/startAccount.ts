@@ -32,7 +32,7 @@ import { addUpdateAccountsInSharedPreferences } from "@/services/session/remembe
 import { endHold } from "@/transport";
 import { oncePageIsIdle } from "@/ui/kit/oncePageIsIdle";
 import { showStartNotice } from "../boot/splash";
-import { goOnline } from "../lifecycle/appState";
+import { goOnline } from "../lifecycle/line";
 import { nobodyWaits } from "./nobodyWaits";
 import { noteCallingMedium, redirectWithNormalFlow } from "./redirect";
 import { refreshUser } from "./refreshUser";

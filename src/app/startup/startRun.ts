@@ -21,13 +21,13 @@ import { handleDeviceChange } from "@/services/session/deviceChange";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
 import { isOn } from "@/wire/json";
-import { goOnline, watchAppState } from "../lifecycle/appState";
+import { goOnline, watchLine } from "../lifecycle/line";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 import { nobodyWaits } from "./nobodyWaits";
 
 function listen(): void {
-  watchAppState();
+  watchLine();
   watchClock();
   watchExpiry();
   listenForLinks();

@@ -1,16 +1,19 @@
 import { useEffect } from "react";
+import { atHome } from "@/assets/locales/en/atHome";
 import { onceUncovered } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { inBackground } from "@/core/debugLog";
-import { recountBadges } from "@/services/device/badge";
+import { addEnglish } from "@/core/texts";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { BottomTabs } from "@/ui/shell/tabs/BottomTabs";
-import { followWaitingLink } from "../openers/inviteLinks";
-import { rehearse } from "./rehearsal";
+import { lateCode } from "@/ui/shell/views/lateCode";
 import { tabs } from "./tabs";
+
+addEnglish(atHome);
+
+const homeErrands = lateCode("home", () => import("./homeErrands"));
 
 /** How long a screen's wish for the Messages tab waits for the way back home. */
 const SWITCH_WISH_MS = 4000;
@@ -30,10 +33,12 @@ function useSwitchToMessagesTab(): void {
 export function Home({ params }: ScreenProps<"messages">) {
   useSwitchToMessagesTab();
   useEffect(() => {
-    inBackground("Counting the unread chats", recountBadges());
+    homeErrands.tell("Counting the unread chats", (errands) => errands.recountBadges());
     // The next tap is nearly always on a chat, and shouldn't wait for its code.
-    inBackground("Making the chat screen ready", rehearse());
-    return onceUncovered(followWaitingLink);
+    homeErrands.tell("Making the chat screen ready", (errands) => errands.rehearse());
+    return onceUncovered(() =>
+      homeErrands.tell("Following a link", (errands) => errands.followWaitingLink()),
+    );
   }, []);
   return <BottomTabs tabs={tabs} params={params} />;
 }

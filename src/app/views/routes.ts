@@ -1,11 +1,16 @@
+import { device } from "@/device";
 import type { RouteTable, WholeRouteTable } from "@/ui/shell/navigation/routeRow";
 import { lazyView, startView } from "@/ui/shell/views/lazyView";
 import { tabs } from "./tabs";
 
-/** With the chat list in it, so that both are drawn at once. */
+/** With the chat list in it, so that both are drawn at once, and with what that reads as it is drawn. */
 async function loadHome() {
-  const [home] = await Promise.all([import("./Home"), tabs.messages.view.load()]);
-  return home;
+  const [{ Home }] = await Promise.all([
+    import("./Home"),
+    tabs.messages.view.load(),
+    device.settings.whenComplete(),
+  ]);
+  return Home;
 }
 
 /** The screen of each route. */
@@ -21,7 +26,7 @@ export const routes: RouteTable = {
     ),
     fromLeft: true,
   },
-  messages: { concealing: "emptied", view: lazyView(loadHome, "Home") },
+  messages: { concealing: "emptied", view: startView(loadHome) },
   UpdateScreen: {
     concealing: "shown",
     view: lazyView(() => import("../notices/UpdateScreen"), "UpdateScreen"),

@@ -1,5 +1,5 @@
 import type { TabTable } from "@/ui/shell/tabs/tabRow";
-import { lazyView } from "@/ui/shell/views/lazyView";
+import { lazyView, startView } from "@/ui/shell/views/lazyView";
 
 export const tabs: TabTable = {
   friendsNRequests: {
@@ -21,7 +21,7 @@ export const tabs: TabTable = {
   },
   messages: {
     concealing: "emptied",
-    view: lazyView(() => import("@/ui/home/HomeScreen"), "Messages"),
+    view: startView(async () => (await import("@/ui/home/HomeScreen")).Messages),
     label: "MESSAGES",
     icon: "ChatBottom",
     selectedIcon: "ChatSelected",

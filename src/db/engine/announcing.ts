@@ -2,7 +2,7 @@ import { paced } from "@/core/async/paced";
 import { announceChatChanges, type ChatChange } from "@/core/chats/chatChanges";
 import { logFailure } from "@/core/debugLog";
 import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
-import { startChangeLog, takeChanges } from "../schema/changeLog";
+import { mayChangeChats, startChangeLog, takeChanges } from "../schema/changeLog";
 
 /** A single change is announced at once; a flood of them no more often than this. */
 const PAUSE_MS = 50;
@@ -54,15 +54,17 @@ export function announcing(connection: DatabaseConnection): DatabaseConnection {
   return {
     ...connection,
     async execute<Row>(statement: SqlStatement) {
-      if (!statement.readOnly) void beginLog();
+      const isFollowed = mayChangeChats(statement);
+      if (isFollowed) void beginLog();
       const result = await connection.execute<Row>(statement);
-      follow([result]);
+      if (isFollowed) follow([result]);
       return result;
     },
     async transaction(statements, dispensable) {
-      void beginLog();
+      const isFollowed = statements.some(mayChangeChats);
+      if (isFollowed) void beginLog();
       const results = await connection.transaction(statements, dispensable);
-      follow(results);
+      if (isFollowed) follow(results);
       return results;
     },
     close() {

@@ -3,7 +3,8 @@ import { beforeEach, expect, it } from "vitest";
 import { dbService } from "@/db";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
-import { generateMessage, getMediaType } from "./messageLines";
+import { getMediaType } from "./lines";
+import { generateMessage } from "./messageLines";
 
 withFreshDatabase();
 

@@ -12,8 +12,7 @@ import type { ChatDetails, ConversationInput } from "@/wire/records/conversation
 import { isAccepted } from "@/wire/socket/replies";
 import { inChatOrder } from "../arrivals/order";
 import { noteIfLatestChoice } from "../telling/ownDevices";
-
-const MINUTE_MS = 60_000;
+import { isMuteOn, MINUTE_MS } from "./muted";
 
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
 type Setting = Chat<never> & Partial<ChatDetails>;
@@ -98,13 +97,6 @@ export function repeatMute({
 }: Chat<"mutedAt" | "mutedDuration">): void {
   const mute = { type: EConvoType.MUTE, chatId, muteFor, chosenAt: Number(mutedAt) };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, mute);
-}
-
-/** By the clock: a stored mute stays on its chat until the next connection settles it. */
-export function isMuteOn({ mutedAt, mutedDuration }: ConversationInput): boolean {
-  const start = numberFrom(mutedAt);
-  const minutes = numberFrom(mutedDuration);
-  return start > 0 && (!minutes || getAccurateTime() <= start + minutes * MINUTE_MS);
 }
 
 /** A copy with its mute settled. One that has run out is ended on the server too. */

@@ -9,8 +9,9 @@ import {
   type MemberFlags,
 } from "@/wire/records/conversation";
 import type { LockMaps } from "@/wire/socket/chatLocks";
+import { isMuteOn } from "./muted";
 import type { ServerChat } from "./serverChat";
-import { isMuteOn, processMutedConversations, repeatMute } from "./settings";
+import { processMutedConversations, repeatMute } from "./settings";
 import { mergeChatLocks } from "./storedLocks";
 
 type Fields = Partial<ConversationRecord>;

@@ -19,8 +19,9 @@ import {
 } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { APP_VERSION } from "@/wire/version";
+import { isMuteOn } from "../chats/muted";
 import { readServerChat, type ServerChat } from "../chats/serverChat";
-import { emitOfflineLockEvent, isMuteOn, repeatMute } from "../chats/settings";
+import { emitOfflineLockEvent, repeatMute } from "../chats/settings";
 import { updateChat } from "../chats/updateChat";
 import { creator, getFriendFromServer, settleFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";

@@ -11,7 +11,7 @@ import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageDraft } from "@/wire/records/message";
 import type { Incoming } from "../arrivals/incoming";
-import { isMuteOn } from "../chats/settings";
+import { isMuteOn } from "../chats/muted";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
 import { isHidden, notifyOutside } from "../control/notices/hidden";

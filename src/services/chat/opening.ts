@@ -10,9 +10,14 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { markRead } from "@/messaging/telling/readSync";
-import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
+import { EGroupTypes } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
-import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
+import {
+  type FriendFields,
+  type FriendProfile,
+  friendProfileFrom,
+  refusesFirstMessage,
+} from "@/wire/records/friend";
 import type { MessagePage, MessageRecord } from "@/wire/records/message";
 import { showMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
@@ -151,11 +156,6 @@ export async function openChat(
     });
   });
   showMainSpinner(false);
-}
-
-/** The partner takes messages from contacts only, and I am none. */
-export function refusesFirstMessage({ allowMessages, imHisFriend }: FriendProfile): boolean {
-  return allowMessages === ECALLSTATES.FRIENDS && !imHisFriend;
 }
 
 /**

@@ -3,29 +3,34 @@
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService, plainAlerts } from "@/core/alerts";
-import { isConcealing, openChats, setPinLockShown } from "@/core/appLock";
+import { isConcealing, mayShowChats, openChats, setPinLockShown } from "@/core/appLock";
 import { watchLeaving } from "@/core/async/lateReplies";
 import { createKeyedQueue } from "@/core/async/serial";
+import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { admitOwner } from "@/core/ownerHere";
 import { prefs, secrets } from "@/core/prefs";
+import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { realPinEntered } from "../erasing/deadline";
 import { setDontAskChoice } from "../security/dontAsk";
 import {
   beginWarningsAnew,
+  type CountedGuess,
   countGuess,
   forgiveGuesses,
   lockoutOf,
   warnOfWrongPin,
 } from "../security/guesses";
+import { leadOn } from "../security/leadOn";
 import type { WrongAttemptInfo } from "../security/lockouts";
 import { isForServerToJudge } from "../security/ownPin";
+import { meaningOf } from "../security/pinMeaning";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
-import { whatFollows } from "./whatFollows";
+import { loadOpening, whatFollows } from "./whatFollows";
 
 /** With so many wrong attempts on record, the next one signs out. */
 export const ATTEMPTS_BEFORE_SIGN_OUT = 3;
@@ -120,18 +125,66 @@ async function settleChange(account: string, pin: Typed): Promise<boolean> {
   return !isChanging || (await whatFollows()).settleTypedPin(pin);
 }
 
+/** Not if the app was locked again before the engines came: the next PIN does all that then. */
+async function followOnceStarted(account: string): Promise<void> {
+  await whenStartedUp();
+  const { followRealPin, resumeAfterUnlock } = await loadOpening();
+  await inLockTurn(async () => {
+    if (currentUserNumber() !== account || !mayShowChats()) return;
+    await followRealPin();
+    resumeAfterUnlock();
+  });
+}
+
+interface Ahead {
+  outcome?: EntryOutcome;
+  guess?: CountedGuess;
+}
+
+/**
+ * While the app still starts, the real PIN opens the chat list ahead of the engines, which all else waits for. A wrong one
+ * is on record by then, or whoever ends an app that doesn't open at once would have guessed for nothing.
+ */
+async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
+  const user = corvelService.get();
+  // Somebody who watches would tell a PIN that conceals from the real one by its haste.
+  const isConcealable = user.isDecoyPinEnabled || user.isReversePinEnabled;
+  if (isConcealable || isForServerToJudge() || !(await whenListReady())) return {};
+  const isStillLocked = () => currentUserNumber() === account && globalState.showedPinModal;
+  if (!isStillLocked()) return { outcome: REFUSED };
+  const guess = await countGuess(account, "pin");
+  const meaning = await meaningOf(entry.pin, user);
+  if (meaning === "wrong") return { guess };
+  if (meaning !== "real" || !isStillLocked()) {
+    await guess.takeBack();
+    return {};
+  }
+  await leadOn(user);
+  if (!isStillLocked()) {
+    await guess.takeBack();
+    return { outcome: REFUSED };
+  }
+  const outcome = open(account, entry, () =>
+    inBackground("Following the PIN", followOnceStarted(account)),
+  );
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
+  return { outcome };
+}
+
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   const wasLocked = globalState.showedPinModal;
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
   if (!(await settleChange(account, entry.pin))) return REFUSED;
+  const ahead = await takeAhead(account, entry);
+  if (ahead.outcome) return ahead.outcome;
   // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
   const { verifySecurityPIN } = await whatFollows();
   // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
   const isLockGone = wasLocked && !globalState.showedPinModal;
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
-  const guess = await countUnlessServerDoes(account);
+  const guess = ahead.guess ?? (await countUnlessServerDoes(account));
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));

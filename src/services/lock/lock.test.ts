@@ -78,6 +78,56 @@ test("a PIN that waits for a start opens nothing once that has failed", async ()
   expect(ada.isPinOwed()).toBe(true);
 });
 
+describe("with the chat list at hand, while the rest still starts,", () => {
+  async function startWithList({ hasDecoy = false } = {}) {
+    const ada = await openGuardedWith(await openServer(), loadWithStart);
+    if (hasDecoy) await switchOnDecoyPin(ada);
+    ada.beginStart();
+    ada.checkSixDigit();
+    ada.letPinOpenList();
+    return ada;
+  }
+
+  test("the real PIN opens it, and whoever leaves then is asked again", async () => {
+    const ada = await startWithList();
+    expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
+    expect(ada.mayShowChats()).toBe(true);
+    expect(ada.navigations).toMatchObject([{ routeName: "messages" }]);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+
+    ada.checkSixDigit();
+    ada.endStart();
+    await delay(50);
+    expect(ada.mayShowChats()).toBe(false);
+    expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
+  });
+
+  test.each([
+    ["real", PIN],
+    ["decoy", DECOY_PIN],
+  ])(
+    "the %s PIN hurries the start where there is a decoy, and is no wrong one",
+    async (kind, pin) => {
+      const ada = await startWithList({ hasDecoy: true });
+      const entry = ada.handlePinCallback(pin);
+      await ada.whenStartHurried();
+      await delay(50);
+      expect([ada.isAppLocked(), ada.navigations]).toEqual([true, []]);
+      expect(await wrongCountOf(ada)).toBeUndefined();
+      ada.endStart();
+      expect(await entry).toEqual({ isAccepted: true });
+      expect(ada.isConcealing()).toBe(kind === "decoy");
+    },
+  );
+
+  test("a wrong PIN is on record before anybody can tell that it is one", async () => {
+    const ada = await startWithList();
+    void ada.handlePinCallback(WRONG_PIN);
+    await ada.whenStartHurried();
+    expect(await wrongCountOf(await ada.restart())).toBe(1);
+  });
+});
+
 describe("what an entry means", () => {
   test.each([
     { entry: PIN, reverse: true, decoy: DECOY_PIN, opens: "chats" },

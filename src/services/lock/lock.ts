@@ -39,9 +39,9 @@ import { loadOpening, whatFollows } from "./whatFollows";
  */
 async function readChats(account: string): Promise<void> {
   await getFirstConversations(account);
-  await Promise.all([loadPicturesOfChats(), getReadyToWrite()]);
+  await loadPicturesOfChats();
   await entriesJudged();
-  await getConversations(account);
+  await Promise.all([getReadyToWrite(), getConversations(account)]);
 }
 
 function showLock(): void {

@@ -1,6 +1,12 @@
 /** What follows a PIN. It loads behind the lock, while somebody types. */
 export { dbService } from "@/db";
 export { settleTypedPin } from "../security/secretChange";
-export { openRealApp, passesAsPin, stopConcealing, verifySecurityPIN } from "../security/verifyPin";
+export {
+  followRealPin,
+  openRealApp,
+  passesAsPin,
+  stopConcealing,
+  verifySecurityPIN,
+} from "../security/verifyPin";
 export { signOutForLockout } from "../session/signOut";
 export { resumeAfterUnlock } from "./afterUnlock";

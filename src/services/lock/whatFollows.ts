@@ -1,5 +1,5 @@
 /** Loads `opening.ts`. Never by a plain import: the lock comes ahead of all else, so that it takes a PIN at once. */
-import { whenStartedUp } from "@/core/state/startedUp";
+import { hurryStart } from "@/core/state/startedUp";
 
 let opening: Promise<typeof import("./opening")> | undefined;
 
@@ -11,7 +11,8 @@ export function loadOpening(): Promise<typeof import("./opening")> {
   return opening;
 }
 
+/** For whoever waits at the lock: the rest of the start comes at once. */
 export async function whatFollows() {
-  await whenStartedUp();
+  await hurryStart();
   return loadOpening();
 }

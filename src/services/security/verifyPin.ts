@@ -6,11 +6,9 @@ import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { socketEmitter } from "@/core/commands";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
-import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
@@ -23,25 +21,12 @@ import {
   noteConcealingPin,
   openEmptyApp,
   setReversePinApplied,
-  type UnlockTarget,
   verifyPinHashed,
 } from "./concealment";
-import { isForServerToJudge, reversed } from "./ownPin";
+import { leadOn, targetFor } from "./leadOn";
+import { isForServerToJudge } from "./ownPin";
+import { isDecoy, meaningOf, type PinMeaning } from "./pinMeaning";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
-
-type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
-
-const isDecoy = (digest: string, user: Corvel) =>
-  Boolean(user.isDecoyPinEnabled) && digest === user.decoyPin;
-
-/** If PINs are equal, the reverse PIN wins over the decoy PIN, and the decoy over the real one. */
-async function meaningOf(entry: Typed, user: Corvel): Promise<PinMeaning> {
-  const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
-  // Without the second check, a PIN that reads the same both ways would erase everything at every unlock.
-  if (user.isReversePinEnabled && backwards === user.pin && digest !== user.pin) return "reverse";
-  if (isDecoy(digest, user)) return "decoy";
-  return digest === user.pin ? "real" : "wrong";
-}
 
 /** The server may know another PIN. The decoy PIN is this phone's own, and goes on opening the decoy. */
 async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
@@ -75,9 +60,6 @@ function tellServerOfDecoyMode(isOn: boolean): void {
   inBackground("Reporting the mode", apiService.decoyModeEnabled(isOn));
 }
 
-const targetFor = (user: Corvel): UnlockTarget =>
-  isSecondStepOwed(user) ? Screens.twoFactorVerification : Screens.messages;
-
 function reloadShownContent(): Promise<unknown> {
   return Promise.all([dbService.getAndDispatchContacts(), recountBadges()]);
 }
@@ -97,23 +79,20 @@ export function stopConcealing(): void {
  */
 export async function openRealApp(marked = getReversePinApplied()): Promise<void> {
   const user = corvelService.get();
-  const target = targetFor(user);
   stopConcealing();
 
-  if (!globalState.isMovedForward || target !== Screens.messages) {
-    const chats = target === Screens.messages ? await dbService.getFirstConversations() : null;
-    globalState.isMovedForward = true;
-    writeLogToFile(`Navigate for ${target}`);
-    const source = user.isTwoFactorSource ?? "";
-    const phone = (source === "phone" ? user.phoneNumber : user.email) ?? "";
-    const params = { action: "" as const, isFromLogin: true, phone, source, chats };
-    navigationEmit({ type: "reset", routeName: target, params });
-  }
+  await leadOn(user);
 
   await marked;
   if (globalState.reverPinAppliedPreviosuly) {
     await tolerate("Ending the reverse mode", verifyPinHashed(false));
   }
+}
+
+/** What else the real PIN does, once it has opened the chat list ahead of the engines. */
+export async function followRealPin(): Promise<void> {
+  tellServerOfDecoyMode(false);
+  await openRealApp();
 }
 
 /** Decides what a complete entry means, and opens the app accordingly. The lock is the caller's. */

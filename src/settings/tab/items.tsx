@@ -2,7 +2,7 @@
 
 import { useRef } from "react";
 import { useTouchID } from "@/account/lock/useTouchID";
-import { useSwitchPanel } from "@/account/switch/useAccounts";
+import { useSwitchPanel } from "@/account/switch/useSwitchPanel";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";

@@ -1,7 +1,8 @@
 import { useEffect } from "react";
+import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { appStore, updateConversationSelection, useAppSelector } from "@/core/store";
-import { dbService } from "@/db";
+import { getLastMessageForChatInPreferences } from "@/db/conversations/entries";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { oncePainted } from "@/ui/kit/oncePainted";
 import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
@@ -10,20 +11,19 @@ import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import { EMsgTypes } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { HomeHeader } from "./header/HomeHeader";
+import { homeDeeds } from "./homeDeeds";
 import { ConversationList } from "./list/ConversationList";
 import { useHomeChats } from "./list/useHomeChats";
 import { HomeNotices } from "./notices/HomeNotices";
 import { OnBoardingComponent } from "./onboarding/OnBoardingComponent";
 import { useOnboarding } from "./onboarding/useOnboarding";
-import { startHome } from "./startup/onCreation";
-import { onHomeFocus } from "./startup/onFocus";
 
 /** The welcome chat and one more: somebody is there to write to. */
 const CHATS_AFTER_ONBOARDING = 2;
 
 /** What the team has written since its welcome would lie unseen under the first steps. */
 function isNews({ chatId }: ConversationRecord): boolean {
-  const last = dbService.getLastMessageForChatInPreferences(chatId);
+  const last = getLastMessageForChatInPreferences(chatId);
   return last !== null && last.type !== EMsgTypes.marketing && isSpecialNumber(last.user);
 }
 
@@ -41,13 +41,23 @@ export function Messages({ params }: ScreenProps<"messages">) {
   const isOnboarding = showOnboarding && !hasCompany;
   useTabBar({ hideUnreadBadge: isOnboarding });
 
-  useEffect(() => oncePainted(startHome), []);
+  useEffect(
+    () =>
+      oncePainted(() => homeDeeds.tell("Starting the home screen", (deeds) => deeds.startHome())),
+    [],
+  );
   useEffect(() => {
     if (hasCompany) markTabDone();
   }, [hasCompany, markTabDone]);
   useQuietFocusEffect(() => {
-    const callOff = onHomeFocus();
+    globalState.currentChat = "";
+    let callOff = () => {};
+    let isInFront = true;
+    homeDeeds.tell("Showing the chat list", (deeds) => {
+      if (isInFront) callOff = deeds.onHomeFocus();
+    });
     return () => {
+      isInFront = false;
       callOff();
       appStore.dispatch(updateConversationSelection(false));
     };

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
+import { getFriendInPreferences } from "@/db/profiles/preferenceCopy";
 import { partnerInChat } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -16,7 +16,7 @@ export function isNoteToSelf(chatId: string): boolean {
 }
 
 export function cachedPartner(chatId: string): FriendProfile | null {
-  return dbService.getFriendInPreferences(partnerOf(chatId));
+  return getFriendInPreferences(partnerOf(chatId));
 }
 
 export function displayName(friend: FriendProfile | null, userNumber: string): string {

@@ -124,3 +124,8 @@ export function friendProfileFrom(fields: FriendFields): FriendProfile {
 export function friendFrom(fields: FriendFields): FriendRecord {
   return { ...friendProfileFrom(fields), secretKey: textFrom(fields.secretKey) };
 }
+
+/** The partner takes messages from contacts only, and I am none. */
+export function refusesFirstMessage({ allowMessages, imHisFriend }: FriendProfile): boolean {
+  return allowMessages === ECALLSTATES.FRIENDS && !imHisFriend;
+}

@@ -69,8 +69,6 @@ export const bubbles = {
   YOU_DISABLED_CHAT_LOCK_SS: "You turned off screenshot protection",
   ENABLED_CHAT_LOCK_SS: "{0} turned on screenshot protection",
   DISABLED_CHAT_LOCK_SS: "{0} turned off screenshot protection",
-  MISSED_AUDIO_CALL: "Missed voice call",
-  MISSED_VIDEO_CALL: "Missed video call",
   OUTGOING_AUDIO_CALL: "Outgoing voice call",
   OUTGOING_VIDEO_CALL: "Outgoing video call",
   CALL_DURATION: "Call lasted {0}",

@@ -7,6 +7,7 @@ export const home = {
   FAVORITE: "Favourites",
   NO_RESULT_FOUND: "Nothing found",
   SEARCH_SECTION_CHATS: "Chats",
+  COUNT_SELECTED: "Selected: {0}",
   FOUND_N_TIMES: "Found {0} times",
   FOUND_ONCE: "Found once",
   NO_GROUPS_CREATED: "No groups yet",

@@ -52,4 +52,6 @@ export const messaging = {
   ADMIN_TERMINATED_THE_GROUP: "{1} ended the group {0}",
   ADMIN_KEPT_YOU_OUT: "{1} doesn’t let you into {0}",
   NOW_ADMIN_OF_GROUP: "You’re now an admin of {0}",
+  MISSED_AUDIO_CALL: "Missed voice call",
+  MISSED_VIDEO_CALL: "Missed video call",
 };

@@ -19,7 +19,6 @@ export const screenshots = {
   SELECT_CONTACTS_TO_EXCLUDE: "Who may take screenshots?",
   SELECT_SPECIFIC_CONTACTS: "Who may not take screenshots?",
   CHOOSE_CONTACTS: "Choose contacts",
-  COUNT_SELECTED: "Selected: {0}",
   DESELECT_ALL: "Deselect all",
   NO_CONTACTS_FOUND: "No contacts found",
 

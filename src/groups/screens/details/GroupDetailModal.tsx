@@ -5,7 +5,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
-import { isMuteOn } from "@/messaging/chats/settings";
+import { isMuteOn } from "@/messaging/chats/muted";
 import { setFavorite } from "@/services/contacts/favorites";
 import { toggleMute } from "@/ui/home/actions/mute";
 import { attempt } from "@/ui/kit/attempt";

@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { isMuteOn } from "@/messaging/chats/settings";
+import { isMuteOn } from "@/messaging/chats/muted";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
 import { attempt } from "@/ui/kit/attempt";

@@ -3,7 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { groupEventKey } from "@/messaging/chats/messageLines";
+import { groupEventKey } from "@/messaging/chats/lines";
 import { userNumberFrom } from "@/wire/fields";
 import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { memberNameOf } from "../bubbles/people/names";

@@ -1,5 +1,4 @@
-import { shortCount } from "@/account/switch/accounts";
-import { useSwitchPanel } from "@/account/switch/useAccounts";
+import { shortCount, useSwitchPanel } from "@/account/switch/useSwitchPanel";
 import { useIsConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { translateText } from "@/core/texts";

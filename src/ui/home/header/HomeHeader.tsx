@@ -18,7 +18,7 @@ import { showTab } from "@/ui/shell/navigation/navigator";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { isOn } from "@/wire/json";
 import { showAddFriendOptions, showCreateGroup } from "../actions/entries";
-import { askToEraseChats } from "../actions/erase";
+import { homeDeeds } from "../homeDeeds";
 import { AccountSummary } from "./AccountSummary";
 import styles from "./header.module.css";
 
@@ -34,6 +34,9 @@ function useWait() {
   return isDecrypting ? "DECRYPTING" : undefined;
 }
 
+const askToErase = async (chatIds: readonly string[]) =>
+  (await homeDeeds.ask((deeds) => deeds.askToEraseChats(chatIds))) === true;
+
 function endSelection(): void {
   appStore.dispatch(updateConversationSelection(false));
 }
@@ -48,7 +51,7 @@ function SelectionControls({ onErased }: { onErased: () => void }) {
     const chatIds = Object.keys(appStore.getState().conversationSelection.selectionArray);
     let isOver = true;
     try {
-      isOver = chatIds.length === 0 || (await askToEraseChats(chatIds));
+      isOver = chatIds.length === 0 || (await askToErase(chatIds));
     } finally {
       // Also when a chat couldn't be erased: the others are gone, and would still count as
       // selected.

@@ -1,18 +1,18 @@
 import { Component, type ReactNode, useEffect, useMemo } from "react";
 import { currentUserNumber } from "@/core/account";
 import { useIsConcealing } from "@/core/appLock";
-import { inBackground } from "@/core/debugLog";
 import {
   dismissLayout,
   type LayoutSlot,
   type ServerLayout,
   useServerLayout,
 } from "@/core/server/serverLayouts";
-import { pressAction, type SlotActionCallbacks } from "./actions";
+import { homeDeeds } from "../homeDeeds";
+import type { SlotActionCallbacks } from "./actions";
 import type { SlotContext } from "./bindings";
 import styles from "./layouts.module.css";
 import { NodeRenderer } from "./NodeRenderer";
-import { trackBannerEvent } from "./reports";
+import type { BannerEvent } from "./reports";
 import { buildTheme } from "./theme";
 import { resolveTree } from "./tree";
 
@@ -21,6 +21,9 @@ interface HostProps {
   context?: SlotContext;
   onEvent?: SlotActionCallbacks["emit"];
 }
+
+const track = (id: string, event: BannerEvent, action?: string) =>
+  homeDeeds.tell("Reporting a layout", (deeds) => deeds.trackBannerEvent(id, event, action));
 
 class SlotErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
   override state = { hasFailed: false };
@@ -46,14 +49,14 @@ function Layout({ layout, context, onEvent }: HostProps & { layout: ServerLayout
 
   const callbacks: SlotActionCallbacks = {
     emit: onEvent,
-    track: (event, action) => trackBannerEvent(id, event, action),
+    track: (event, action) => track(id, event, action),
     dismiss(days) {
-      trackBannerEvent(id, "dismiss");
+      track(id, "dismiss");
       dismissLayout(id, days);
     },
   };
   const run = (action: unknown) =>
-    inBackground("A layout's action", pressAction(action, callbacks));
+    homeDeeds.tell("A layout's action", (deeds) => deeds.pressAction(action, callbacks));
   return (
     <div className={styles.slot} data-testid={`slot_${layout.slot}`}>
       <NodeRenderer node={tree} run={run} />
@@ -66,7 +69,9 @@ export function ServerSlot({ slot, ...host }: HostProps & { slot: LayoutSlot }) 
   const placed = useServerLayout(slot);
   const layout = useIsConcealing() ? null : placed;
   const id = layout?.id ?? "";
-  useEffect(() => trackBannerEvent(id, "shown"), [id]);
+  useEffect(() => {
+    if (id) track(id, "shown");
+  }, [id]);
   if (!layout) return null;
   return (
     <SlotErrorBoundary key={id}>

@@ -1,11 +1,11 @@
 import { use, useMemo, useRef, useState } from "react";
+import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { EChatFilterTabs } from "@/core/state/chats";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
-import { createChatID } from "@/messaging/friends/lookup";
-import { openQuickChat } from "@/services/chat/opening";
+import { attempt } from "@/ui/kit/attempt";
 import { classNames } from "@/ui/kit/classNames";
 import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -13,8 +13,10 @@ import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useBackHandler, useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { PlaceContext } from "@/ui/shell/views/placeContext";
+import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
 import { SelectionBar } from "../header/SelectionBar";
+import { homeDeeds } from "../homeDeeds";
 import { ServerSlot } from "../layouts/ServerSlot";
 import { EmptyHomeOverlay } from "../onboarding/EmptyHomeOverlay";
 import { ChatComponent, EChatComponentType } from "../rows/ChatComponent";
@@ -31,7 +33,10 @@ import { useSearchHits } from "./useSearchHits";
 const FEW_CHATS = 2;
 
 function openContact(contact: FriendProfile): void {
-  void openQuickChat(createChatID(contact.userNumber), contact);
+  const chatId = createChatID(currentUserNumber(), contact.userNumber);
+  void attempt("Opening a contact", () =>
+    homeDeeds.ask((deeds) => deeds.openQuickChat(chatId, contact)),
+  );
 }
 
 /** Search, filters and rows. `reload` reads the list of the active filter again. */

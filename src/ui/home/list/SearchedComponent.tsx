@@ -1,14 +1,13 @@
 import { corvelService } from "@/core/corvel";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
+import { getCachedConversationById } from "@/db/conversations/read";
 import type { TextMatches } from "@/db/messages/search";
-import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
-import { mentionNames } from "@/services/texts/mentions";
 import { attempt } from "@/ui/kit/attempt";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
+import { homeDeeds } from "../homeDeeds";
 import { isNoteToSelf, partnerOf } from "../partner";
 import { ChatAvatar } from "../rows/ChatAvatar";
 import { usePartner } from "../rows/useRowState";
@@ -32,15 +31,12 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
   const { conversationId: chatId, count } = data;
   const friend = usePartner(chatId);
   const isGroup = partnerOf(chatId) === undefined;
-  const chat = dbService.getCachedConversationById(chatId) ?? toChatDetails({ chatId, isGroup });
+  const chat = getCachedConversationById(chatId) ?? toChatDetails({ chatId, isGroup });
   const isNotes = isNoteToSelf(chatId);
 
-  async function open(): Promise<void> {
-    const messages = await dbService.findTextMatches(chatId, searchText, await mentionNames());
-    const search = { isSearching: messages.length > 0, searchedData: { messages, searchText } };
+  function open(): Promise<void> {
     const partner = isNotes ? corvelService.get() : friend;
-    if (isGroup) await openQuickGroupChat(chatId, search);
-    else if (partner) await openQuickChat(chatId, partner, search);
+    return homeDeeds.ask((deeds) => deeds.openHit(chatId, searchText, partner));
   }
 
   function heading() {

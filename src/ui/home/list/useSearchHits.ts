@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { createKeyedQueue } from "@/core/async/serial";
 import { useStore } from "@/core/createStore";
 import { chatsHeard } from "@/core/state/socket";
+import { homeDeeds } from "../homeDeeds";
 import { NO_HITS } from "./entries";
-import { findHits } from "./findHits";
 
 const TYPING_PAUSE_MS = 300;
 
@@ -24,8 +24,9 @@ export function useSearchHits(text: string, list: unknown) {
     if (!text) return setFound({ ...NO_HITS, text });
     let isWanted = true;
     const timer = setTimeout(async () => {
-      const hits = await inTurn("search", async () => (isWanted ? findHits(text) : NO_HITS));
-      if (isWanted) setFound({ ...hits, text });
+      const find = () => (isWanted ? homeDeeds.ask((deeds) => deeds.findHits(text)) : undefined);
+      const hits = await inTurn("search", async () => find());
+      if (isWanted) setFound({ ...NO_HITS, ...hits, text });
     }, TYPING_PAUSE_MS);
     return () => {
       isWanted = false;

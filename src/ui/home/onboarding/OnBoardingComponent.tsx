@@ -6,7 +6,6 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { createShareUrl } from "@/services/links/sharing";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -16,10 +15,15 @@ import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { formatNumber } from "@/wire/numbers";
 import { showAddFriendOptions } from "../actions/entries";
+import { homeDeeds } from "../homeDeeds";
 import styles from "./onboarding.module.css";
 
 const WAYS_TO_ADD = [
-  { text: "INVITE_BY_LINK", icon: "OnBoardingLink", start: createShareUrl },
+  {
+    text: "INVITE_BY_LINK",
+    icon: "OnBoardingLink",
+    start: () => homeDeeds.ask((deeds) => deeds.createShareUrl()),
+  },
   {
     text: "SCAN_QR",
     icon: "OnBoardingScans",

@@ -3,11 +3,10 @@ import { corvelService } from "@/core/corvel";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
-import { handleMarketingActions } from "@/services/menus/marketingActions";
-import { handleThemCallback } from "@/services/session/restart";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { EMarketingActions } from "@/wire/enums";
 import { openFaq, showAddFriendOptions, showCreateGroup } from "../actions/entries";
+import { homeDeeds } from "../homeDeeds";
 
 export interface Shortcut {
   text: TextKey;
@@ -19,6 +18,13 @@ export interface Shortcut {
   isUseful?(): boolean;
   open(): unknown;
 }
+
+function chooseTheme(choice: string): void {
+  homeDeeds.tell("Choosing a theme", (deeds) => deeds.handleThemCallback(choice));
+}
+
+const act = (action: EMarketingActions) =>
+  homeDeeds.ask((deeds) => deeds.handleMarketingActions(action));
 
 const SHORTCUTS: readonly Shortcut[] = [
   {
@@ -38,7 +44,7 @@ const SHORTCUTS: readonly Shortcut[] = [
       navigationEmit({
         type: "navigate",
         routeName: Screens.SelectWallpaper,
-        params: { callBack: handleThemCallback, fromThemePopupScreen: true },
+        params: { callBack: chooseTheme, fromThemePopupScreen: true },
       }),
   },
   {
@@ -46,13 +52,13 @@ const SHORTCUTS: readonly Shortcut[] = [
     icon: "LoginID",
     hidden: prefs.LOGIN_ID_OPTION_HIDDEN,
     isUseful: () => !isConcealing() && !corvelService.get().userLoginID,
-    open: () => handleMarketingActions(EMarketingActions.SET_ACCESSID),
+    open: () => act(EMarketingActions.SET_ACCESSID),
   },
   {
     text: "PRIVACY_SETTINGS",
     icon: "WhoCanContactYou",
     hidden: prefs.HOME_PIVACY_OPTION_HIDDEN,
-    open: () => handleMarketingActions(EMarketingActions.WHO_CAN_CONTACT_YOU),
+    open: () => act(EMarketingActions.WHO_CAN_CONTACT_YOU),
   },
   { text: "F_A_Q", icon: "FAQ", hidden: prefs.HOME_FAQ_OPTION_HIDDEN, open: openFaq },
   {
@@ -60,7 +66,7 @@ const SHORTCUTS: readonly Shortcut[] = [
     icon: "ProfilePlace",
     hidden: prefs.HOME_AVATAR_OPTION_HIDDEN,
     isMain: true,
-    open: () => handleMarketingActions(EMarketingActions.AVATAR),
+    open: () => act(EMarketingActions.AVATAR),
   },
   {
     text: "SETUP_PASS",

@@ -1,10 +1,9 @@
 import { useState } from "react";
 import { translateText } from "@/core/texts";
-import { refusesFirstMessage } from "@/services/chat/opening";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber } from "@/wire/numbers";
-import type { FriendProfile } from "@/wire/records/friend";
+import { type FriendProfile, refusesFirstMessage } from "@/wire/records/friend";
 import styles from "./rows.module.css";
 
 interface ContactProps {

@@ -8,9 +8,9 @@ import {
 } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { isMuteOn } from "@/messaging/chats/settings";
-import { openQuickChat, openQuickGroupChat, readTouched } from "@/services/chat/opening";
+import { isMuteOn } from "@/messaging/chats/muted";
 import { chatListTime } from "@/services/texts/timeLabels";
+import { attempt } from "@/ui/kit/attempt";
 import { classNames } from "@/ui/kit/classNames";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -20,6 +20,7 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { ConversationRecord } from "@/wire/records/conversation";
+import { homeDeeds } from "../homeDeeds";
 import { chatTitle, isNoteToSelf, partnerOf } from "../partner";
 import { ChatAvatar } from "./ChatAvatar";
 import { rowActions } from "./rowActions";
@@ -88,10 +89,14 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
   );
 
   function open(): void {
-    if (chat.isGroup) return void openQuickGroupChat(chatId);
     const stranger = { userNumber: partnerOf(chatId) ?? "", userName: name };
     const partner = isNoteToSelf(chatId) ? corvelService.get() : (friend ?? stranger);
-    void openQuickChat(chatId, partner, { isFromMessageHome });
+    const opening = homeDeeds.ask((deeds) =>
+      chat.isGroup
+        ? deeds.openQuickGroupChat(chatId)
+        : deeds.openQuickChat(chatId, partner, { isFromMessageHome }),
+    );
+    void attempt("Opening a chat", () => opening);
   }
 
   function toggleSelected(): void {
@@ -123,7 +128,9 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
         subtitle={<PreviewLine {...row.preview} />}
         marks={<Marks {...row} isMuted={isMuted} />}
         unread={row.unreadCount > 0}
-        onPointerDownCapture={isSelecting ? undefined : () => readTouched(chatId)}
+        onPointerDownCapture={
+          isSelecting ? undefined : () => homeDeeds.ifLoaded()?.readTouched(chatId)
+        }
         onClick={isSelecting ? toggleSelected : open}
         onLongPress={isSelectable ? startSelecting : undefined}
       />

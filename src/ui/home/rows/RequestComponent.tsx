@@ -4,9 +4,8 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { watchChatInFront } from "@/core/state/chatInFront";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
-import { eraseChatForMe } from "@/messaging/control/chats/erasing";
-import { openQuickChat } from "@/services/chat/opening";
+import { getLastMessageForChatInPreferences } from "@/db/conversations/entries";
+import { getFriendInPreferences } from "@/db/profiles/preferenceCopy";
 import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -14,7 +13,7 @@ import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
-import { acceptRequest } from "../actions/people";
+import { homeDeeds } from "../homeDeeds";
 import styles from "./rows.module.css";
 
 interface RequestProps {
@@ -32,22 +31,23 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
   const requester = friendProfileFrom(user);
   const { userNumber, userAlias } = requester;
   const quon = formatNumber(padNumber(userNumber));
-  const time = dbService.getLastMessageForChatInPreferences(chatId)?.time;
+  const time = getLastMessageForChatInPreferences(chatId)?.time;
 
   async function open(): Promise<void> {
-    await openQuickChat(chatId, dbService.getFriendInPreferences(userNumber) ?? requester);
+    const friend = getFriendInPreferences(userNumber) ?? requester;
+    await homeDeeds.ask((deeds) => deeds.openQuickChat(chatId, friend));
     globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   }
 
   const answers = {
     async accept() {
       const isWanted = watchChatInFront();
-      if (!(await acceptRequest(userNumber))) return;
+      if (!(await homeDeeds.ask((deeds) => deeds.acceptRequest(userNumber)))) return;
       callback?.(userNumber);
       if (isWanted()) await open();
     },
     async decline() {
-      await eraseChatForMe(chatId);
+      await homeDeeds.ask((deeds) => deeds.eraseChatForMe(chatId));
       callback?.(userNumber);
     },
   };

@@ -3,21 +3,17 @@ import { currentUserNumber } from "@/core/account";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { emitModalData } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
-import { isMuteOn } from "@/messaging/chats/settings";
-import { setFavorite } from "@/services/contacts/favorites";
+import { isMuteOn } from "@/messaging/chats/muted";
 import { attempt } from "@/ui/kit/attempt";
 import type { SwipeAction } from "@/ui/kit/rows/SwipeRow";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { askToEraseChats } from "../actions/erase";
-import { togglePin } from "../actions/marks";
-import { toggleMute } from "../actions/mute";
-import { changeBlock, terminate } from "../actions/people";
+import { type HomeDeeds, homeDeeds } from "../homeDeeds";
 import { isNoteToSelf } from "../partner";
 
 interface RowAction extends Omit<SwipeAction, "label" | "onPress"> {
   text: TextKey;
-  run(): Promise<unknown>;
+  run(deeds: HomeDeeds): Promise<unknown>;
 }
 
 function markActions({ chatId, chatPinTime, isFavorite }: ChatDetails): RowAction[] {
@@ -26,12 +22,12 @@ function markActions({ chatId, chatPinTime, isFavorite }: ChatDetails): RowActio
       text: chatPinTime ? "UNPIN" : "PIN_CHAT",
       icon: chatPinTime ? "UnPin" : "Pin",
       color: "var(--action)",
-      run: () => togglePin(chatId),
+      run: (deeds) => deeds.togglePin(chatId),
     },
     {
       text: isFavorite ? "UN_FAVORITE" : "FAVORITE_1",
       icon: isFavorite ? "favoriteFilledIcon" : "favoriteUnFilledIcon",
-      run: () => setFavorite(chatId, !isFavorite),
+      run: (deeds) => deeds.setFavorite(chatId, !isFavorite),
     },
   ];
 }
@@ -43,14 +39,14 @@ function personActions(friend: FriendProfile): RowAction[] {
       icon: "Terminate",
       color: "var(--swipe-terminate)",
       destructive: true,
-      run: () => terminate(friend),
+      run: (deeds) => deeds.terminate(friend),
     },
     {
       text: friend.isBlockedByMe ? "SWIPE_UNBLOCK" : "SWIPE_BLOCK",
       icon: "Block-01",
       color: "var(--swipe-block)",
       destructive: !friend.isBlockedByMe,
-      run: () => changeBlock(friend),
+      run: (deeds) => deeds.changeBlock(friend),
     },
   ];
 }
@@ -68,7 +64,7 @@ function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction
     icon: "Erase-01",
     color: "var(--action)",
     destructive: true,
-    run: () => askToEraseChats([chatId]),
+    run: (deeds) => deeds.askToEraseChats([chatId]),
   };
   if (isNoteToSelf(chatId)) return [erase];
 
@@ -76,7 +72,7 @@ function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction
   const mute: RowAction = {
     text: muted ? "SWIPE_UNMUTE" : "SWIPE_MUTE",
     icon: muted ? "Bell-01" : "Bell-Off-01",
-    run: () => toggleMute(chatId),
+    run: (deeds) => deeds.toggleMute(chatId),
   };
   if (chat.isGroup)
     return chat.chatContainIDs.includes(currentUserNumber()) ? [mute, more] : [more];
@@ -89,7 +85,7 @@ export function rowActions(chat: ChatDetails, friend: FriendProfile | null, onDo
   const offer = ({ text, run, ...look }: RowAction): SwipeAction => ({
     ...look,
     label: translateText(text),
-    onPress: () => void attempt(`The row action ${text}`, run).then(onDone),
+    onPress: () => void attempt(`The row action ${text}`, () => homeDeeds.ask(run)).then(onDone),
   });
   return {
     leadingActions: markActions(chat).map(offer),

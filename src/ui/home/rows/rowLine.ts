@@ -1,6 +1,6 @@
 /** The line under a chat's name. */
 import { authoredText, translateText } from "@/core/texts";
-import { getMediaType, isAudioCallIn } from "@/messaging/chats/messageLines";
+import { getMediaType, isAudioCallIn } from "@/messaging/chats/lines";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";

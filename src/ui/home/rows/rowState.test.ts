@@ -5,7 +5,8 @@ import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { type ConversationInput, toChatDetails } from "@/wire/records/conversation";
-import { cachedRowState, loadRowState } from "./rowState";
+import { loadRowState } from "./loadRow";
+import { cachedRowState } from "./rowState";
 
 withFreshDatabase();
 

@@ -4,8 +4,9 @@ import { onAnyChatChange, onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
+import { homeDeeds } from "../homeDeeds";
 import { cachedPartner } from "../partner";
-import { cachedRowState, loadPartner, loadRowState, type RowState } from "./rowState";
+import { cachedRowState, type RowState } from "./rowState";
 
 /** A glance at a row needs no more, and in a flood of messages the reads add up. */
 const PACE = { pauseMs: 150 };
@@ -14,7 +15,10 @@ const PACE = { pauseMs: 150 };
 export function usePartner(chatId: string): FriendProfile | null {
   const [fetched, setFetched] = useState<FriendProfile | null>(null);
   useEffect(() => {
-    if (!cachedPartner(chatId)) void loadPartner(chatId).then(setFetched);
+    if (cachedPartner(chatId)) return;
+    homeDeeds.tell("Looking up a chat's partner", async (deeds) =>
+      setFetched(await deeds.loadPartner(chatId)),
+    );
   }, [chatId]);
   return cachedPartner(chatId) ?? fetched;
 }
@@ -23,14 +27,14 @@ export function usePartner(chatId: string): FriendProfile | null {
 export function useRowState(chat: ChatDetails): RowState {
   const { chatId, isGroup } = chat;
   const [state, setState] = useState(() => cachedRowState(chat));
-  const load = useEffectEvent(() => loadRowState(chat));
+  const load = useEffectEvent(() => homeDeeds.ask((deeds) => deeds.loadRowState(chat)));
 
   useEffect(() => {
     const guard = createReplyGuard();
     async function read(): Promise<void> {
       const isWanted = guard.begin();
       const loaded = await load();
-      if (isWanted()) setState(loaded);
+      if (loaded && isWanted()) setState(loaded);
     }
     inBackground("Reading a chat's row", read());
     const stops = [onChatChange(chatId, read, PACE)];

@@ -5,7 +5,6 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing, onceUncovered, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -57,7 +56,6 @@ function tellNews(): void {
 
 /** The result calls off what waits for a lock to go. */
 export function onHomeFocus(): () => void {
-  globalState.currentChat = "";
   endAccountSwitch();
   return onceUncovered(tellNews);
 }

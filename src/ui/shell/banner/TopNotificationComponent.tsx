@@ -2,7 +2,7 @@ import { type ComponentProps, useEffect, useEffectEvent, useState } from "react"
 import { currentUserNumber } from "@/core/account";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
-import { getMediaType } from "@/messaging/chats/messageLines";
+import { getMediaType } from "@/messaging/chats/lines";
 import type { BannerSender } from "@/messaging/control/ports";
 import { onErased } from "@/messaging/files/erasure";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";

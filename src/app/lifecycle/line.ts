@@ -1,0 +1,100 @@
+/** When the app connects, and when it hangs up. */
+import { socketEmitter } from "@/core/commands";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
+import { callState, isInCall } from "@/core/state/calls";
+import { isSocketConnected, socketState } from "@/core/state/socket";
+import { device } from "@/device";
+import { isHidden } from "@/messaging/control/notices/hidden";
+import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
+import { emptyIdleCache } from "@/services/files/cleanUp";
+import { getMaintenanceStatus } from "@/services/server/maintenance";
+import { catchUpBackup } from "@/services/session/catchUpBackup";
+import { provideLineRules } from "./appState";
+
+/** The time in which a call's last words, and its notice, can still leave. */
+const CALL_CLOSES_WITHIN_MS = 2000;
+/**
+ * The time in which finished uploads, and events that an outage has held up, can still leave. On a
+ * slow line the list of chats that comes first takes up to a minute, and a busy server has some
+ * events sent again half a minute later.
+ */
+const SAYS_WITHIN_MS = 100_000;
+
+let wasInCall = false;
+let closing: ReturnType<typeof setTimeout> | undefined;
+
+export function connect(): void {
+  socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
+}
+
+async function takeWaitingMessages(): Promise<void> {
+  if (globalState.isSideLoadedApk) await startProcessingMessagesFromBackground();
+}
+
+/** At a start. Never rejects. */
+export async function goOnline(): Promise<void> {
+  await tolerate("Taking the waiting messages", takeWaitingMessages());
+  if (device.appState.current() === "active") connect();
+}
+
+function hangUp(): void {
+  writeLogToFile("Client disconnecting due to background");
+  // What rings behind the lock would never hear of its end. A push rings for it from now on.
+  callState.set({ isIncomingCallData: null });
+  socketEmitter({ type: "disconnectSocket" });
+}
+
+function disconnect(): void {
+  if (!prefs.isIncomingCall.get()) {
+    prefs.isPinVerified.set(false);
+  }
+  inBackground("Emptying the caches", emptyIdleCache());
+  hangUp();
+}
+
+/** A call keeps the connection, and to a connected app the server sends no pushes. */
+function disconnectAfterCall(): void {
+  const hasEnded = wasInCall && !isInCall();
+  wasInCall = isInCall();
+  if (!hasEnded) return;
+  setTimeout(() => {
+    if (device.appState.current() === "background" && !isInCall()) disconnect();
+  }, CALL_CLOSES_WITHIN_MS);
+}
+
+/**
+ * An app that has something to send connects even while it is hidden, and would stay connected
+ * until it is opened.
+ */
+function disconnectOnceSaid(): void {
+  clearTimeout(closing);
+  if (!isSocketConnected() || !isHidden()) return;
+  closing = setTimeout(() => isHidden() && !isInCall() && hangUp(), SAYS_WITHIN_MS);
+}
+
+function comeBack(hasUser: boolean): void {
+  if (!hasUser) {
+    inBackground("Checking maintenance", getMaintenanceStatus());
+    return;
+  }
+  catchUpBackup("app-active");
+  inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  inBackground("Taking the waiting messages", takeWaitingMessages());
+  writeLogToFile("Client connecting from background");
+  connect();
+}
+
+/** Follows the app as it is left and opened again, until it is closed. */
+export function watchLine(): void {
+  provideLineRules({ left: disconnect, back: comeBack });
+  const stops = [
+    callState.subscribe(disconnectAfterCall),
+    socketState.subscribe(disconnectOnceSaid),
+  ];
+  device.screen.onKillApp(() => {
+    for (const stop of stops) stop();
+    socketEmitter({ type: "closeSocket" });
+  });
+}

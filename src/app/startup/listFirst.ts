@@ -1,0 +1,44 @@
+import { isAppLocked, isConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
+import { getFirstConversations } from "@/db/conversations/chatList";
+import { rootStack } from "@/ui/shell/navigation/navigator";
+import { tables } from "@/ui/shell/tables";
+import { firstScreenShown } from "../firstScreen";
+import { holdEngines } from "../loadEngines";
+import { nobodyWaits } from "./nobodyWaits";
+
+/**
+ * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there, and goes with
+ * every other screen if that PIN is a decoy.
+ */
+export async function openBehindLock(): Promise<void> {
+  const isSameAccount = watchAccount();
+  await firstScreenShown();
+  const chats = await getFirstConversations();
+  // A tapped notification may have opened its chat there already.
+  const isFirst = !globalState.isMovedForward && rootStack.get().at(-1)?.name === "intializing";
+  if (!isFirst || !isSameAccount() || !isAppLocked() || isConcealing()) return;
+  globalState.isMovedForward = true;
+  navigationEmit({ type: "reset", routeName: Screens.messages, params: { chats } });
+}
+
+/**
+ * Ahead of the engines, which take a cheap phone long. Where somebody is typing the PIN already, they wait until the list
+ * is painted for him.
+ */
+export async function bringList(isTyping = false): Promise<void> {
+  try {
+    await tables.routes.messages?.view.load();
+  } catch {
+    // Whoever opens it hears of it.
+    return;
+  }
+  letPinOpenList();
+  // For whoever is typing, the list comes at one go once his PIN is judged. Begun before, it would be drawn twice.
+  if (isTyping) holdEngines(Promise.race([nobodyWaits(), whenStartHurried()]));
+  else inBackground("Drawing the chat list", openBehindLock());
+}

@@ -1,0 +1,5 @@
+import { Screens } from "@/core/navigation";
+import { rootStack } from "@/ui/shell/navigation/navigator";
+
+/** Whether the chat list is there, be it behind the lock. */
+export const isListOpen = () => rootStack.get().some(({ name }) => name === Screens.messages);

@@ -1,0 +1,4 @@
+/** What follows once the home screen has been seen. */
+export { recountBadges } from "@/services/device/badge";
+export { followWaitingLink } from "../openers/inviteLinks";
+export { rehearse } from "./rehearsal";

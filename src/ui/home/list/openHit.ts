@@ -1,0 +1,17 @@
+import { dbService } from "@/db";
+import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
+import { mentionNames } from "@/services/texts/mentions";
+import type { FriendFields } from "@/wire/records/friend";
+import { partnerOf } from "../partner";
+
+/** Opens the chat at the newest message that holds the text. */
+export async function openHit(
+  chatId: string,
+  searchText: string,
+  partner: FriendFields | null,
+): Promise<void> {
+  const messages = await dbService.findTextMatches(chatId, searchText, await mentionNames());
+  const search = { isSearching: messages.length > 0, searchedData: { messages, searchText } };
+  if (partnerOf(chatId) === undefined) await openQuickGroupChat(chatId, search);
+  else if (partner) await openQuickChat(chatId, partner, search);
+}

@@ -160,6 +160,37 @@ test("what is erased on a later phone goes from an earlier one to which the acco
   expect(await textsOf(ada, ada)).toEqual(["only here"]);
 });
 
+test("what friends change while the offer to restore waits over a restarted app is in the restored chats", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });
+  await joinWhenInvited(ada, groupId);
+  const inGroup = await sayIn(groupId, ben, "Boots at five");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots at five"]);
+  const toAda = await say(ben, ada, "Meet at five");
+  await say(ada, ben, "Fine");
+  await eventually(() => textsOf(ben, ada)).toEqual(["Meet at five", "Fine"]);
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.goOnline();
+  await ben.addEditMessage(toAda, "Meet at six");
+  await ben.groupActions.edit(inGroup, "Boots at six");
+  const fine = await rowWith(ben, ada, "Fine");
+  const friend = (await ben.dbService.getFriendByNumber(ada.userNumber)) ?? undefined;
+  if (fine) await ben.setOwnReaction(fine, "like", friend);
+  await say(ben, second, "All changed");
+  await eventually(() => textsOf(second, ben)).toEqual(["All changed"]);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await eventually(() => textsOf(second, ben)).toContain("Meet at six");
+  await eventually(() => wordsOn(second, groupId)).toEqual(["Boots at six"]);
+  await eventually(async () => (await rowWith(second, ben, "Fine"))?.reactions).toEqual({
+    like: [ben.userNumber],
+  });
+  await caughtUp(server, second);
+});
+
 test("a reverse PIN that nobody has heard of takes nothing from what a later phone brings back", async () => {
   const { server, ada, ben } = await backupFriends();
   await say(ada, ben, "on the first phone");

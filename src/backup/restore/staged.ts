@@ -1,6 +1,9 @@
+import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { isSocketConnected } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { reconnect } from "@/transport";
 import { qlog } from "../log";
 import { clearRestoreStateIfUntouched, setRestoreActive, setRestoreState } from "../state/restore";
 import type { OnRestoreStep } from "../state/steps";
@@ -29,6 +32,8 @@ export async function restoreStagedDatabase(
     backupPrefs.restoredAt.of(account).set(Math.max(storedAt, getAccurateTime()));
     backupPrefs.lastState.of(account).remove();
     await setRestoreState(account, "media");
+    // Where the offer came late, friends have changed some of these messages meanwhile, which the server has kept.
+    if (isSocketConnected()) inBackground("Fetching later changes", reconnect());
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });
     return true;

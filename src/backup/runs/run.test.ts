@@ -294,6 +294,13 @@ test("whoever wants the last phone erased hears whether the backup has all that 
   ada.globalState.isPinChanged = true;
   expect(await isAllStored()).toBe(false);
   ada.globalState.isPinChanged = false;
+  // No backup holds what disappears.
+  await ben.sendText({ to: ada.userNumber, text: "for a week", disappearsAfter: 604_800 });
+  await eventually(() => rowWith(ada, ben, "for a week")).toBeDefined();
+  expect(await isAllStored()).toBe(false);
+  const fleeting = await rowWith(ada, ben, "for a week");
+  if (fleeting) await ada.dbService.deleteMessagebyCreated(fleeting);
+  expect(await isAllStored()).toBe(true);
   await ada.goOffline();
   expect(await isAllStored()).toBe(false);
 });

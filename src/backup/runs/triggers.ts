@@ -22,7 +22,7 @@ import { retryPendingPurges } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { resumeRestoreIfIncomplete } from "../restore/sequence";
 import { armBackupScheduler, isBackupEnabled, isVemmoDestination } from "../settings";
-import { hasNews } from "../snapshot/build";
+import { hasFleeting, hasNews } from "../snapshot/build";
 import { RestoreOfferStore } from "../state/offerStore";
 import {
   type BackupOutcome,
@@ -167,6 +167,7 @@ async function storeNews(account: string): Promise<void> {
 const isAllStored = async (account: string): Promise<boolean> =>
   !isHeldForPin() &&
   !(await hasNews(account)) &&
+  !(await hasFleeting(account)) &&
   (await countPendingMediaUpload(account)).remaining === 0;
 
 /**

@@ -8,7 +8,9 @@ import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { getDB } from "@/db/engine/connection";
+import { ALIVE } from "@/db/messages/filter";
 import type { TableName } from "@/db/schema/catalogue";
+import { DISAPPEARING } from "@/db/schema/tables/messageIndexes";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { countJournalLines } from "../journal/file";
@@ -103,6 +105,18 @@ export async function hasNews(account: string): Promise<boolean> {
   // Another phone's may have nothing of what is here.
   const stored = isBackupOfAnotherPhone(account) ? 0 : backupPrefs.lastState.of(account).get();
   return state !== stored || (await countJournalLines(account)) > 0;
+}
+
+const VIEWED = "instr(ifnull(metaData, ''), '\"viewOnceViewed\":true')";
+
+/** Whether somebody could miss a message that no snapshot holds: one that disappears, or that he may still see once. */
+export async function hasFleeting(account: string): Promise<boolean> {
+  const fleeting = `${DISAPPEARING} OR isViewOnce = 1 AND isMine IS NOT 1 AND NOT ${VIEWED}`;
+  const { rows } = await (await getDB()).execute({
+    sql: `SELECT 1 FROM messages WHERE isMessageFor = ? AND (${fleeting}) AND ${ALIVE} LIMIT 1`,
+    params: [account],
+  });
+  return rows.length > 0;
 }
 
 /** Resolves with the number of rows. */

@@ -1,6 +1,7 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
 import { isImageOrVideo } from "@/core/helpers/content";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Version } from "@/db/messages/ifRefused";
@@ -10,7 +11,7 @@ import { unwrapJson } from "@/wire/json";
 import { type MessageKey, type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
-import type { Incoming, MessageHandler } from "../../arrivals/incoming";
+import type { Incoming, MessageHandler, Outcome } from "../../arrivals/incoming";
 import { amendInTurn } from "../../arrivals/order";
 import { clearUpAfter } from "../../chats/clearUp";
 
@@ -88,29 +89,42 @@ export async function isLatestChange(
   return false;
 }
 
+/**
+ * What becomes of an edit or a reaction whose message isn't here. Until the person has decided about a backup that may
+ * bring the message, the server keeps the change. To be asked before the message is looked for.
+ */
+export function outcomeIfMissing(account: string): Outcome {
+  const isAsked = backupPrefs.isLoginSettled.of(account);
+  const isUndecided =
+    backupPrefs.restorePending.of(account).isStored() || (isAsked.isStored() && !isAsked.get());
+  return isUndecided ? "keep" : "done";
+}
+
 /** An "edit" of a type whose content isn't words would choose a file or an address. */
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
-async function applyEdit(incoming: Incoming, edit: z.output<typeof editShape>): Promise<void> {
+async function applyEdit(incoming: Incoming, edit: z.output<typeof editShape>): Promise<Outcome> {
   const { message, chatId, account } = incoming;
+  const ifMissing = outcomeIfMissing(account);
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
-  if (!stored || !hasWords(stored)) return;
+  if (!stored) return ifMissing;
+  if (!hasWords(stored)) return "done";
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
   const brought = { text: edit.content, edited: true, isMentioned, mentionedUsers };
-  if (!(await isLatestChange(incoming, key, brought))) return;
+  if (!(await isLatestChange(incoming, key, brought))) return "done";
 
   const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
   await dbService.storeEditedText(stored, edit.content, account, metaData);
   await dbService.editRepliedMessagesByCreated(key);
+  return "done";
 }
 
 export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
   const opened = await incoming.source.decrypt(incoming.message);
   if (!opened && !incoming.isOwnCopy) incoming.source.reportUnreadable(incoming.message);
   const edit = checked(editShape, unwrapJson(opened?.text));
-  if (edit) await amendInTurn(incoming.chatId, () => applyEdit(incoming, edit));
-  return "done";
+  return edit ? amendInTurn(incoming.chatId, () => applyEdit(incoming, edit)) : "done";
 };
 
 /** The key of a file that is kept in the companion app. */

@@ -1,22 +1,23 @@
 import { dbService } from "@/db";
 import { userNumberFrom } from "@/wire/fields";
 import { draftOf } from "../../arrivals/draft";
-import type { Incoming, MessageHandler } from "../../arrivals/incoming";
+import type { Incoming, MessageHandler, Outcome } from "../../arrivals/incoming";
 import { amendInTurn } from "../../arrivals/order";
 import { withReaction } from "../../chats/reactions";
 import { announceReaction } from "../announce";
-import { isLatestChange } from "../effects/changes";
+import { isLatestChange, outcomeIfMissing } from "../effects/changes";
 import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 
-async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
+async function apply(incoming: Incoming, reaction: Reaction): Promise<Outcome> {
   const { message, chatId, account, isOwnCopy, road } = incoming;
   const author = userNumberFrom(message.reactionOnUser) || undefined;
   const { created, emoji } = reaction;
   const key = { conversationId: chatId, created, user: author };
+  const ifMissing = outcomeIfMissing(account);
   const target = await dbService.getMessagebyCreated(key, account);
   // What is kept of a message that isn't here shows nowhere, and a friend could fill the phone with it.
-  if (!target) return;
-  if (!(await isLatestChange(incoming, key, { emoji }))) return;
+  if (!target) return ifMissing;
+  if (!(await isLatestChange(incoming, key, { emoji }))) return "done";
 
   await dbService.addOrUpdateReaction({
     conversationId: chatId,
@@ -34,10 +35,10 @@ async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   if (isToOwnMessage && emoji && !isOwnCopy && road === "live") {
     announceReaction(incoming, draft);
   }
+  return "done";
 }
 
 export const processIncomingReactionMessage: MessageHandler = async (incoming) => {
   const reaction = reactionFrom(incoming.message.content);
-  if (reaction) await amendInTurn(incoming.chatId, () => apply(incoming, reaction));
-  return "done";
+  return reaction ? amendInTurn(incoming.chatId, () => apply(incoming, reaction)) : "done";
 };

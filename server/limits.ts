@@ -97,9 +97,6 @@ export const LIMITS = {
   socketOpeningsByAddress: { most: 500, per: "address", within: SECOND },
   // With those that are open. No app waits as long as so many take.
   socketsWantedByAddress: { most: 4750, per: "address" },
-  // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
-  linkingSocketsByAddress: { most: 100, per: "address" },
-  linksByAddress: { most: 300, per: "address", within: HOUR },
   // Socket events beyond these wait; socket/turns/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
@@ -155,7 +152,13 @@ export const LIMITS = {
 export type LimitName = keyof typeof LIMITS;
 
 /** Of earlier releases. Whoever still sets one is told of it, and his server starts all the same. */
-export const FORMER_LIMITS = ["greetingMs", "hashesWaitingByAddress", "loginIdChecks"];
+export const FORMER_LIMITS = [
+  "greetingMs",
+  "hashesWaitingByAddress",
+  "linkingSocketsByAddress",
+  "linksByAddress",
+  "loginIdChecks",
+];
 
 export type RateName = {
   [Name in LimitName]: (typeof LIMITS)[Name] extends { within: number } ? Name : never;

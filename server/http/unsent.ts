@@ -3,6 +3,7 @@ import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import type { Context } from "../context";
 import { networkOf } from "../security/address";
 import type { Limiter } from "../security/limiter";
+import { createTally } from "../tally";
 import { SECOND } from "../time";
 import { senderOf } from "./callers";
 
@@ -41,8 +42,14 @@ export function allowances(lines: Iterable<Pile>, limiter: Limiter): (line: Pile
   };
 }
 
-/** The lines to cut, the fullest first, so that no account and no network holds more than its limit. */
+/**
+ * The lines to cut, so that no account and no network holds more than its limit: first of the accounts that hold most, and
+ * of those the fullest. Else whoever has hundreds of lines would have a neighbour cut for each long list.
+ */
 export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limiter): Line[] {
+  const full = [...lines].filter(({ bytes }) => bytes > NEVER_MUCH);
+  const ofAccounts = createTally();
+  for (const { account, bytes } of full) ofAccounts.add(account, bytes);
   const held = new Map<string, number>();
   function isTooMuch(name: string, bytes: number, limit: "unsentKb" | "unsentKbByAddress") {
     const total = (held.get(name) ?? 0) + bytes;
@@ -51,9 +58,11 @@ export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limi
     else held.set(name, total);
     return isOver;
   }
-  return [...lines]
-    .filter(({ bytes }) => bytes > NEVER_MUCH)
-    .sort((one, other) => one.bytes - other.bytes)
+  return full
+    .sort(
+      (one, other) =>
+        ofAccounts.of(one.account) - ofAccounts.of(other.account) || one.bytes - other.bytes,
+    )
     .filter(
       ({ account, network, bytes }) =>
         bytes > MOST_OF_LINE ||

@@ -19,11 +19,23 @@ import {
 } from "@testing/raw/adaAndBob";
 import { type RawDevice, refused } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
-import type { Credentials } from "@testing/raw/rawSocket";
-import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { addDevice, type Credentials } from "@testing/raw/rawSocket";
+import {
+  afterAll,
+  afterEach,
+  beforeEach,
+  describe,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import { readSettings } from "../settings";
+import { openPushKeys } from "./keys";
+import { createPushService } from "./service";
 
 /** What the push service answers, and how soon. */
 let answer: () => number | Promise<number> = () => 201;
@@ -391,6 +403,34 @@ test("the keys outlast a restart, lie where only the server reads, and seal the 
 
   await writeFile(file, "0".repeat(64));
   await expect(startTestServer({ dataFolder: server.dataFolder })).rejects.toThrow(/push-keys/);
+});
+
+test("a friend's message is told of ahead of all that somebody causes in crowds", async () => {
+  const { store, dataFolder, url } = server;
+  const settings = { ...readSettings({}), dataFolder, pushHosts: [pushes.origin] };
+  const service = createPushService(
+    { settings, store, publicUrl: () => url },
+    openPushKeys(settings),
+  );
+  onTestFinished(service.stop);
+  const crowd = Array.from({ length: 200 }, (_, at) => String(300_000_000 + at));
+  const tell = (account: string, udid: string, address: string) => {
+    const data = { type: "Message", to: account, chatId: "1", pushToken: "", title: "" } as const;
+    service.send({ account, udid }, { topic: "1", data, address });
+  };
+  const token = pushes.subscribe("crowd");
+  const sent = vi.spyOn(globalThis, "fetch");
+  for (const number of crowd) {
+    store.accounts.create(number, "key", {});
+    const { udid } = addDevice(store, number, "primary");
+    service.register({ account: number, udid }, token);
+    tell(number, udid, "2001:db8:1:200::1");
+  }
+  tell(bob.number, bob.udid, "198.51.100.1");
+  await eventually(() => pushes.arrived).toHaveLength(crowd.length + 1);
+  const order = sent.mock.calls.map(([address]) => String(address));
+  sent.mockRestore();
+  expect(order.findIndex((address) => address.endsWith("/bob"))).toBeLessThan(100);
 });
 
 test("the phones of a crowd are told a few at a time, so that all others have their turns", async () => {

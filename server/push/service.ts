@@ -9,6 +9,7 @@ import type { PushAddress, PushData } from "@/wire/push";
 import { createCache } from "../cache";
 import { describeFailure } from "../outside/postJson";
 import { refuse } from "../refusal";
+import { networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
 import { open, seal } from "../security/sealing";
 import type { Settings } from "../settings";
@@ -31,7 +32,7 @@ const LATER_PAUSES = [10 * MINUTE, HOUR];
 const LONGEST_TOPIC = 32;
 /** The newest of a topic speaks for those before it, but may be taken back while they still stand. */
 export const MOST_UNTOLD = 5;
-/** While a service is down, each line waits for an hour. Past that many, an account has no more than a few. */
+/** While a service is down, each line waits for an hour. Past that many, an account has no more than a few of each network. */
 const MOST_LINES = 20_000;
 const FEW_LINES = 50;
 /** A phone may name any host below a known one. */
@@ -47,6 +48,8 @@ export interface Letter {
   /** Until this letter has arrived, the phone's next one with the same topic replaces it. */
   topic: string;
   data: PushData;
+  /** The address of whoever has caused it. Nobody's pushes wait behind all that others cause in large groups. */
+  address?: string;
   /** How long it is worth delivering. */
   life?: number;
   /** False once there is nothing left to tell. */
@@ -69,6 +72,8 @@ const readAddress = (token: string) => addressShape.safeParse(parseJson(token)).
 
 interface Sent extends Letter {
   phone: DeviceRef;
+  /** Under which it waits: the networks of those who cause pushes take turns, and the accounts that get them in each. */
+  path: string[];
   /** Its address. Open, hundreds of thousands would fill the memory while a service is down. */
   sealed: string;
   until: number;
@@ -166,8 +171,8 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     return isPassing(response.status) ? "failed" : "done";
   }
 
-  async function attempt(letters: readonly Sent[], account: string): Promise<"done" | "failed"> {
-    const push = await making.run([account], async () => {
+  async function attempt(letters: readonly Sent[], path: string[]): Promise<"done" | "failed"> {
+    const push = await making.run(path, async () => {
       await nextRound();
       return make(letters);
     });
@@ -192,21 +197,20 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   async function persist(letters: readonly Sent[], line: Line): Promise<"done" | "failed"> {
     const [newest] = letters;
     if (!newest) return "done";
-    const { sealed, phone, isWaiting } = newest;
-    const { account } = phone;
+    const { sealed, path, isWaiting } = newest;
     const queue = queueTo(addressIn(sealed));
     for (const pause of isWaiting ? [...PAUSES, ...LATER_PAUSES] : PAUSES) {
       if (pause > 0 && line.next.length === 0) await rest(line, pause);
       if (line.next.length > 0) break;
-      if ((await queue.run([account], () => attempt(letters, account))) === "done") return "done";
+      if ((await queue.run(path, () => attempt(letters, path))) === "done") return "done";
     }
     return "failed";
   }
 
   /** Sends a line's letters one after the other, so the end of a call never overtakes its beginning. */
-  async function serve(name: string, account: string, line: Line): Promise<void> {
+  async function serve(name: string, owner: string, line: Line): Promise<void> {
     lines.set(name, line);
-    linesOf.add(account, 1);
+    linesOf.add(owner, 1);
     try {
       let untold: readonly Sent[] = [];
       while (line.next.length > 0) {
@@ -218,7 +222,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       if (!stopping.signal.aborted) settings.reportFault("Sending a push", error);
     } finally {
       lines.delete(name);
-      linesOf.add(account, -1);
+      linesOf.add(owner, -1);
     }
   }
 
@@ -255,15 +259,17 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       const { account, udid } = phone;
       const name = [account, udid, letter.topic].join(" ");
       const until = letter.life ? Date.now() + letter.life : Infinity;
-      const next = { ...letter, phone: { account, udid }, sealed, until };
+      const path = [networkOf(letter.address ?? ""), account];
+      const next = { ...letter, phone: { account, udid }, path, sealed, until };
       const busy = lines.get(name);
       if (busy) {
         busy.next = [next, ...busy.next].slice(0, MOST_UNTOLD);
         busy.wake();
         return;
       }
-      if (lines.size >= MOST_LINES && linesOf.of(account) >= FEW_LINES) return;
-      void serve(name, account, { next: [next], wake() {} });
+      const owner = path.join(" ");
+      if (lines.size >= MOST_LINES && linesOf.of(owner) >= FEW_LINES) return;
+      void serve(name, owner, { next: [next], wake() {} });
     },
 
     stop: () => stopping.abort(),

@@ -124,10 +124,11 @@ export function serveSockets(server: HttpServer, context: Context) {
     hub.turns.run("Looking for links that broke off", () => dropHalfLinked(hub));
   }, CHECK_TOKENS_EVERY);
 
-  const { devices } = context.store;
+  const { devices, groups } = context.store;
   const chores = {
     "Writing down who is here": () => devices.savePresence(SAVED_AT_ONCE),
     "Emptying what devices have lost": devices.emptyNext,
+    "Forgetting who had left closed groups": groups.forgetLeavers,
   };
   const tidying = setInterval(() => {
     for (const [what, work] of Object.entries(chores)) {

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
-import { forgetOldest } from "./forgetting";
+import { FORGOTTEN_AT_ONCE, forgetOldest } from "./forgetting";
 import { type Patch, patched } from "./patch";
 
 const MEMORY = 30 * DAY;
@@ -34,7 +34,10 @@ const groupRow = z.object({
   linkKey: z.string().nullable(),
   /** The stamp of the latest erasure of all its messages. */
   erasedUpTo: z.number(),
-  /** Kept as long as somebody has yet to hear of it, and so that its id stays taken. */
+  /**
+   * Kept as long as somebody has yet to hear of it, and so that its id stays taken. Until those who had left it before
+   * are forgotten, the database has a 2 here.
+   */
   isDeleted: flagColumn,
 });
 
@@ -77,15 +80,16 @@ export type GroupDetails = Group["details"];
 export type GroupMember = z.infer<typeof memberRow>;
 
 /** For whoever asks about one group after the other: of hundreds of members, each further column costs its time. */
-const presenceRow = memberRow.pick({ account: true, standing: true, joinedAt: true });
+const presenceRow = memberRow.pick({ account: true, joinedAt: true });
 
 export type Presence = z.infer<typeof presenceRow>;
 type FullMember = z.infer<typeof fullRow>;
 
-/** Of those who aren't inside and have been, or who ask to be. */
-const OUTSIDERS_LISTED = 5000;
+/** Of those who aren't inside and have been, or who ask to be. No view shows more, and most events read them. */
+const OUTSIDERS_LISTED = 1500;
 
 const idRow = z.object({ groupId: z.string() });
+const accountRow = memberRow.pick({ account: true });
 
 const NEW_MEMBER: Omit<FullMember, "account"> = {
   standing: "none",
@@ -131,9 +135,36 @@ export function groupStore(db: Database) {
       ...[id, account],
     );
 
+  /**
+   * Deletes some of those who had left a group before it was closed: tens of thousands may have, and each may have a long
+   * view. Whoever has deleted it stays named like all who were told of the end.
+   */
+  function forgetLeavers(): void {
+    const ended = db.get(
+      groupRow.pick({ id: true, updatedAt: true }),
+      "SELECT id, updatedAt FROM chatGroups WHERE isDeleted = 2 LIMIT 1",
+    );
+    if (!ended) return;
+    const { id, updatedAt: closedAt } = ended;
+    const some = (which: string) =>
+      `rowid IN (SELECT rowid FROM groupMembers WHERE groupId = ? AND ${which} LIMIT ${FORGOTTEN_AT_ONCE})`;
+    const counts = [
+      db.run(`DELETE FROM groupMembers WHERE ${some("standing <> 'deleted'")}`, id),
+      db.run(
+        `UPDATE groupMembers SET forgottenAt = ?, joinedAt = 0
+         WHERE ${some("standing = 'deleted' AND (forgottenAt < ? OR joinedAt > 0)")}`,
+        ...[closedAt, id, closedAt],
+      ),
+    ];
+    if (counts.every((count) => count < FORGOTTEN_AT_ONCE)) {
+      db.run("UPDATE chatGroups SET isDeleted = 1 WHERE id = ?", id);
+    }
+  }
+
   return {
     find,
     member,
+    forgetLeavers,
     /** Those who are inside, and the newest of the others: tens of thousands may have left. */
     membersOf,
 
@@ -145,6 +176,15 @@ export function groupStore(db: Database) {
       return own ? [own, ...members] : members;
     },
 
+    /** Those of `accounts` whom the group knows, however long ago they left. */
+    membersAmong: (id: string, accounts: readonly string[]): GroupMember[] =>
+      db.all(
+        memberRow,
+        `SELECT ${MEMBER_COLUMNS} FROM groupMembers
+         WHERE groupId = ? AND account IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+        ...[id, JSON.stringify(accounts)],
+      ),
+
     /** Who has erased all of his messages since then, and up to when. */
     erasersIn: (id: string, since: number) =>
       db.all(
@@ -153,11 +193,12 @@ export function groupStore(db: Database) {
         ...[id, since],
       ),
 
-    /** Who is in the group or has been. Kept in memory, these lists would drive out the ones that are needed again. */
+    /** Who is in the group. Kept in memory, these lists would drive out the ones that are needed again. */
     presencesIn: (id: string): Presence[] =>
       db.all(
         presenceRow,
-        "SELECT account, standing, joinedAt FROM groupMembers WHERE groupId = ? ORDER BY rowid",
+        `SELECT account, joinedAt FROM groupMembers
+         WHERE groupId = ? AND standing IN ('joined', 'invited') AND standing = 'joined' ORDER BY rowid`,
         id,
       ),
 
@@ -179,7 +220,7 @@ export function groupStore(db: Database) {
     closedMembers: () =>
       db
         .all(
-          z.object({ account: z.string() }),
+          accountRow,
           `SELECT DISTINCT account FROM groupMembers JOIN accounts ON number = account
            WHERE state = 'closed' AND (standing <> 'deleted' OR (joinedAt > 0 AND erasedUpTo < closedAt))`,
         )
@@ -244,30 +285,44 @@ export function groupStore(db: Database) {
 
     /** Its key goes at once. Whoever is told of the end stays named for a while: an earlier phone may have it. */
     close(id: string): void {
+      const now = Date.now();
       db.run(
-        "UPDATE chatGroups SET isDeleted = 1, sealedKey = '', linkKey = NULL, details = ? WHERE id = ?",
-        JSON.stringify({ groupName: "" }),
-        id,
-      );
-      db.run(
-        `DELETE FROM groupMembers WHERE groupId = ?
-         AND standing NOT IN ('joined', 'invited', 'deleted') AND request <> 'pending'`,
-        id,
+        `UPDATE chatGroups SET isDeleted = 2, updatedAt = ?, sealedKey = '', linkKey = NULL, details = ?
+         WHERE id = ?`,
+        ...[now, JSON.stringify({ groupName: "" }), id],
       );
       db.run(
         `UPDATE groupMembers
          SET standing = 'deleted', forgottenAt = ?, joinedAt = 0, linkKey = NULL, lastView = NULL
-         WHERE groupId = ?`,
-        ...[Date.now(), id],
+         WHERE groupId = ? AND (standing IN ('joined', 'invited') OR request = 'pending')`,
+        ...[now, id],
       );
+      forgetLeavers();
     },
 
     /** Forgets who was in groups that ended long ago. */
     forgetOld(): void {
-      const hasEnded = "(SELECT isDeleted FROM chatGroups WHERE id = groupId)";
+      const hasEnded = "(SELECT isDeleted = 1 FROM chatGroups WHERE id = groupId)";
       const which = `joinedAt = 0 AND forgottenAt > 0 AND ${hasEnded}`;
       forgetOldest(db, "groupMembers", "forgottenAt", Date.now() - MEMORY, which);
     },
+
+    /** Those among these whom an admin has refused may ask again. Gives their number. */
+    forgive: (id: string, accounts: readonly string[]): number =>
+      db.run(
+        `UPDATE groupMembers SET request = 'none' WHERE groupId = ? AND request = 'refused'
+         AND account IN (SELECT value FROM json_each(?))`,
+        ...[id, JSON.stringify(accounts)],
+      ),
+
+    refusedIn: (id: string): string[] =>
+      db
+        .all(
+          accountRow,
+          "SELECT account FROM groupMembers WHERE groupId = ? AND request = 'refused'",
+          id,
+        )
+        .map(({ account }) => account),
 
     /** Whoever is new in the group's list, or has come, gone or asked to join just now, stands at its end. */
     setMember(id: string, account: string, patch: Patch<Omit<FullMember, "account">>): void {

@@ -673,6 +673,9 @@ const MEMBERS_IN_ORDER = `
   CREATE INDEX groupMembersOutside ON groupMembers (groupId)
   WHERE standing NOT IN ('joined', 'invited', 'none') OR request <> 'none'`;
 
+/** Finds a group that was closed and still names those who had left it before. */
+const GROUPS_ENDING = "CREATE INDEX chatGroupsEnding ON chatGroups (isDeleted) WHERE isDeleted = 2";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -718,4 +721,5 @@ export const MIGRATIONS: readonly string[] = [
   STRANGERS_BY_NETWORK,
   LAST_USE,
   MEMBERS_IN_ORDER,
+  GROUPS_ENDING,
 ];

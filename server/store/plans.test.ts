@@ -56,6 +56,7 @@ test.each<[string, (store: Store) => unknown]>([
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
   ["reading a group's list", ({ groups }) => groups.membersOf("1700000000000")],
+  ["looking for who had left a closed group", ({ groups }) => groups.forgetLeavers()],
   [
     "emptying a box",
     ({ accounts, devices }) => {

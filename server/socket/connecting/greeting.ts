@@ -9,7 +9,6 @@ import { newPinFor } from "../../views/account";
 import { conversationRecord } from "../../views/conversation";
 import { repeatErasures } from "../groups/erasing";
 import { groupFor, sendGroupPosts } from "../groups/greeting";
-import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { createdsIn } from "../messages/messages";
@@ -138,9 +137,10 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
     return { chatId, upTo: keptOutUpTo };
   });
   const groups = yield* mapped(store.groups.idsOf(account), (chatId) => {
-    const own = seatIn(hub, chatId, account)?.own;
-    const isGone = !own || own.standing === "deleted";
-    return { chatId, upTo: isGone ? Date.now() : Math.max(wipedUpTo, own.forgottenAt) };
+    // Not the group's own state: whoever had left before it was closed keeps its messages.
+    const own = store.groups.member(chatId, account);
+    const isGone = own?.standing === "deleted";
+    return { chatId, upTo: isGone ? Date.now() : Math.max(wipedUpTo, own?.forgottenAt ?? 0) };
   });
   yield* inStretches([notes, ...pairs, ...groups], ({ chatId, upTo }) => {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };

@@ -9,7 +9,7 @@ import { erasedUpTo, inForce, writtenOf } from "../messages/moments";
 import type { Sender } from "../post/gate";
 import { type GroupRecord, keepInGroup, recordAbout, shareInGroup, withdraw } from "./groupPost";
 import { participantsOf } from "./members";
-import { GROUP_HISTORY, hasJoined, isAdmin, type Seat, seatIn, WRITTEN } from "./rights";
+import { GROUP_HISTORY, hasJoined, isAdmin, placeIn, type Seat, WRITTEN } from "./rights";
 
 /** Whether the message was erased while it was still on its way. */
 export function wasErased({ group, own }: Seat, message: Draft): boolean {
@@ -89,8 +89,8 @@ export function eraseForMe(
 /** An earlier phone that the account comes back to still has what was erased in its groups since. */
 export function repeatErasures(hub: Hub, caller: Sender): Steps {
   const { account } = caller;
-  return inStretches(hub.store.groups.idsOf(account), (id) => {
-    const seat = seatIn(hub, id, account);
+  function* repeatIn(id: string): Generator<void> {
+    const seat = placeIn(hub, id, account);
     if (!seat?.own || !hasJoined(seat.own)) return;
     const { group, own } = seat;
     // Single messages are told for as long as the server remembers which they were.
@@ -110,11 +110,17 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
       keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
     };
     repeat(WHOLE_GROUP, account, group.erasedUpTo);
-    for (const { account: author, erasedUpTo: upTo } of hub.store.groups.erasersIn(
-      id,
-      own.joinedAt,
-    )) {
-      repeat(OWN_MESSAGES, author, upTo);
+    // Thousands may have been there since.
+    for (const eraser of hub.store.groups.erasersIn(id, own.joinedAt)) {
+      yield;
+      repeat(OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
     }
-  });
+  }
+  function* repeatAll(): Generator<void> {
+    for (const id of hub.store.groups.idsOf(account)) {
+      yield* repeatIn(id);
+      yield;
+    }
+  }
+  return inStretches(repeatAll(), () => {});
 }

@@ -182,6 +182,20 @@ export function tellInGroup(
   }
 }
 
+/** The members of a group, and those of them who hide from an author what has reached them. */
+interface Readers {
+  members: ReadonlySet<string>;
+  silent: readonly Presence[];
+}
+
+function readersIn({ store }: Hub, groupId: string, author: string): Readers {
+  const members = store.groups.presencesIn(groupId);
+  return {
+    members: new Set(members.map(({ account }) => account)),
+    silent: hidingDelivery(store, members, author),
+  };
+}
+
 /**
  * Who has yet to get the author's post, as far as he may know: whoever hides that from him is among them for
  * good.
@@ -189,15 +203,16 @@ export function tellInGroup(
 function awaitedBy(
   { store }: Hub,
   post: Omit<WaitingPost, "body">,
-  silent: readonly Presence[],
+  { members, silent }: Readers,
 ): string[] {
-  const isSilent = new Set(silent.map(({ account }) => account));
-  const wasThere = ({ standing, joinedAt }: Presence) =>
-    standing === "joined" && joinedAt <= Number(post.created);
+  const awaited = store.groupPosts.awaited(post).map((account) => ({ account }));
+  const gone = awaited.filter(({ account }) => !members.has(account));
+  const hiding = [...silent, ...hidingDelivery(store, gone, post.sender)];
+  const isSilent = new Set(hiding.map(({ account }) => account));
   return [
-    ...store.groupPosts.awaited(post).filter((account) => !isSilent.has(account)),
-    ...silent.filter(wasThere).map(({ account }) => account),
-  ];
+    ...awaited.filter(({ account }) => !isSilent.has(account)),
+    ...silent.filter(({ joinedAt }) => joinedAt <= Number(post.created)),
+  ].map(({ account }) => account);
 }
 
 /** Posts as their receiver finds them in the batch. Each may be from another group, with hundreds of members. */
@@ -207,13 +222,11 @@ export function waitingRecords(
   account: string,
 ): Steps<object[]> {
   const { store } = hub;
-  const silentByGroup = new Map<string, readonly Presence[]>();
-  function silentIn(groupId: string): readonly Presence[] {
-    const silent =
-      silentByGroup.get(groupId) ??
-      hidingDelivery(store, store.groups.presencesIn(groupId), account);
-    silentByGroup.set(groupId, silent);
-    return silent;
+  const readersByGroup = new Map<string, Readers>();
+  function readersOf({ groupId }: Pick<WaitingPost, "groupId">): Readers {
+    const readers = readersByGroup.get(groupId) ?? readersIn(hub, groupId, account);
+    readersByGroup.set(groupId, readers);
+    return readers;
   }
 
   return mapped(posts, ({ body, ...post }) => {
@@ -222,7 +235,7 @@ export function waitingRecords(
     const personal = group && personalFields(hub, group, account, record);
     // The app ignores this list unless it names the reader himself.
     const remainingDeliveredTo = namesAwaited(record, account)
-      ? awaitedBy(hub, post, silentIn(post.groupId))
+      ? awaitedBy(hub, post, readersOf(post))
       : [account];
     return { ...recordFor(record, personal), remainingDeliveredTo };
   });

@@ -37,21 +37,15 @@ function mayBeAsked(hub: Hub, caller: Connection, number: string): boolean {
 }
 
 /** Those who may be asked: not everybody takes invitations, and nobody from strangers. */
-function inviteesAmong(
-  hub: Hub,
-  caller: Connection,
-  { members }: Seat,
-  numbers: readonly string[],
-) {
+function inviteesAmong(hub: Hub, caller: Connection, { group }: Seat, numbers: readonly string[]) {
+  const members = hub.store.groups.membersAmong(group.id, numbers);
   const known = new Set([
     ...hub.lookups.acquaintedAmong(caller.account, [...numbers]),
     ...members.filter(({ standing }) => standing !== "none").map(({ account }) => account),
   ]);
+  const joined = new Set(members.filter(hasJoined).map(({ account }) => account));
   return [...new Set(numbers)].filter(
-    (number) =>
-      known.has(number) &&
-      !members.some((member) => member.account === number && hasJoined(member)) &&
-      mayBeAsked(hub, caller, number),
+    (number) => known.has(number) && !joined.has(number) && mayBeAsked(hub, caller, number),
   );
 }
 
@@ -92,21 +86,21 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
     },
   );
   const to = new Map(invitees.map((account) => [account, EPushTypes.GroupCreated]));
-  hub.pushes.inGroup(group, { to, message, host: caller.account });
+  const { account: host, address } = caller;
+  hub.pushes.inGroup(group, { to, message, address, host });
 }
 
 /** Those who asked to join are in, and everybody is told of them. */
 export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
-  const { group, members } = seat;
+  const { group } = seat;
   const { userNumbers, message } = concerned;
+  const members = hub.store.groups.membersAmong(group.id, userNumbers);
   const granted = members
-    .filter(({ account, request }) => request === "pending" && userNumbers.includes(account))
+    .filter(({ request }) => request === "pending")
     .map(({ account }) => account);
   if (granted.length === 0) {
     // If they have joined, another admin was quicker. If not, they have withdrawn their request.
-    const isIn = (number: string) =>
-      members.some((member) => member.account === number && hasJoined(member));
-    if (!userNumbers.some(isIn)) refuse("not_possible");
+    if (!members.some(hasJoined)) refuse("not_possible");
     return;
   }
   holdPlaces(hub, seat, granted);
@@ -117,7 +111,7 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
   const news = new Map(granted.map((account) => [account, EPushTypes.GroupRequestAccepted]));
-  hub.pushes.inGroup(group, { to: news, message });
+  hub.pushes.inGroup(group, { to: news, message, address: caller.address });
   tellInGroup(hub, caller, group, {
     to: others,
     event: {
@@ -155,10 +149,9 @@ export function announceRequests(
   requesters: readonly string[] = [],
 ): void {
   tellAdmins(hub, caller, group);
-  const concerned = new Set(requesters);
-  for (const member of hub.store.groups.membersOf(group.id)) {
+  for (const member of hub.store.groups.membersAmong(group.id, requesters)) {
     const { account, standing, request } = member;
-    if (!concerned.has(account) || isAdmin(member)) continue;
+    if (isAdmin(member)) continue;
     const listIf = (isListed: boolean) => JSON.stringify(isListed ? [account] : []);
     const users = listIf(["joined", "invited", "left"].includes(standing));
     const groupInfo = { users, pendingRequests: listIf(request === "pending") };

@@ -33,6 +33,12 @@ export function seatIn({ store }: Hub, id: string, account: string): Seat | null
   return { group, members, own: members.find((member) => member.account === account) ?? null };
 }
 
+/** The same without the members, of whom each of somebody's groups may have hundreds. */
+export function placeIn({ store }: Hub, id: string, account: string): Omit<Seat, "members"> | null {
+  const group = store.groups.find(id);
+  return group && !group.isDeleted ? { group, own: store.groups.member(id, account) } : null;
+}
+
 /** `known` has something to do with the group, or had. */
 export type Right = "known" | "member" | "poster" | "admin";
 

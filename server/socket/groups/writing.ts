@@ -40,13 +40,13 @@ function leaverIn({ content, user }: GroupRecord): string {
 }
 
 function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): void {
-  const { group, members, own } = seat;
+  const { group, own } = seat;
   const account = leaverIn(writing.message);
   const isOwnWish = account === caller.account;
   const mayRemove = holds(seat, "admin") && account !== group.creator;
   if (!own || !(isOwnWish || mayRemove)) refuse("not_allowed");
 
-  const member = members.find((candidate) => candidate.account === account);
+  const member = hub.store.groups.member(group.id, account);
   const hasDeleted = isOwnWish && writing.deleteGroup === true;
   if (member && hasJoined(member)) {
     const record = { ...writing.message, content: account };
@@ -112,7 +112,7 @@ function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): v
   );
   const typeFor = (account: string) => pushTypeInGroup(message.type, mentions.includes(account));
   const to = new Map(readers.map((account) => [account, typeFor(account)]));
-  hub.pushes.inGroup(group, { to, message });
+  hub.pushes.inGroup(group, { to, message, address: caller.address });
 }
 
 export function write(hub: Hub, caller: Connection, writing: Writing): void {

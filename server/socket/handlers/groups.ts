@@ -10,7 +10,7 @@ import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPos
 import { announceRequests } from "../groups/inviting";
 import { closeView, holdGroups, join, partForGood } from "../groups/members";
 import { byAuthor, reportDelivery } from "../groups/reporting";
-import { hasJoined, isInside, type Seat, seatIn, seatWith } from "../groups/rights";
+import { hasJoined, isInside, placeIn, type Seat, seatIn, seatWith } from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
@@ -59,7 +59,7 @@ function keyHandlers(router: Router, hub: Hub): void {
   router.on(EGroupEvents.ALL_GROUPS_KEY_CHANGEDV3, z.unknown(), (_, caller) => {
     const { account } = caller;
     return inStretches(store.groups.idsOf(account), (id) => {
-      const seat = seatIn(hub, id, account);
+      const seat = placeIn(hub, id, account);
       if (!seat || !isInside(seat.own)) return;
       const type = EGroupTypes.KEY_CHANGED;
       store.groupPosts.dropFor([account], id, { types: [type], sender: account });
@@ -75,19 +75,17 @@ function keyHandlers(router: Router, hub: Hub): void {
 function linkHandlers(router: Router, hub: Hub): void {
   const { store } = hub;
 
-  router.on(EGroupEvents.getGrouplink, oneGroup, (input, caller) => {
-    const seat = seatWith(hub, input.groupId, caller.account, "admin");
-    const { group, members } = seat;
+  router.on(EGroupEvents.getGrouplink, oneGroup, function* (input, caller): Steps<object> {
+    const { id } = seatWith(hub, input.groupId, caller.account, "admin").group;
     hub.limiter.spend("links", caller.account);
-    const link = groupLinkOf(hub, store.groups.renewLink(group.id));
-    for (const member of members) {
-      if (member.request === "refused") {
-        store.groups.setMember(group.id, member.account, { request: "none" });
-      }
-    }
+    const link = groupLinkOf(hub, store.groups.renewLink(id));
+    // Thousands may have been refused, each with a view of his own.
+    yield* inStretches(store.groups.refusedIn(id), (account) =>
+      store.groups.forgive(id, [account]),
+    );
     // The link that the other admins' phones show is dead.
-    const renewed = seatWith(hub, group.id, caller.account, "admin");
-    announceRequests(hub, caller, renewed, EGroupTypes.CANCEL_PENDING_INVITE);
+    const renewed = seatIn(hub, id, caller.account);
+    if (renewed) announceRequests(hub, caller, renewed, EGroupTypes.CANCEL_PENDING_INVITE);
     return { status: "ok", data: link };
   });
 
@@ -153,8 +151,9 @@ function requestHandlers(router: Router, hub: Hub): void {
       const { account } = caller;
       const seat = seatWith(hub, id, account, userNumbers ? "admin" : "known");
       const named = userNumbers ?? [account];
-      const requesters = seat.members
-        .filter((member) => member.request === "pending" && named.includes(member.account))
+      const requesters = store.groups
+        .membersAmong(id, named)
+        .filter((member) => member.request === "pending")
         .map((member) => member.account);
       if (requesters.length === 0) return;
       return endRequests(seat, caller, requesters, userNumbers ? "refused" : "none");
@@ -166,13 +165,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     z.object({ groupId, userNumbers: numbers }),
     ({ groupId: id, userNumbers }, caller) => {
       const seat = seatWith(hub, id, caller.account, "admin");
-      const forgiven = seat.members.filter(
-        ({ account, request }) => request === "refused" && userNumbers.includes(account),
-      );
-      if (forgiven.length === 0) return;
-      for (const { account } of forgiven) {
-        store.groups.setMember(id, account, { request: "none" });
-      }
+      if (store.groups.forgive(id, userNumbers) === 0) return;
       announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE);
     },
   );

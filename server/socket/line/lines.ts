@@ -377,11 +377,7 @@ export function createLines(
     turnToEnter,
 
     /** The one way to serve sockets on the port: each of their lines is watched. */
-    serve(
-      server: HttpServer,
-      options: ServingOptions,
-      admits: (request: IncomingMessage) => boolean = () => true,
-    ): Server {
+    serve(server: HttpServer, options: ServingOptions): Server {
       if (paths.length === 0) server.on("upgrade", endStray);
       paths.push(options.path);
       const io = new Server(server, {
@@ -399,7 +395,7 @@ export function createLines(
           if (request.headers.upgrade) request.socket.on("error", () => {});
           const isNext = await waitToOpen(addressOf(request), request);
           if (!request.socket.readable) return void request.socket.destroy();
-          if (isNext && admits(request) && mayOpen(request)) decide(null, true);
+          if (isNext && mayOpen(request)) decide(null, true);
           else decide(NETWORK_FULL, false);
         },
       });

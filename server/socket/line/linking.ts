@@ -10,9 +10,7 @@ import {
 import type { Context } from "../../context";
 import { inputOf } from "../../input";
 import { Refusal, refuse } from "../../refusal";
-import { countedFor } from "../../security/address";
 import type { DeviceRef } from "../../store/devices";
-import { createTally } from "../../tally";
 import { MINUTE } from "../../time";
 import type { createLines } from "./lines";
 
@@ -29,30 +27,22 @@ type Handler = (payload: z.infer<typeof signal>) => void;
 /**
  * Lets two devices that sign in nowhere find each other, once one has read the other's code. No token
  * ever proves good here, so the lines let through no more than one pairing needs. They get a relay once an
- * account's phone has registered one of them, which it does over HTTP: strangers get none.
+ * account's phone has registered one of them, which it does over HTTP: strangers get none. Codes can't be guessed, so
+ * nobody counts the scans: anybody would spend those of his neighbours.
  */
 export function serveLinking(
   server: HttpServer,
-  { limiter, relay, addressOf, events }: Context,
+  { relay, events }: Context,
   lines: ReturnType<typeof createLines>,
 ): { close(): void } {
   /** The other device of each pairing, to be found from either of the two. */
   const partners = new Map<Socket, Socket>();
   const introducedAs = new WeakMap<Socket, string>();
-  const openByAddress = createTally();
-  const options = { path: LINKING_PATH, maxHttpBufferSize: LARGEST_SIGNAL };
-  const io = lines.serve(server, options, (request) => {
-    const isFull = countedFor(addressOf(request)).some(
-      ([name]) => openByAddress.of(name) >= limiter.most("linkingSocketsByAddress"),
-    );
-    if (isFull) limiter.tell("linkingSocketsByAddress");
-    return !isFull;
-  });
+  const io = lines.serve(server, { path: LINKING_PATH, maxHttpBufferSize: LARGEST_SIGNAL });
 
-  function join(scanner: Socket, address: string, code: string): void {
+  function join(scanner: Socket, code: string): void {
     const waiting = io.of("/").sockets.get(code);
     if (waiting && partners.get(scanner) === waiting) return;
-    limiter.spend("linksByAddress", address);
     const isTaken = [scanner, waiting].some((socket) => socket && partners.has(socket));
     if (!waiting || waiting === scanner || isTaken) refuse("not_found");
     partners.set(scanner, waiting).set(waiting, scanner);
@@ -69,12 +59,6 @@ export function serveLinking(
   events.on("deviceRegistered", nameRelay);
 
   io.on("connection", (socket) => {
-    const address = lines.under(socket)?.address ?? "";
-    const count = (sockets: number) => {
-      for (const [name, part] of countedFor(address)) openByAddress.add(name, sockets * part);
-    };
-    count(1);
-
     const passOn =
       (event: string): Handler =>
       (payload) => {
@@ -99,11 +83,10 @@ export function serveLinking(
 
     for (const event of LINKING_SIGNALS) serve(event, passOn(event));
     serve(DEVICE_SCANNED, (payload) => {
-      join(socket, address, payload.to);
+      join(socket, payload.to);
       passOn(DEVICE_SCANNED)(payload);
     });
     socket.on("disconnect", () => {
-      count(-1);
       const partner = partners.get(socket);
       partners.delete(socket);
       if (partner) partners.delete(partner);

@@ -28,6 +28,8 @@ interface GroupNews {
   /** The receivers, and the kind of push that each gets. */
   to: ReadonlyMap<string, EPushTypes>;
   message: { user: string; created: string };
+  /** Of whoever has caused it. */
+  address: string;
   /**
    * Who has sent an invitation. Receivers who don't know him aren't told the group's name, which he
    * may word as he likes.
@@ -118,7 +120,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
       { account: to, sender, except }: Audience,
       { type, created }: { type: EPushTypes; created: string },
     ): void {
-      const chatId = createChatID(sender.account, to);
+      // Not the sender himself: his closed socket would stay for as long as a push waits.
+      const { account: from, address } = sender;
+      const chatId = createChatID(from, to);
       for (const phone of phonesOf(to, except)) {
         tell(phone, {
           topic: chatId,
@@ -126,16 +130,16 @@ export function createPushes(context: Context, connections: Connections, turns: 
           isFirstWord: () => isFirstWordOf(created, phone, chatId),
           compose() {
             if (!wantsToHearOf(store, to)(chatId)) return null;
-            const title = nameOf(sender.account, to);
+            const title = nameOf(from, to);
             const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
             const data: MessagePush = { type, to, chatId, pushToken, title };
-            return { topic: chatId, data };
+            return { topic: chatId, data, address };
           },
         });
       }
     },
 
-    inGroup({ id: chatId }: Group, { to, message, host }: GroupNews): void {
+    inGroup({ id: chatId }: Group, { to, message, address, host }: GroupNews): void {
       const { user, created } = message;
       for (const [account, type] of to) {
         // Whoever is out of reach for a while gets only the newest of a topic.
@@ -152,14 +156,14 @@ export function createPushes(context: Context, connections: Connections, turns: 
               const isNamed = !host || store.contacts.between(account, host).isFriend;
               const title = isNamed ? groupName : "";
               const data: MessagePush = { type, to: account, chatId, pushToken, title };
-              return { topic, data };
+              return { topic, data, address };
             },
           });
         }
       }
     },
 
-    ring({ account: to }: Audience, call: Ringing): void {
+    ring({ account: to, sender: { address } }: Audience, call: Ringing): void {
       if (!store.accounts.get(to).profile.enableCallNotification) return;
       const { id, from } = call;
       const callerName = nameOf(from, to);
@@ -177,7 +181,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
           isWaiting: call.isRinging,
           compose() {
             phones.push(phone);
-            return { topic: id, life: RINGS_FOR, data: begun };
+            return { topic: id, life: RINGS_FOR, data: begun, address };
           },
         });
       }

@@ -367,6 +367,16 @@ describe("a group of two", () => {
       expect(named()).toEqual([]);
     });
 
+    test("whoever had left a group before it was closed keeps its messages, on every phone", async () => {
+      const { groups } = server.store;
+      const message = groupMessage("DELETE_GROUP");
+      expect(await config(phone, "DELETE_GROUP", { message })).toEqual(SAVED);
+      // Of thousands, some are forgotten later.
+      groups.setMember(groupId, bob.number, { standing: "left", forgottenAt: 0 });
+      const back = await connect(bob, { isNewUserLoggedIn: true });
+      expect(JSON.stringify(back.payloadsOf("UPDATE_USER_SETTING"))).not.toContain(groupId);
+    });
+
     test("erasing for oneself reaches the own other devices and nobody else", async () => {
       const tablet = addDevice(server.store, ada.number, "linked");
       const type = "GROUP_DELETE_FOR_ME";

@@ -30,6 +30,8 @@ const LONGEST_STRETCH = 500;
 const MOST_TOLD = 4096;
 /** Who have left each group. */
 const FORMER_MEMBERS = 400;
+/** The same, of a popular one. */
+const TOWN = 15_000;
 /** Who have come by a group's link. */
 const VISITORS = 300;
 /** For this long, the attacker does all he can. */
@@ -311,6 +313,47 @@ test("nor does a phone that takes his account over, nor any route", async () => 
   for (const route of server.routes.filter(isEnd)) await call(route);
   expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
 }, 300_000);
+
+test("nor does a group that a town has left, whatever its admin does", async () => {
+  const server = await openServer({ limitsOff: "all" });
+  const { store, dataFolder } = server;
+  const [eve, groupId] = [await signUpRaw(server, "Eve"), groupOf(0, 0)];
+  const keys = openGroupKeys({ ...readSettings({}), dataFolder }, store).create();
+  const lastView = JSON.stringify({ leftUsers: "x".repeat(5000) });
+  store.transaction(() => {
+    store.groups.create({ id: groupId, creator: eve.number, ...keys }, { groupName: "Town" });
+    store.groups.setMember(groupId, eve.number, { standing: "joined", joinedAt: 1, isAdmin: true });
+    for (let index = 0; index < TOWN; index++) {
+      store.accounts.create(numberOf(index), "key", { userName: "Somebody" });
+      store.db.run(
+        `INSERT INTO groupMembers (groupId, account, standing, joinedAt, request, erasedUpTo, lastView)
+         VALUES (?, ?, 'left', 1, 'refused', 2, ?)`,
+        ...[groupId, numberOf(index), lastView],
+      );
+    }
+  });
+  const longestStretch = watchStretches();
+  const waits = new Map<string, number>();
+  const socket = await connect(server, eve);
+  const laptop = addDevice(store, eve.number, "linked");
+  await longestStretch();
+  const write = async (type: string) => {
+    const message = { type, content: "sealed", created: String(Date.now()) };
+    await socket.ask("GROUP_CONFIG", { type: "CREATE_MESSAGE", groupId, message });
+    await socket.ask("GROUP_CONFIG", { type, groupId, message });
+    waits.set(type, await longestStretch());
+  };
+  await write("text");
+  (await connect(server, laptop, { isNewUserLoggedIn: true })).close();
+  waits.set("signing in", await longestStretch());
+  await socket.ask("getGrouplink", { groupId });
+  waits.set("renewing the link", await longestStretch());
+  expect(store.groups.refusedIn(groupId)).toEqual([]);
+  await write("DELETE_GROUP");
+  expect(store.groups.find(groupId)?.isDeleted).toBe(true);
+  expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
+  socket.close();
+}, 120_000);
 
 test("nor does whoever has no space left in groups, and writes on", async () => {
   const server = await openServer({ limits: { waitingKbInGroups: 100 } });

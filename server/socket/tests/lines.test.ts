@@ -222,11 +222,18 @@ test("of those who take nothing, the fullest are cut until the rest fits, and no
     ...[pile("cleo", "town", 60), pile("dan", "town", 990), pile("eve", "town", 980)],
     ...[pile("fay", "town", 970), pile("gus", "town", 500), pile("", "hut", 1200)],
   ];
-  const cut = overfull(lines, limiter).map(({ account, bytes }) => [account, bytes / 1024]);
-  expect(cut).toEqual([
-    ["ada", 700],
+  const cutOf = (piles: typeof lines) =>
+    overfull(piles, limiter).map(({ account, bytes }) => [account, bytes / 1024]);
+  expect(cutOf(lines)).toEqual([
     ["dan", 990],
+    ["ada", 700],
   ]);
+  const many = ["hal", "ida", "jim", "kay"].flatMap((account) =>
+    Array.from({ length: 9 }, () => pile(account, "town", 100)),
+  );
+  const cut = cutOf([pile("lea", "town", 800), ...many]);
+  expect(cut).not.toEqual([]);
+  expect(cut).not.toContainEqual(["lea", 800]);
 });
 
 describe("how many", () => {

@@ -10,7 +10,7 @@ import { DAY } from "../../time";
 
 let server: TestServer;
 beforeEach(async () => {
-  server = await startTestServer({ limits: { linkingSocketsByAddress: 4 } });
+  server = await startTestServer({ limits: { socketsByAddress: 4 } });
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -81,15 +81,16 @@ describe("linking two devices", () => {
     expect(secondsLeft).toBeLessThan(20 * 60);
   });
 
-  test("a code that nobody waits behind is refused, and so is a crowd from one address", async () => {
-    const phone = await connect();
+  test("a code that nobody waits behind is refused, and a crowd of strangers makes way", async () => {
     const gone = await connect();
     gone.socket.close();
-    await expect
-      .poll(() => tell(phone, "deviceScanned", gone))
-      .toMatchObject({ status: "error", data: { statusCode: "not_found" } });
-    for (let count = 0; count < 3; count++) await connect();
-    await expect(connect()).rejects.toThrow();
+    for (let count = 0; count < 10; count++) {
+      await expect
+        .poll(async () => tell(await connect(), "deviceScanned", gone))
+        .toMatchObject({ status: "error", data: { statusCode: "not_found" } });
+    }
+    const [laptop, phone] = [await connect(), await connect()];
+    expect(await tell(phone, "deviceScanned", laptop)).toEqual({ status: "ok" });
   });
 });
 

@@ -6,7 +6,7 @@ import {
   openBlankBackupPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { eventually, say } from "@testing/phones/chatting";
+import { caughtUp, eventually, rowWith, say } from "@testing/phones/chatting";
 import { link } from "@testing/phones/linking";
 import { signInOn } from "@testing/phones/signIn";
 import { beforeEach, expect, test } from "vitest";
@@ -14,11 +14,11 @@ import { deviceHandle } from "@/wire/digest";
 
 let server: TestServer;
 let ada: BackupPhone;
+let ben: BackupPhone;
 let laptop: BackupPhone;
 beforeEach(async () => {
-  const friends = await backupFriends();
-  ({ server, ada } = friends);
-  await say(ada, friends.ben, "before");
+  ({ server, ada, ben } = await backupFriends());
+  await say(ada, ben, "before");
   await switchOn(ada);
   await backUp(ada);
   laptop = await openBlankBackupPhone(server);
@@ -41,6 +41,17 @@ test("a linked device offers no restore, makes no backup, and leaves the phone's
   expect(laptop.backupPrefs.pendingPurges.get()).toEqual([]);
   expect(stored()).toEqual(before);
   expect(await ada.runBackupNow()).toMatchObject({ outcome: "done" });
+});
+
+test("a linked device to which the account has come back leaves no edit of an erased message on the server", async () => {
+  // As its sign-in notes it.
+  laptop.backupPrefs.isLoginSettled.of(ada.userNumber).set(false);
+  const typo = await say(ben, ada, "tpyo");
+  await eventually(() => rowWith(laptop, ben, "tpyo")).toBeDefined();
+  await laptop.dbService.deleteMessagebyCreated(typo);
+  await ben.addEditMessage(typo, "typo");
+  await eventually(() => rowWith(ada, ben, "typo")).toBeDefined();
+  await caughtUp(server, laptop);
 });
 
 test("a linked device on which the account is signed in after the phone has left it keeps the chats", async () => {

@@ -19,7 +19,7 @@ import {
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
-import { EGroupEvents, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { EGroupEvents, EMsgTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
@@ -139,6 +139,14 @@ test("what is erased on a later phone goes from an earlier one to which the acco
   const { server, ada, ben } = await backupFriends();
   await say(ada, ben, "erased");
   await say(ada, ben, "stays");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(2);
+  const liked = await rowWith(ben, ada, "stays");
+  const friend = (await ben.dbService.getFriendByNumber(ada.userNumber)) ?? undefined;
+  if (liked) await ben.setOwnReaction(liked, "like", friend);
+  // It leaves a line of its own, which the chat list shows.
+  const reactions = async () =>
+    (await rowsOf(ada, ben)).filter(({ type }) => type === EMsgTypes.reaction);
+  await eventually(reactions).toHaveLength(1);
   await ada.sendText({ to: ada.userNumber, text: "erased with its chat" });
   await switchOn(ada);
   await backUp(ada);
@@ -158,6 +166,7 @@ test("what is erased on a later phone goes from an earlier one to which the acco
   expect(await ada.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(ada, ben)).toEqual(["stays", "only here"]);
   expect(await textsOf(ada, ada)).toEqual(["only here"]);
+  expect(await reactions()).toHaveLength(1);
 });
 
 test("what friends change while the offer to restore waits over a restarted app is in the restored chats", async () => {

@@ -11,8 +11,19 @@ import { applyLoginBackupSettings, type LoginBackupAnswer } from "./settings";
 
 const DECISION_DEADLINE_MS = 15_000;
 
+/**
+ * Resolves with whether there is something to offer. Only once that is noted, or there is nothing, is the sign-in settled:
+ * else the next start asks again, and not only when the next backup is due.
+ */
 async function isWorthAsking(): Promise<boolean> {
-  return !(await finishPurgeOf(backupAccount())) && shouldOfferRestore();
+  const account = backupAccount();
+  const isSameAccount = watchAccount();
+  const isOffered = !(await finishPurgeOf(account)) && (await shouldOfferRestore());
+  if (isOffered === undefined || !isSameAccount()) return false;
+  // Noted before its page has opened: an app that is killed until then asks again.
+  if (isOffered) await tolerate("Noting an offer", RestoreOfferStore.note(account));
+  backupPrefs.isLoginSettled.of(account).set(true);
+  return isOffered;
 }
 
 /** An offer that comes too late to stop the sign-in is made over the chats. */
@@ -21,7 +32,7 @@ async function keepLateOffer(asked: Promise<boolean>): Promise<void> {
   if ((await asked) && isSameAccount()) RestoreOfferStore.remember({ routeName: "messages" });
 }
 
-export async function shouldGateForRestore({
+async function shouldGateForRestore({
   reachable,
   serverEnabled,
 }: LoginBackupAnswer): Promise<boolean> {
@@ -38,11 +49,8 @@ export async function shouldGateForRestore({
 
 async function decide(account: string): Promise<boolean> {
   const answer = await applyLoginBackupSettings(account);
-  backupPrefs.isLoginSettled.of(account).set(answer.reachable);
-  const isOffered = await shouldGateForRestore(answer);
-  // The offer is noted before its page has opened: an app that is killed until then asks again.
-  if (isOffered) await tolerate("Noting an offer", RestoreOfferStore.note(account));
-  return isOffered;
+  backupPrefs.isLoginSettled.of(account).set(answer.reachable && !answer.serverEnabled);
+  return shouldGateForRestore(answer);
 }
 
 const decisions = createSharedRuns<boolean>();

@@ -4,6 +4,7 @@ import { logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
+import { ALIVE } from "@/db/messages/filter";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
@@ -73,7 +74,8 @@ interface Erased extends SqlRow {
 
 /**
  * The account may have come back to a phone that still has what was erased on the other one since. By name: a chat that
- * was erased there may have more here, which nobody meant.
+ * was erased there may have more here, which nobody meant. What had its effect as it came is noted like an erasure, but
+ * may live on as a line.
  */
 const erasedSince = (account: string): SqlStatement => ({
   sql: `SELECT m.conversationId AS chatId, m.user AS author, json_group_array(m.created) AS createds,
@@ -82,6 +84,9 @@ const erasedSince = (account: string): SqlStatement => ({
     FROM ${SCHEMA}.erasedMessages gone CROSS JOIN main.messages m
     WHERE gone.erasedFor = ?1 AND m.isMessageFor = ?1 AND m.conversationId = gone.chatId
       AND m.created = gone.messageId AND ifnull(m.user, '') = gone.author AND gone.author <> ''
+      AND (gone.chatId, gone.messageId, gone.author) NOT IN (
+        SELECT conversationId, created, ifnull(user, '') FROM ${SCHEMA}.messages
+        WHERE isMessageFor = ?1 AND ${ALIVE})
     GROUP BY m.conversationId, m.user`,
   params: [account],
 });

@@ -1,6 +1,5 @@
 /** Brings an account's history back, from the server or from the companion app. */
 import { inBackground, tolerate } from "@/core/debugLog";
-import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
@@ -45,8 +44,8 @@ import { restoreStagingPath, sweepRestoreStaging } from "./staging";
 const holds = async (folder: string | undefined, name: string): Promise<boolean> =>
   folder !== undefined && device.files.exists(`${folder}/${name}`);
 
-/** Whether there is a backup worth offering to the account that has just signed in. */
-export async function shouldOfferRestore(): Promise<boolean> {
+/** Whether there is a backup worth offering to the account that has just signed in; `undefined` if that can't be told yet. */
+export async function shouldOfferRestore(): Promise<boolean | undefined> {
   const origin = getLastDeviceInfo();
   // The restore screen shows the device of origin only for an offer that it belongs to.
   setLastDeviceInfo(NO_ORIGIN);
@@ -70,11 +69,7 @@ export async function shouldOfferRestore(): Promise<boolean> {
   if (!isWanted) return false;
   // Asked last, since every change of account waits for this.
   await waitForBucketSession("restore offer", account);
-  if (!(await ensureBackupBucketFolder(account))) {
-    // Else the backup would be offered only when the next one is due, which may be in a month.
-    backupPrefs.isLoginSettled.of(account).set(false);
-    return false;
-  }
+  if (!(await ensureBackupBucketFolder(account))) return undefined;
   setLastDeviceInfo(origin);
   return true;
 }

@@ -290,6 +290,11 @@ test("whoever wants the last phone erased hears whether the backup has all that 
   expect(await isAllStored()).toBe(true);
   await say(ada, ben, "second");
   expect(await isAllStored()).toBe(true);
+  // No phone is offered a backup that is off.
+  ada.switchBackupOffHere(ada.userNumber);
+  expect(await isAllStored()).toBe(false);
+  expect(await ada.switchBackupDestination(ada.userNumber, "cloud")).toMatchObject({ ok: true });
+  expect(await isAllStored()).toBe(true);
   // Another PIN may not open it.
   ada.globalState.isPinChanged = true;
   expect(await isAllStored()).toBe(false);

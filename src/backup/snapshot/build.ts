@@ -18,6 +18,7 @@ import { qlog } from "../log";
 import { getBackupDir } from "../names";
 import { isBackupOfAnotherPhone } from "../othersBackup";
 import { getBackupSecretKey } from "../secretKey";
+import { isBackupEnabled } from "../settings";
 import { BACKUP_SNAPSHOT_TABLES, SNAPSHOT_TIME_TABLE, type SnapshotTableSpec } from "./tables";
 
 export interface BackupSnapshot {
@@ -102,8 +103,9 @@ async function stateOf(db: DatabaseConnection, account: string): Promise<number>
 /** Whether a new snapshot would hold more than the stored one, and its journal. */
 export async function hasNews(account: string): Promise<boolean> {
   const state = await stateOf(await getDB(), account);
-  // Another phone's may have nothing of what is here.
-  const stored = isBackupOfAnotherPhone(account) ? 0 : backupPrefs.lastState.of(account).get();
+  // Another phone's may have nothing of what is here, and one that was switched off is offered to nobody.
+  const isOwn = isBackupEnabled(account) && !isBackupOfAnotherPhone(account);
+  const stored = isOwn ? backupPrefs.lastState.of(account).get() : 0;
   return state !== stored || (await countJournalLines(account)) > 0;
 }
 

@@ -1,6 +1,7 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
 import { isImageOrVideo } from "@/core/helpers/content";
+import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -94,6 +95,8 @@ export async function isLatestChange(
  * bring the message, the server keeps the change. To be asked before the message is looked for.
  */
 export function outcomeIfMissing(account: string): Outcome {
+  // The phone alone restores, so nobody is ever asked here.
+  if (prefs.IS_LINKED_DEVICE.of(account).get()) return "done";
   const isAsked = backupPrefs.isLoginSettled.of(account);
   const isUndecided =
     backupPrefs.restorePending.of(account).isStored() || (isAsked.isStored() && !isAsked.get());

@@ -135,7 +135,6 @@ test("friends see a new name and picture, and write on after a change of keys", 
   await unlock(ada);
   await ada.sees("All done");
   await ada.tap("Continue");
-  await unlock(ada);
   await home(ada);
   await expect.poll(async () => (await stored(ben).friend(adas)).publicKey).not.toBe(before);
   await write(ben, "Can you read this?");

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
@@ -203,4 +204,41 @@ test("the list that this PIN opens ahead of the rest locks when it is left, and 
   await unlock(ada);
   await row.click();
   await enterChat(ada);
+});
+
+/** Has what follows the chat list wait for a file that isn't there, or takes it from the phone, which then asks for it anew. */
+const changeEngines = ({ page }: Phone, isBroken: boolean) =>
+  page.evaluate(async (isBrokenNow) => {
+    for (const name of await caches.keys()) {
+      const cache = await caches.open(name);
+      for (const { url } of await cache.keys()) {
+        if (!/\/engines-.*\.js$/.test(url)) continue;
+        await cache.delete(url, { ignoreVary: true });
+        const headers = { "Content-Type": "text/javascript" };
+        if (isBrokenNow) await cache.put(url, new Response('import "/gone.js";', { headers }));
+      }
+    }
+  }, isBroken);
+
+test("a start that gets no further than the lock says so until it is tried again", async () => {
+  const { ada } = await openAda();
+  ada.expectErrors(/gone\.js|dynamically imported module|did not load/);
+  // A browser that has run them would take them from its memory.
+  await ada.stop();
+  await ada.switchOn();
+  await ada.open(BLANK_PATH);
+  await changeEngines(ada, true);
+  const release = ada.line.hold("down");
+  await ada.open();
+  await ada.page.getByTestId("pinComponent_View_1").waitFor();
+  // The list and the other tabs are drawn behind the lock, and fail as well.
+  await delay(2000);
+  release();
+  const tryAgain = ada.page.locator("#splash").getByRole("button", { name: "Try again" });
+  await tryAgain.waitFor();
+  await delay(2000);
+  await changeEngines(ada, false);
+  await tryAgain.click();
+  await unlock(ada);
+  await frontScreen(ada, "messages").waitFor();
 });

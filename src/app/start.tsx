@@ -11,7 +11,7 @@ import { applyTheme } from "@/core/theme/applyTheme";
 import { noteActivity } from "@/core/time/idle";
 import { device } from "@/device";
 import { provideShellPorts } from "@/ui/shell/ports";
-import { showStartNotice } from "./boot/splash";
+import { showLastNotice } from "./boot/splash";
 import { ClosedPage } from "./ClosedPage";
 import { reportStoredCrashes, watchForCrashes } from "./crash/crashReports";
 import { firstScreenShown, revealApp } from "./firstScreen";
@@ -31,7 +31,7 @@ function drawApp(): void {
     onCaughtError: (error) => logFailure("Drawing a view", error),
     onUncaughtError(error) {
       reportError(error);
-      showStartNotice(translateText("SCREEN_FAILED"), translateText("TRY_AGAIN"));
+      showLastNotice(translateText("SCREEN_FAILED"), translateText("TRY_AGAIN"));
     },
   });
   // Still in the script's own task: so the browser keeps what this calls compiled, for later starts.

@@ -10,9 +10,12 @@ export function showSplash(): void {
   splash()?.style.removeProperty("display");
 }
 
+let isLastWord = false;
+
 /** Also removes the notice: the next time the splash shows, there may be nothing to say. */
 export function hideSplash(): void {
   endEarlyPad();
+  if (isLastWord) return;
   splash()?.replaceChildren();
   splash()?.style.setProperty("display", "none");
 }
@@ -44,4 +47,10 @@ export function showStartNotice(
     splash()?.append(retry);
   }
   showSplash();
+}
+
+/** For what only a reload mends. A screen that fails for the same reason hides the splash, and must leave this there. */
+export function showLastNotice(text: string, retryText: string): void {
+  showStartNotice(text, retryText);
+  isLastWord = true;
 }

@@ -13,7 +13,7 @@ import { beginStart, endStart } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbStorage } from "@/db/settings/dbStorage";
-import { showStartNotice } from "../boot/splash";
+import { showLastNotice } from "../boot/splash";
 import { firstScreenShown, revealApp } from "../firstScreen";
 import { loadEngines, loadLock } from "../loadEngines";
 import { databaseOpened } from "../openDatabase";
@@ -61,7 +61,7 @@ async function startBehindLock(record: Corvel): Promise<void> {
     // Behind the lock, or opened by the PIN, lies the chat list by now. So the lock stays, and only a new page goes on.
     if (isListOpen()) {
       logFailure("Starting what follows the lock", error);
-      showStartNotice(translateText("SCREEN_NOT_LOADED"), translateText("TRY_AGAIN"));
+      showLastNotice(translateText("SCREEN_NOT_LOADED"), translateText("TRY_AGAIN"));
       return;
     }
     // The start offers another try.

@@ -84,7 +84,8 @@ export function redirectWithNormalFlow(): void {
     checkAndResetNavigation();
   }
   setHeldUp(false);
-  if (isLocked) openLocks();
+  // A change of keys asks for the PIN before it begins.
+  if (isLocked && !mayShowChats()) openLocks();
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
   else inBackground("Drawing the chat list", openBehindLock());
   // That page takes over a PIN that was typed ahead of it, and shows itself.

@@ -22,14 +22,19 @@ export interface EngineSlot<Engine> {
   ifLoaded(): Engine | undefined;
 }
 
-export function createEngineSlot<Engine>(name: string): EngineSlot<Engine> {
+export function createEngineSlot<Engine>(
+  name: string,
+  { hasDeadline = true } = {},
+): EngineSlot<Engine> {
   let fetchEngine: (() => Promise<Engine>) | undefined;
   let loading: Promise<Engine> | undefined;
   let loaded: Engine | undefined;
 
   function load(): Promise<Engine> {
     if (!fetchEngine) return Promise.reject(new ExpectedError(`There is no ${name} engine`));
-    loading ??= withDeadline(fetchEngine(), LOAD_DEADLINE_MS, "Fetching its code").then(
+    const fetchInTime = (fetching: Promise<Engine>) =>
+      hasDeadline ? withDeadline(fetching, LOAD_DEADLINE_MS, "Fetching its code") : fetching;
+    loading ??= fetchInTime(fetchEngine()).then(
       (engine) => {
         loaded = engine;
         return engine;

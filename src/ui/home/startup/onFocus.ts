@@ -8,6 +8,7 @@ import { inBackground } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { whenStartedUp } from "@/core/state/startedUp";
 import { sayUntilClosed } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { greetHeir } from "@/groups/record/heirs";
@@ -45,7 +46,8 @@ async function tellOfLostDecoyPin(): Promise<void> {
 }
 
 function tellNews(): void {
-  showVersionTour();
+  // The start first tells friends of a new version, which this notes as known.
+  inBackground("Showing what is new", whenStartedUp().then(showVersionTour));
   // These notices would give away that there is more; they wait for an ordinary start.
   if (isConcealing()) return;
   tellOfSelfDestruct();

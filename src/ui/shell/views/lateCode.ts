@@ -9,7 +9,8 @@ export function lateCode<Exports>(
   name: string,
   fetchModule: () => Promise<Exports>,
 ): EngineSlot<Exports> {
-  const slot = createEngineSlot<Exports>(name);
+  // A phone that froze the page while the engines load would find a deadline past, and a list without its words.
+  const slot = createEngineSlot<Exports>(name, { hasDeadline: false });
   slot.install(async () => {
     const [exports] = await Promise.all([fetchModule(), shellPorts.loadEngines()]);
     return exports;

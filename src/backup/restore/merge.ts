@@ -78,15 +78,16 @@ interface Erased extends SqlRow {
  * may live on as a line.
  */
 const erasedSince = (account: string): SqlStatement => ({
+  // Not by `NOT IN`: of several columns, the engine reads the whole list for each that isn't there.
   sql: `SELECT m.conversationId AS chatId, m.user AS author, json_group_array(m.created) AS createds,
       (SELECT upTo FROM ${SCHEMA}.erasures e WHERE e.erasedFor = ?1 AND e.chatId = m.conversationId
         AND e.chatId NOT IN (SELECT chatId FROM ${SCHEMA}.conversations)) AS chatUpTo
     FROM ${SCHEMA}.erasedMessages gone CROSS JOIN main.messages m
     WHERE gone.erasedFor = ?1 AND m.isMessageFor = ?1 AND m.conversationId = gone.chatId
       AND m.created = gone.messageId AND ifnull(m.user, '') = gone.author AND gone.author <> ''
-      AND (gone.chatId, gone.messageId, gone.author) NOT IN (
+      AND ((gone.chatId, gone.messageId, gone.author) IN (
         SELECT conversationId, created, ifnull(user, '') FROM ${SCHEMA}.messages
-        WHERE isMessageFor = ?1 AND ${ALIVE})
+        WHERE isMessageFor = ?1 AND ${ALIVE})) IS NOT TRUE
     GROUP BY m.conversationId, m.user`,
   params: [account],
 });

@@ -1,5 +1,5 @@
 /** A received file is fetched, and then opened. Each step ends on the row, so a kill may fall between. */
-import { requireCurrentUser } from "@/core/account";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -32,7 +32,7 @@ import {
   readLocal,
   withLooseFiles,
 } from "../files/localFiles";
-import { assertSignedIn, onSignedOut } from "../friends/store";
+import { onSignedOut } from "../friends/store";
 import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
 import { GONE, isAddress, mediaStateOf } from ".";
 import { locate } from "./address";
@@ -47,6 +47,8 @@ interface Step {
   account: string;
   signal: AbortSignal;
   loose: LooseFiles;
+  /** Ends the step if the account's session is over, which `signal` may hear of a little later. */
+  assertSession: () => void;
 }
 
 const STATES = {
@@ -84,10 +86,17 @@ function stepOf(perform: (step: Step) => Promise<MessageRecord>) {
     const ending = new AbortController();
     const { signal } = ending;
     const stopWatching = onErased(row, account, () => ending.abort(new TransferError("missing")));
-    const unfollowSession = onSignedOut(account, () => ending.abort(new TransferError("broken")));
+    const endSession = () => ending.abort(new TransferError("broken"));
+    const unfollowSession = onSignedOut(account, endSession);
+    function assertSession(): void {
+      if (currentUserNumber() !== account) endSession();
+      signal.throwIfAborted();
+    }
     startBackgroundTask();
     try {
-      return await withLooseFiles(row.type, (loose) => perform({ row, account, signal, loose }));
+      return await withLooseFiles(row.type, (loose) =>
+        perform({ row, account, signal, loose, assertSession }),
+      );
     } finally {
       stopBackgroundTask();
       unfollowSession();
@@ -114,7 +123,7 @@ async function handOver(
   const row = await requireLiving(step.row, account);
   const replaced = mediaPathsOf(row).flatMap((path) => resolveMediaPath(path) ?? []);
   const content = contentWith(row, paths);
-  assertSignedIn(account);
+  step.assertSession();
   await commitAndTell(
     () =>
       Promise.all([

@@ -491,20 +491,30 @@ test("an upload ends with its account's session, and goes once that is back", as
   expect(await rowsOf(ben, ada)).toHaveLength(2);
 });
 
-test("a download that its account's session has ended isn't a failed one", async () => {
-  const { ben, send } = await setUp();
-  const cleo = await register(ben, { userName: "Cleo" });
-  await makeCurrent(ben, ben);
-  const { message } = await send(EMsgTypes.file, [4000 * KB]);
-  const row = await arrivalOn(ben, message);
-  ben.line.slowTo(100 * KB);
-  const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
-  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
-  await ben.switchUserWithoutKeyChange(cleo);
-  expect(await outcome).toMatchObject({ reason: "broken" });
-  const left = await ben.dbService.getMessagebyCreated(message, ben.userNumber);
-  expect(left && ben.mediaStateOf(left)).toBe("remote");
-});
+test.each([
+  { moment: "under way", isWhole: false },
+  { moment: "whole, but not yet on its row", isWhole: true },
+])(
+  "a download that its account's session has ended while it was $moment isn't a failed one",
+  async ({ isWhole }) => {
+    const { ben, send } = await setUp();
+    const cleo = await register(ben, { userName: "Cleo" });
+    await makeCurrent(ben, ben);
+    const { message } = await send(EMsgTypes.file, [4000 * KB]);
+    const row = await arrivalOn(ben, message);
+    const leave = () => ben.switchUserWithoutKeyChange(cleo);
+    if (isWhole) vi.spyOn(ben.device.transfers, "downloadFile").mockImplementationOnce(leave);
+    else ben.line.slowTo(100 * KB);
+    const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
+    if (!isWhole) {
+      await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
+      await leave();
+    }
+    expect(await outcome).toMatchObject({ reason: "broken" });
+    const left = await ben.dbService.getMessagebyCreated(message, ben.userNumber);
+    expect(left && ben.mediaStateOf(left)).toBe("remote");
+  },
+);
 
 test("a transfer outlives a killed app, a stopped server and a cut line", async () => {
   const { server, ada, ben, send } = await setUp();

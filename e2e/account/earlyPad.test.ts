@@ -2,7 +2,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
-import { enterChat } from "../steps/chats";
+import { chatScreen, enterChat } from "../steps/chats";
 import { openAda } from "../steps/friends";
 import { signOut } from "../steps/signIn";
 
@@ -204,6 +204,24 @@ test("the list that this PIN opens ahead of the rest locks when it is left, and 
   await unlock(ada);
   await row.click();
   await enterChat(ada);
+});
+
+test("of two chats that are tapped before either can open, the last one does", async () => {
+  const { ada } = await openAda();
+  await ada.restart();
+  await unlock(ada);
+  await expect.poll(() => isKept(ada)).toBe(true);
+  const release = await startHeld(ada, holdWhatFollows);
+  await early(ada).getByRole("button", { name: "9", exact: true }).waitFor();
+  await ada.page.keyboard.type(PIN);
+  await release();
+  const rows = ada.page.locator('[data-testid^="chatRow_"]');
+  const bens = rows.filter({ hasText: "Ben" });
+  // At once: a click waits for frames, which are held back here.
+  await rows.filter({ hasNotText: "Ben" }).first().dispatchEvent("click");
+  await bens.dispatchEvent("click");
+  await enterChat(ada);
+  await chatScreen(ada).getByRole("heading", { name: "Ben" }).waitFor();
 });
 
 /** Has what follows the chat list wait for a file that isn't there, or takes it from the phone, which then asks for it anew. */

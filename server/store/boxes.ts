@@ -11,8 +11,9 @@ interface Owner {
 
 /** The role of a row that isn't a device: it holds a full box that one has lost, until that has been emptied. */
 export const EMPTIED = "emptied";
-/** Everybody waits while that many are deleted. */
-const EMPTIED_AT_ONCE = 2000;
+/** Everybody waits while that many are deleted, or copied. */
+const MOST_AT_ONCE = 2000;
+const MOST_COPIED_BYTES = 8 * 1024 * 1024;
 
 const boxRow = z.object({ inboxId: z.number() });
 
@@ -36,9 +37,49 @@ export function deviceBoxes(db: Database) {
     });
   }
 
+  /** The newest that lies there, as much as can be copied while everybody waits. */
+  function newestIn(box: number): string {
+    let space = MOST_COPIED_BYTES;
+    const sizes = db.all(
+      z.object({ position: z.number(), bytes: z.number() }),
+      `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
+       WHERE inboxId = ? ORDER BY position DESC LIMIT ?`,
+      ...[box, MOST_AT_ONCE],
+    );
+    const fitting = sizes.filter(({ bytes }) => {
+      space -= bytes;
+      return space >= 0;
+    });
+    return JSON.stringify(fitting.map(({ position }) => position));
+  }
+
+  /** What one device has yet to take in waits for the other as well, unless it is meant for that one alone. */
+  function shareBox(from: Owner, to: Owner): void {
+    const [box = 0, copy = 0] = [boxOf(from), boxOf(to)];
+    db.run(
+      `INSERT OR IGNORE INTO inbox
+       (inboxId, account, created, conversationId, sender, kind, body, isFromStranger)
+       SELECT ?, account, created, conversationId, sender, kind, body, isFromStranger FROM inbox
+       WHERE position IN (SELECT value FROM json_each(?)) AND body ->> 'isSentOnce' IS NOT TRUE
+       ORDER BY position`,
+      ...[copy, newestIn(box)],
+    );
+    db.run(
+      `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)
+       SELECT ?, post, account FROM groupCopies WHERE inboxId = ? ORDER BY post DESC LIMIT ?`,
+      ...[copy, box, MOST_AT_ONCE],
+    );
+    db.run(
+      `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
+       SELECT file, account, ?, conversationId, sender, created FROM fileClaims
+       WHERE account = ? AND udid = ? AND heldUntil IS NULL`,
+      ...[to.udid, from.account, from.udid],
+    );
+  }
+
   /** Deletes some of what lies there. True once nothing is left. */
   function emptySome(box: number): boolean {
-    const most = [box, EMPTIED_AT_ONCE];
+    const most = [box, MOST_AT_ONCE];
     const deleted = [
       db.run(
         `DELETE FROM inbox WHERE position IN
@@ -51,7 +92,7 @@ export function deviceBoxes(db: Database) {
         ...most,
       ),
     ];
-    return deleted.every((rows) => rows < EMPTIED_AT_ONCE);
+    return deleted.every((rows) => rows < MOST_AT_ONCE);
   }
 
   /**
@@ -82,5 +123,5 @@ export function deviceBoxes(db: Database) {
     }
   }
 
-  return { boxOf, swapBoxes, emptyBox, emptyNext };
+  return { boxOf, swapBoxes, shareBox, emptyBox, emptyNext };
 }

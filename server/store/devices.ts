@@ -83,7 +83,7 @@ export const mayUseAccount = (device: Device | null) =>
   holdsAccount(device) && !device?.secondStepPending;
 
 export function deviceStore(db: Database) {
-  const { boxOf, swapBoxes, emptyBox, emptyNext } = deviceBoxes(db);
+  const { boxOf, swapBoxes, shareBox, emptyBox, emptyNext } = deviceBoxes(db);
 
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");
@@ -180,6 +180,7 @@ export function deviceStore(db: Database) {
     setClearData: set("clearData"),
     setOwesNewPin: set("owesNewPin"),
     savePresence,
+    shareBox,
     emptyBox,
     emptyNext,
 

@@ -54,6 +54,10 @@ test.each<[string, (store: Store) => unknown]>([
   ],
   ["keeping a crash report", ({ reports }) => reports.add("crash", null, {})],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
+  [
+    "sharing what waits for a phone with the device that it links",
+    ({ devices }) => devices.shareBox({ account: ada, udid: "a" }, { account: ada, udid: "b" }),
+  ],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
   ["reading a group's list", ({ groups }) => groups.membersOf("1700000000000")],
   ["looking for who had left a closed group", ({ groups }) => groups.forgetLeavers()],

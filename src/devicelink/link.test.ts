@@ -1,7 +1,8 @@
 import { findSession } from "@server/security/sessions";
 import { expectFaults } from "@testing/faults";
 import type { TestServer } from "@testing/network/server";
-import { caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import {
   codeOn,
   type LinkingPhone,
@@ -459,6 +460,33 @@ test("what is written, edited and erased while the chats are on their way is on 
   const unread = await dbService.getUnreadConversationCountById(chatId);
   expect(unread).toBeGreaterThan(1);
   expect(await laptop.dbService.getUnreadConversationCountById(chatId)).toBe(unread);
+});
+
+test("what the phone still takes in as it links a device reaches both", async () => {
+  const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });
+  await joinWhenInvited(ada, groupId);
+  const misspelt = await say(ben, ada, "Helo");
+  await eventually(() => textsOf(ada, ben)).toEqual(["before", "Helo"]);
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const { addMessages } = ada.dbService;
+  vi.spyOn(ada.dbService, "addMessages").mockImplementation(async (...given) => {
+    await held;
+    return addMessages(...given);
+  });
+  await say(ben, ada, "waits");
+  await ben.addEditMessage(misspelt, "Hello");
+  await sayIn(groupId, ben, "Boots?");
+  await allTold(ben);
+
+  const laptop = await link(ada, await openBlank(server));
+  goOn();
+  for (const device of [ada, laptop]) {
+    await eventually(() => textsOf(device, ben)).toEqual(["before", "Hello", "waits"]);
+    await eventually(() => wordsOn(device, groupId)).toEqual(["Boots?"]);
+  }
 });
 
 describe("a device that still has the account's chats, and is linked again", () => {

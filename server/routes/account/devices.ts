@@ -60,8 +60,11 @@ export function deviceRoutes(workplace: Workplace): void {
       store.transaction(() => {
         // An earlier sign-out may wait in the device's inbox. A linked device that only signed out
         // still has its chats, and needs what it has missed.
-        if (roleOf(device) !== "linked") store.devices.emptyBox(device);
+        const isNew = roleOf(device) !== "linked";
+        if (isNew) store.devices.emptyBox(device);
         store.devices.beginLink(device, caller);
+        // The phone sends it only what is stored there, and may still be taking in what has waited.
+        if (isNew) store.devices.shareBox(caller, device);
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);
       });

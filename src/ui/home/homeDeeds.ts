@@ -3,3 +3,13 @@ import { lateCode } from "@/ui/shell/views/lateCode";
 export type HomeDeeds = typeof import("./deeds");
 
 export const homeDeeds = lateCode("chat list", () => import("./deeds"));
+
+let latestTap = 0;
+
+/** For a tap that opens a chat. Whoever taps another row while the code still loads means that one. */
+export function openTapped(open: (deeds: HomeDeeds) => Promise<void>): Promise<void> {
+  const tap = ++latestTap;
+  return homeDeeds.ask(async (deeds) => {
+    if (tap === latestTap) await open(deeds);
+  });
+}

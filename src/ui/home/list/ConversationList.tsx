@@ -16,7 +16,7 @@ import { PlaceContext } from "@/ui/shell/views/placeContext";
 import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
 import { SelectionBar } from "../header/SelectionBar";
-import { homeDeeds } from "../homeDeeds";
+import { openTapped } from "../homeDeeds";
 import { ServerSlot } from "../layouts/ServerSlot";
 import { EmptyHomeOverlay } from "../onboarding/EmptyHomeOverlay";
 import { ChatComponent, EChatComponentType } from "../rows/ChatComponent";
@@ -35,7 +35,7 @@ const FEW_CHATS = 2;
 function openContact(contact: FriendProfile): void {
   const chatId = createChatID(currentUserNumber(), contact.userNumber);
   void attempt("Opening a contact", () =>
-    homeDeeds.ask((deeds) => deeds.openQuickChat(chatId, contact)),
+    openTapped((deeds) => deeds.openQuickChat(chatId, contact)),
   );
 }
 

@@ -7,7 +7,7 @@ import { attempt } from "@/ui/kit/attempt";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { homeDeeds } from "../homeDeeds";
+import { openTapped } from "../homeDeeds";
 import { isNoteToSelf, partnerOf } from "../partner";
 import { ChatAvatar } from "../rows/ChatAvatar";
 import { usePartner } from "../rows/useRowState";
@@ -36,7 +36,7 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
 
   function open(): Promise<void> {
     const partner = isNotes ? corvelService.get() : friend;
-    return homeDeeds.ask((deeds) => deeds.openHit(chatId, searchText, partner));
+    return openTapped((deeds) => deeds.openHit(chatId, searchText, partner));
   }
 
   function heading() {

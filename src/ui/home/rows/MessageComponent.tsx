@@ -20,7 +20,7 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { ConversationRecord } from "@/wire/records/conversation";
-import { homeDeeds } from "../homeDeeds";
+import { homeDeeds, openTapped } from "../homeDeeds";
 import { chatTitle, isNoteToSelf, partnerOf } from "../partner";
 import { ChatAvatar } from "./ChatAvatar";
 import { rowActions } from "./rowActions";
@@ -91,7 +91,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
   function open(): void {
     const stranger = { userNumber: partnerOf(chatId) ?? "", userName: name };
     const partner = isNoteToSelf(chatId) ? corvelService.get() : (friend ?? stranger);
-    const opening = homeDeeds.ask((deeds) =>
+    const opening = openTapped((deeds) =>
       chat.isGroup
         ? deeds.openQuickGroupChat(chatId)
         : deeds.openQuickChat(chatId, partner, { isFromMessageHome }),

@@ -13,7 +13,7 @@ import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
-import { homeDeeds } from "../homeDeeds";
+import { homeDeeds, openTapped } from "../homeDeeds";
 import styles from "./rows.module.css";
 
 interface RequestProps {
@@ -35,8 +35,10 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
 
   async function open(): Promise<void> {
     const friend = getFriendInPreferences(userNumber) ?? requester;
-    await homeDeeds.ask((deeds) => deeds.openQuickChat(chatId, friend));
-    globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
+    await openTapped(async (deeds) => {
+      await deeds.openQuickChat(chatId, friend);
+      globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
+    });
   }
 
   const answers = {

@@ -1,10 +1,11 @@
 import { LARGEST_THUMBNAIL } from "@server/http/fields";
 import { LIMITS } from "@server/limits";
 import { openGroupKeys } from "@server/security/groupKeys";
+import { textsIn } from "@server/seed/texts";
 import { readSettings } from "@server/settings";
 import { FRIENDS_PER_PAGE } from "@server/socket/connecting/friendLists";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import { openRawDevice, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
+import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import {
   addDevice,
   type Credentials,
@@ -36,6 +37,8 @@ const TOWN = 15_000;
 const VISITORS = 300;
 /** For this long, the attacker does all he can. */
 const ATTACK = 5000;
+
+const PIN_PAIR = await pinPair("1234");
 
 const numberOf = (index: number) => String(300_000_000 + index);
 const groupOf = (owner: number, index: number) => String(1_700_000_000_000 + owner * 1000 + index);
@@ -210,6 +213,8 @@ async function listenFor(server: TestServer, numbers: readonly string[]) {
 function suggestionsFor({ store }: TestServer, eve: RawPerson): Suggest {
   const friend = numberOf(0);
   const all = Array.from({ length: LIMITS.contacts.most }, (_, index) => numberOf(index)).join();
+  const questions = textsIn().questions.slice(0, 3);
+  const answers = questions.map((question, at) => ({ question, QId: at + 1, answer: "a" }));
   const suggestions: [RegExp, unknown][] = [
     [/^(chat|conversation)Id$/, createChatID(eve.number, friend)],
     [/^groupId$/, groupOf(0, 0)],
@@ -221,7 +226,7 @@ function suggestionsFor({ store }: TestServer, eve: RawPerson): Suggest {
   ];
   return (name) => [
     ...suggestions.flatMap(([names, value]) => (names.test(name) ? [value] : [])),
-    ...["1", 1, true, eve.pin, "a@example.org", "some.name"],
+    ...["1", 1, true, eve.pin, PIN_PAIR, "a@example.org", "some.name", JSON.stringify(answers)],
   ];
 }
 
@@ -256,7 +261,9 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   const events = server.socketEvents.toSorted((one, other) => +isWipe(one) - +isWipe(other));
   await longestStretch();
   for (const { name, shape } of events) {
-    for (const sample of shape ? samplesOf(shape, suggest) : []) {
+    const samples = shape ? samplesOf(shape, suggest) : [];
+    expect(samples, `something to say in ${name}`).not.toEqual([]);
+    for (const sample of samples) {
       await socket.ask(name, sample);
       const told = (await bytesTold()) - JSON.stringify(sample).length;
       if (told > MOST_TOLD) loud.set(name, told);
@@ -285,7 +292,9 @@ test("nor does a phone that takes his account over, nor any route", async () => 
 
   async function call({ name, shape }: Door): Promise<void> {
     const [method = "", path = ""] = name.split(" ");
-    for (const sample of samplesOf(shape ?? z.object({}), suggest)) {
+    const samples = samplesOf(shape ?? z.object({}), suggest);
+    expect(samples, `something to ask of ${name}`).not.toEqual([]);
+    for (const sample of samples) {
       const query = Object.entries(recordFrom(sample)).map(([key, value]) => `${key}=${value}`);
       const isRead = method === "GET" || method === "HEAD";
       const { udid = eve.udid } = store.devices.primaryOf(eve.number) ?? {};

@@ -57,6 +57,7 @@ async function heardOf(times: number) {
   const events = socketEvents.filter(({ name }) => name !== "GROUP_REVERSE_PIN_TRGIGGERED");
   for (const { name, shape } of events) {
     const count = shape ? samplesOf(shape, suggest).length : 0;
+    expect(count, `something to say in ${name}`).toBeGreaterThan(0);
     for (let index = 0; index < count; index++) {
       groupId = newGroup(groups++, keys);
       if (!store.conversations.chat(ada.number, chatId)) {

@@ -4,6 +4,7 @@ import {
   envelopeFor,
   eventually,
   type HandMade,
+  noteCall,
   openChatter,
   rowsOf,
   rowWith,
@@ -36,7 +37,7 @@ async function setScene() {
   const voice = { type: Type.voice, created: "1700000000000", sealed: "https://files.example/1" };
   await sendByHand(mallory, ben, voice);
   // In his chat this line stands on Ben's own side.
-  const call = { id: "call-2", from: ben.userNumber };
+  const call = { id: noteCall(server, ben, mallory), from: ben.userNumber };
   const placed = { type: Type.acceptedCall, created: "1700000000001" };
   await sendByHand(mallory, ben, {
     ...placed,
@@ -156,6 +157,14 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
     "an album that is the whole path of a file of his": await chat({
       type: Type.multiImages,
       sealed: `${ben.globalState.directoryUrl}/private.jpg`,
+    }),
+    "a call that he has never placed": await chat({
+      type: Type.acceptedCall,
+      sealed: { callDuration: { secs: 9 }, logData: { id: "made up", from: ben.userNumber } },
+    }),
+    "a call that he has never placed, and she hasn't answered": await chat({
+      type: Type.missedCall,
+      sealed: { id: "made up", from: ben.userNumber, status: "missed" },
     }),
     "a missed call under the id of his call with Ada": await chat({
       type: Type.missedCall,

@@ -1,7 +1,7 @@
 import type { Settings } from "@server/settings";
 import { expect, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
-import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { ECallType, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import type { TestServer } from "../network/server";
 import type { Account } from "./accounts";
@@ -82,6 +82,19 @@ export async function goOnlineUnmerged({ dbService, goOnline, transport }: Messe
     merge();
     return transport.conversationsMerged();
   };
+}
+
+/** Has the server know of a call that was answered, and gives its id. */
+export function noteCall({ store }: TestServer, caller: Account, receiver: Account): string {
+  const names = { callerName: caller.userName, receiverName: receiver.userName };
+  const parties = { caller: caller.userNumber, receiver: receiver.userNumber };
+  return store.calls.add({
+    ...parties,
+    ...names,
+    pushId: "CALL_noted",
+    isAudioCall: true,
+    status: ECallType.COMPLETE,
+  });
 }
 
 async function sealFor(from: Chatter, to: Account, content: unknown): Promise<string> {

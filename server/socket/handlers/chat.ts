@@ -21,7 +21,15 @@ import {
   partnerIn,
 } from "../messages/chats";
 import { wasErased } from "../messages/erasure";
-import { createdsIn, envelopeOf, messageOf, plainProfile, vouched } from "../messages/messages";
+import {
+  controlMessage,
+  createdsIn,
+  type Draft,
+  envelopeOf,
+  messageOf,
+  plainProfile,
+  vouched,
+} from "../messages/messages";
 import { inForce, writtenOf } from "../messages/moments";
 import {
   type Audience,
@@ -155,6 +163,15 @@ function noteTakenBack(
   }
 }
 
+/**
+ * An edit waits without a line, and has no row from which it could be sealed anew. His phone repeats it once it hears
+ * that nobody can read it, which somebody who hides what reaches him doesn't say.
+ */
+function askForEditAgain(hub: Hub, caller: Connection, from: string, { created }: Draft): void {
+  const report = { ...controlMessage(hub, EMsgTypes.messageNotDelivered, {}), content: created };
+  hub.post.deliver(ownDevicesOf(caller), envelopeOf(from, caller.account, report));
+}
+
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post, pushes } = hub;
   const { type, to, message: given, conversationId, pushData, sealedFor, ...details } = input;
@@ -174,8 +191,13 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 
   const pair = pairOf(hub, caller, to);
+  const { publicKey } = hub.store.accounts.get(to);
+  const isHiding = !showsDelivery(hub.store, to, account);
   // Whoever may ask for the key, wanted or not, may hear that it is another one.
-  if (sealedFor && sealedFor !== hub.store.accounts.get(to).publicKey) refuse("key_changed");
+  if (sealedFor && sealedFor !== publicKey) {
+    if (message.type !== EMsgTypes.editMessage) refuse("key_changed");
+    if (isHiding) askForEditAgain(hub, caller, to, message);
+  }
   // An unwanted sender hears what he would hear if the other were away.
   const partner = admit(pair, approachOf(message.type));
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
@@ -196,6 +218,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
     message.type === EMsgTypes.userPrivacy && isFromStranger(partner)
       ? envelopeOf(account, to, plainProfile(hub, account, to, message))
       : envelope;
+  if (isHiding) Object.assign(sent.message, { sealedFor: publicKey });
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...sent, type } : sent);

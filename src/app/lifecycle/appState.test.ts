@@ -280,6 +280,7 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
   expect(phone.globalState).toMatchObject({
     clickedLink: "https://a.test/invite/key",
     setPushId: "second",
+    tappedChatId: "c",
   });
   const stored = JSON.stringify(phone.device.settings.getMultipleSettings([]));
   expect(stored).not.toContain("second");

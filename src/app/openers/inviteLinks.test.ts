@@ -72,26 +72,33 @@ test("who leaves the app before the answer finds the new contact after the unloc
 test.each([
   { once: "the app was left there", isLeft: true, rows: [] },
   { once: "the app was opened by it, and left", isLeft: true, rows: [], isReferral: true },
+  { once: "the app was left before it had started", wasLeft: true, rows: [] },
   { once: "the app stayed in view for long", isLong: true, rows: [] },
   { once: "the PIN came at once", rows: ["sentYouInvitationLink"] },
 ])(
   "a link that waited at the lock, where $once, adds $rows",
-  async ({ isLeft = false, isLong = false, rows, isReferral }) => {
+  async ({ isLeft = false, isLong = false, wasLeft = false, rows, isReferral }) => {
     const { ada, ben, cards, rowsOf } = await invitation();
     ben.setPinLockShown(true);
     const link = await ok(ada.apiService.createShareURL());
+    const leave = () => {
+      for (const state of ["background", "active"] as const) ben.device.setAppState(state);
+    };
     if (isReferral) {
       const key = link.split("/").at(-1);
       vi.spyOn(ben.device.links, "getPlayStoreReferral").mockReturnValue(key);
       ben.readLaunchLink();
+    } else if (wasLeft) {
+      leave();
+      vi.spyOn(ben.device.links, "getInitialURL").mockReturnValue(link);
+      ben.readLaunchLink();
     } else await ben.handleOpenedLink(link);
-    if (isLeft)
-      for (const state of ["background", "active"] as const) ben.device.setAppState(state);
+    if (isLeft) leave();
     if (isLong) vi.setSystemTime(Date.now() + 20_000);
     onTestFinished(() => void vi.useRealTimers());
     ben.setPinLockShown(false);
     ben.followWaitingLink();
-    await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: isLeft || isLong }]);
+    await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: rows.length === 0 }]);
     expect(await rowsOf(ben)).toEqual(rows);
   },
 );

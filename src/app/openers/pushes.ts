@@ -76,7 +76,9 @@ export function resumeTappedNotification(): void {
   }
 
   if (data.caller) socketInitProcess();
-  if (data.pushToken) globalState.setPushId = data.pushToken;
+  if (!data.pushToken) return;
+  globalState.setPushId = data.pushToken;
+  globalState.tappedChatId = data.chatId ?? "";
 }
 
 /** An unlock opens the tapped chat. During a video call, which the lock never covers, there is no unlock. */

@@ -7,23 +7,20 @@ export function watchAccount(): () => boolean {
   return () => globalState.currentUser === userNumber;
 }
 
-let departures = 0;
-let isCounting = false;
+/** Since the app was started. If that was behind another one, it counts as left. */
+let departures = Number(device.appState.current() === "background");
+device.appState.onChange((state) => {
+  if (state === "background") departures++;
+});
 
-function countDepartures(): void {
-  if (isCounting) return;
-  isCounting = true;
-  device.appState.onChange((state) => {
-    if (state === "background") departures++;
-  });
-}
+/** For what has opened the app, which the start comes to only after a while. */
+export const wasLeftSinceStart = (): boolean => departures > 0;
 
 /**
  * Call it as a secret has been typed. The result tells whether the app has been left since: whoever is back
  * by the time of the answer may be somebody else.
  */
 export function watchLeaving(): () => boolean {
-  countDepartures();
   const before = departures;
   return () => departures > before || device.appState.current() === "background";
 }

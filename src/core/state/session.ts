@@ -29,6 +29,8 @@ interface SignInState {
 interface OpenerState {
   /** The push token of a tapped chat notification. */
   setPushId: string | null;
+  /** Where that notification leads by the server's word; empty for a call. */
+  tappedChatId: string;
   clickedLink: string | null;
   clickedLinkGUID: string | null;
   vemmoAuthClickedLink?: string;
@@ -74,6 +76,7 @@ export const sessionState: SignInState & OpenerState & LockState & ConnectionSta
   supportTeamQuonsWithLimitedActions: prefs.specialAccessYarvoLimitActions.get(),
 
   setPushId: null,
+  tappedChatId: "",
   clickedLink: null,
   clickedLinkGUID: null,
 

@@ -1,5 +1,6 @@
 import { holdAnswer } from "@testing/phones/answers";
 import {
+  allTold,
   type Chatter,
   caughtUp,
   eventually,
@@ -129,6 +130,30 @@ test("what a friend's new phone can't read shows so, and arrives once when it is
   expect(await textsOf(newPhone, ada)).toEqual(["on its way", "got it"]);
 });
 
+test("who hides what reaches him answers nothing that a friend has made unreadable, and what his new key has", async () => {
+  const { server, ada, ben, moveBen } = await talking();
+  server.store.accounts.update(ben.userNumber, { hideDS: false });
+  await ben.goOffline();
+  const { created } = await say(ada, ben, "on its way");
+  const newPhone = await moveBen();
+  await eventually(() => rowWith(ada, ben, "on its way")).toMatchObject({
+    isMediaDeliveryFailed: true,
+  });
+  await caughtUp(server, newPhone);
+  await newPhone.goOffline();
+
+  for (const type of ["text", "image", "editMessage", "missedCall"]) {
+    await sendByHand(ada, newPhone, { type, content: "unreadable", sealedFor: "a former key" });
+  }
+  await caughtUp(server, ada);
+  await ada.goOffline();
+  await newPhone.goOnline();
+  await caughtUp(server, newPhone);
+  await sendByHand(newPhone, ada, { type: "delivery", content: created });
+  await allTold(newPhone);
+  expect(waitingOn(server, ada)).toEqual([]);
+});
+
 test.each([
   { who: "Ada", isChanging: ["ada"] },
   { who: "Ben", isChanging: ["ben"] },
@@ -161,8 +186,10 @@ test("a phone that hasn't heard yet that its new key counts reads what is sealed
 test.each([
   { moment: "while his new key is being asked for", isOffline: false },
   { moment: "before his phone hears of his new key", isOffline: true },
-])("a friend reads an edit that was made $moment", async ({ isOffline }) => {
+  { moment: "so, though he hides what reaches him", isOffline: true, isHiding: true },
+])("a friend reads an edit that was made $moment", async ({ isOffline, isHiding = false }) => {
   const { server, ada, ben, moveBen } = await talking();
+  server.store.accounts.update(ben.userNumber, { hideDS: !isHiding });
   await moveBen();
   await eventually(() => ada.dbService.getFriendByNumber(ben.userNumber)).not.toHaveProperty(
     "publicKey",

@@ -5,6 +5,7 @@ import {
   envelopeFor,
   eventually,
   type HandMade,
+  noteCall,
   rowsOf,
   say,
   textsOf,
@@ -78,9 +79,9 @@ test("a message that is delivered again stays gone, however it went", async () =
 });
 
 test("what another device of the account did before an erasure stays out, and goes with one", async () => {
-  const { ada, ben } = await twoFriends();
+  const { server, ada, ben } = await twoFriends();
   const chatId = chatOf(ada, ben);
-  const logData = { id: "call", from: ben.userNumber };
+  const logData = { id: noteCall(server, ben, ada), from: ben.userNumber };
   const notices = (): [Chatter, HandMade][] => [
     [ben, { type: Type.bubbleMessageSetting, metaData: { bubbleDuration: 60 } }],
     [ben, { type: Type.screenShotProtection, content: { chatLockedForObj: {} } }],

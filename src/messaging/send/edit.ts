@@ -24,7 +24,7 @@ async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEd
   const to = partnerOf({ account, chatId });
   if (to === account && (await dbService.getUserDeviceInfo(account)).length < 2) return null;
   // Asks nothing first: its author would go on seeing the old words. What can't be read is repeated.
-  const { secretKey } = await requireKeyedFriend(to, account);
+  const { secretKey, publicKey: sealedFor } = await requireKeyedFriend(to, account);
   const content = await cryptoService.encryptMessage({
     message: JSON.stringify({ content: text, created: stored.created }),
     secretKey,
@@ -32,7 +32,8 @@ async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEd
   const edit = { ...stored, content, type: EMsgTypes.editMessage, metaData: {}, imageMetaData: {} };
   const message = wireMessageOf(edit, account);
   const created = message.time;
-  const envelope = { ...controlEnvelope(to, { ...message, created }), isNotificationEnabled: true };
+  const control = controlEnvelope(to, { ...message, created });
+  const envelope = { ...control, isNotificationEnabled: true, sealedFor };
   return { created, sealed: { eventName: EScoketEvents.chatConfig, envelope } };
 }
 

@@ -1,6 +1,7 @@
 /** What leads into the app: the link that started it, and those that reach it while it runs. */
 import { apiService } from "@/api";
 import { mayShowChats } from "@/core/appLock";
+import { wasLeftSinceStart } from "@/core/async/lateReplies";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -55,15 +56,17 @@ function businessLinkIn(address: string | undefined): string | undefined {
 /** Once for the run. A start that the app made itself follows no link but an invitation that still waits. */
 export function readLaunchLink(): void {
   const launchUrl = device.links.getInitialURL();
+  // The start stands still while the app is left, and comes to the link only when somebody is back.
+  const isKept = wasLeftSinceStart();
   // It may carry a referral, which waits as well.
-  noteWhoOpensLink();
+  noteWhoOpensLink({ isKept });
   const isRestart = prefs.BUNDLE_RESTARTED.get();
   // Cleared even without a link, or the mark would swallow the next real one.
   if (isRestart) prefs.BUNDLE_RESTARTED.remove();
   const opened = isRestart ? undefined : launchUrl;
   const address = opened ?? prefs.unfollowedInvitation.get();
   if (address && !businessLinkIn(address)) {
-    const following = handleOpenedLink(address, { isKept: opened === undefined });
+    const following = handleOpenedLink(address, { isKept: isKept || !opened });
     inBackground("Following the link at the start", following);
   }
 }

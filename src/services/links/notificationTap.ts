@@ -13,6 +13,8 @@ export function checkIfNotificationOpened(): void {
     return;
   }
 
-  const { pushToken } = recordFrom(push.data);
-  if (push.messageId) globalState.setPushId = textFrom(pushToken) || null;
+  const { pushToken, chatId } = recordFrom(push.data);
+  if (!push.messageId) return;
+  globalState.setPushId = textFrom(pushToken) || null;
+  globalState.tappedChatId = textFrom(chatId);
 }

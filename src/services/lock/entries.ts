@@ -47,9 +47,12 @@ const queue = createKeyedQueue();
 /** One entry at a time, so that each is counted before the next is looked at. */
 export const inLockTurn = <Result>(task: () => Promise<Result>) => queue("lock", task);
 
+const noteLockout = (account: string) =>
+  tolerate("Noting the lockout", prefs.LOCKOUT_OWED.of(account).save(true));
+
 /** Without its remembered password the account can only come back by a full sign-in. */
 async function signOutLockedOut(account: string, notice = ""): Promise<void> {
-  await tolerate("Noting the lockout", prefs.LOCKOUT_OWED.of(account).save(true));
+  await noteLockout(account);
   const { dbService, signOutForLockout } = await whatFollows();
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   const words = await signOutForLockout(account, notice);
@@ -154,7 +157,11 @@ async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
   if (!isStillLocked()) return { outcome: REFUSED };
   const guess = await countGuess(account, "pin");
   const meaning = await meaningOf(entry.pin, user);
-  if (meaning === "wrong") return { guess };
+  if (meaning === "wrong") {
+    // A list that doesn't open tells it, long before the start has come to the sign-out.
+    if (guess.wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await noteLockout(account);
+    return { guess };
+  }
   if (meaning !== "real" || !isStillLocked()) {
     await guess.takeBack();
     return {};

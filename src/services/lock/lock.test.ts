@@ -79,17 +79,17 @@ test("a PIN that waits for a start opens nothing once that has failed", async ()
 });
 
 describe("with the chat list at hand, while the rest still starts,", () => {
-  async function startWithList({ hasDecoy = false } = {}) {
-    const ada = await openGuardedWith(await openServer(), loadWithStart);
-    if (hasDecoy) await switchOnDecoyPin(ada);
+  const openPhone = async () => openGuardedWith(await openServer(), loadWithStart);
+
+  function startWithList(ada: Awaited<ReturnType<typeof openPhone>>): void {
     ada.beginStart();
     ada.checkSixDigit();
     ada.letPinOpenList();
-    return ada;
   }
 
   test("the real PIN opens it, and whoever leaves then is asked again", async () => {
-    const ada = await startWithList();
+    const ada = await openPhone();
+    startWithList(ada);
     expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
     expect(ada.mayShowChats()).toBe(true);
     expect(ada.navigations).toMatchObject([{ routeName: "messages" }]);
@@ -108,7 +108,9 @@ describe("with the chat list at hand, while the rest still starts,", () => {
   ])(
     "the %s PIN hurries the start where there is a decoy, and is no wrong one",
     async (kind, pin) => {
-      const ada = await startWithList({ hasDecoy: true });
+      const ada = await openPhone();
+      await switchOnDecoyPin(ada);
+      startWithList(ada);
       const entry = ada.handlePinCallback(pin);
       await ada.whenStartHurried();
       await delay(50);
@@ -120,11 +122,19 @@ describe("with the chat list at hand, while the rest still starts,", () => {
     },
   );
 
-  test("a wrong PIN is on record before anybody can tell that it is one", async () => {
-    const ada = await startWithList();
-    void ada.handlePinCallback(WRONG_PIN);
-    await ada.whenStartHurried();
-    expect(await wrongCountOf(await ada.restart())).toBe(1);
+  test("a wrong PIN is on record before anybody can tell that it is one, and the fourth is the last", async () => {
+    let ada = await openPhone();
+    for (const count of [1, 2, 3, 4]) {
+      startWithList(ada);
+      void ada.handlePinCallback(WRONG_PIN);
+      await ada.whenStartHurried();
+      ada = await ada.restart();
+      expect(await wrongCountOf(ada)).toBe(count);
+    }
+    // Whoever ends the app there may set its clock ahead.
+    ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
+    expect(await enter(ada, PIN)).toBe(false);
+    expect(ada.globalState.currentUser).toBeNull();
   });
 });
 

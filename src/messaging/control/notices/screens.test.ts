@@ -89,6 +89,19 @@ test("a tapped notification of the group on screen is not followed again at a la
   expect(openQuickGroupChat).not.toHaveBeenCalled();
 });
 
+test("a group's notification leads to the group, though a friend has given her own chat its token", async () => {
+  const { bob, chatId } = await chattingPair();
+  const [openQuickChat, openQuickGroupChat] = [vi.fn(), vi.fn()];
+  Object.assign(bob.controlPorts, { openQuickChat, openQuickGroupChat });
+  const group = "111222333_1700000000000";
+  await bob.dbService.addConvoPushIdByConvoId(chatId, "GROUP_1");
+  await bob.dbService.addConversation({ chatId: group, isGroup: true, pushId: "GROUP_1" });
+  Object.assign(bob.globalState, { setPushId: "GROUP_1", tappedChatId: group });
+  await bob.messagesService.checkPushClicked();
+  expect(openQuickGroupChat).toHaveBeenCalledExactlyOnceWith(group);
+  expect(openQuickChat).not.toHaveBeenCalled();
+});
+
 test("a call waits behind the lock until its caller hangs up", async () => {
   const bob = await open("Bob");
   const { processCall, handleCallEvents } = bob.messagesService;

@@ -67,6 +67,19 @@ export async function getUserDetailsFromChat(
   if (groupId) await openGroup(groupId, tap);
 }
 
+/**
+ * The chat that the notification names. Whoever writes into a chat chooses its push token, and could choose that of
+ * another, so the token alone leads only where nothing else is said.
+ */
+async function findTarget(pushId: string, chatId: string): Promise<Record<string, unknown> | null> {
+  const isCall = pushId.startsWith(EPushSecret.CALL);
+  const stored = chatId
+    ? await dbService.getConversationsbyId(chatId)
+    : !isCall && (await dbService.getConvoByPushId(pushId));
+  const target: Record<string, unknown> = stored || (await apiService.getPushInfo(pushId));
+  return !chatId || target.chatId === chatId ? target : null;
+}
+
 /** Follows the notification that opened the app. After a failure the next call tries again. */
 export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
@@ -74,9 +87,11 @@ export async function checkPushClicked(): Promise<void> {
   prefs.onNotificationOpenedApp.remove();
   const isWanted = watchChatInFront();
   try {
-    const isCall = pushId.startsWith(EPushSecret.CALL);
-    const stored = isCall ? null : await dbService.getConvoByPushId(pushId);
-    const target: Record<string, unknown> = stored ?? (await apiService.getPushInfo(pushId));
+    const target = await findTarget(pushId, globalState.tappedChatId);
+    if (!target) {
+      globalState.setPushId = null;
+      return;
+    }
     // The call itself comes with the connection.
     if (target.caller) {
       socketInitProcess();

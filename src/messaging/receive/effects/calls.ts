@@ -1,9 +1,11 @@
+import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/messages/callMessages";
 import { ECallType } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import type { MessageDraft } from "@/wire/records/message";
@@ -23,6 +25,22 @@ function entryOf(call: Call): Call {
 }
 
 const isPlacedBy = (account: string, call: Call) => userNumberFrom(entryOf(call).from) === account;
+
+/**
+ * A friend's phone may tell of a call that this account has placed, when this one was killed in it. It could say so of
+ * any call, so that has to be known here or to the server.
+ */
+async function isMadeUp({ friend, account, isOwnCopy }: FromFriend, call: Call): Promise<boolean> {
+  if (isOwnCopy || !isPlacedBy(account, call)) return false;
+  const id = callIdIn(call);
+  const known = await dbService.getCallLogById(id);
+  if (known?.caller === account && known.receiver === friend.userNumber) return false;
+  const reply = await apiService.getCallLogs();
+  if (reply.status === "error") throw new ExpectedError("The server doesn't say who placed a call");
+  const isIt = (placed: (typeof reply.data)[number]) =>
+    placed.id === id && placed.from === account && placed.receiver === friend.userNumber;
+  return !reply.data.some(isIt);
+}
 
 /**
  * Whatever the entry claims, it is stored for this account, as a call between the two members of
@@ -67,7 +85,10 @@ export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
   const key = { ...message, created: message.time };
   if (await dbService.isMessageKnown(key, account)) return "known";
   const opened = await source.decrypt(message);
-  if (!opened || !(await logCall(incoming, recordFrom(opened.text)))) return "unreadable";
+  const call = recordFrom(opened?.text);
+  if (!opened || (await isMadeUp(incoming, call)) || !(await logCall(incoming, call))) {
+    return "unreadable";
+  }
   return { ...draftOf(incoming, opened.text), created: key.created };
 };
 
@@ -106,10 +127,11 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   if (!opened) return "done";
 
   const call = recordFrom(opened.text);
+  const id = callIdIn(call);
+  if (!isNativeProcessed(id, account) && (await isMadeUp(incoming, call))) return "done";
   // A call's notice is never waiting to be sent from here, whichever phone it comes from.
   const toldOf = { user, ...sideOf(isPlacedBy(account, call)), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
-  const id = callIdIn(call);
   const ownTime = await findTimeOfSameCall(id, message, account);
   const isMissedHere = ownTime && (await dbService.getCallLogById(id))?.status === ECallType.MISSED;
   if (isMissedHere && !isOn(call.missed)) {

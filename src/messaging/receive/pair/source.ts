@@ -1,6 +1,7 @@
 /** A one-to-one chat as a source of messages. */
 import { isNobody } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
+import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
@@ -107,7 +108,11 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     reportDelivered(messages) {
       if (!isSpecialNumber(userNumber)) reportAll(userNumber, messages);
     },
-    reportUnreadable: (message) => emitDeliveryMessage(message, true),
+    reportUnreadable(message) {
+      // Its author has made it unreadable, and would learn that this phone is on.
+      const isProbe = message.sealedFor === corvelService.get().publicKey;
+      if (!isProbe) emitDeliveryMessage(message, true);
+    },
     showBanner: (message) =>
       showMessageBanner({ chatId: createChatID(account, userNumber), friend, message }),
   };

@@ -126,12 +126,14 @@ test("one digit too many doesn't press what appears beneath the number pad", asy
   expect((await met)[0]).toBe("");
 });
 
-/** As people type who don't look up. */
+/** As people type who don't look up: they don't wait for a slow phone either. */
 async function typeOn(page: Phone["page"], keys: readonly string[]): Promise<void> {
+  const pressed: Promise<void>[] = [];
   for (const key of keys) {
-    await page.keyboard.press(key);
+    pressed.push(page.keyboard.down(key), page.keyboard.up(key));
     await page.waitForTimeout(200);
   }
+  await Promise.all(pressed);
 }
 
 test("whoever types on after the PIN writes and sends no digits of it in the chat that has the focus again", async () => {

@@ -126,15 +126,17 @@ test("one digit too many doesn't press what appears beneath the number pad", asy
   expect((await met)[0]).toBe("");
 });
 
-/** As people type who don't look up. */
+/** As people type who don't look up: they don't wait for a slow phone either. */
 async function typeOn(page: Phone["page"], keys: readonly string[]): Promise<void> {
+  const pressed: Promise<void>[] = [];
   for (const key of keys) {
-    await page.keyboard.press(key);
+    pressed.push(page.keyboard.down(key), page.keyboard.up(key));
     await page.waitForTimeout(200);
   }
+  await Promise.all(pressed);
 }
 
-test("whoever types on after the PIN writes and sends nothing in the chat that has the focus again", async () => {
+test("whoever types on after the PIN writes and sends no digits of it in the chat that has the focus again", async () => {
   const phone = await openLocked();
   const { page } = phone;
   const field = page.getByRole("textbox", { name: "Message" });
@@ -154,6 +156,17 @@ test("whoever types on after the PIN writes and sends nothing in the chat that h
   await typeOn(page, [...PIN, ...PIN, "Enter"]);
   await page.keyboard.press("a");
   expect(await pressed.jsonValue()).toEqual(["a"]);
+
+  // What no PIN can be was meant for the field.
+  for (const written of ["18:30 at the station", "18305"]) {
+    await field.fill("");
+    await phone.hide();
+    await phone.bringBack();
+    await lockOf(phone).waitFor();
+    await typeOn(page, [...PIN, ...written.slice(0, 5)]);
+    await page.keyboard.type(written.slice(5));
+    expect(await field.inputValue()).toBe(written);
+  }
 });
 
 test("a long number that somebody types on at the lock is one wrong PIN", async () => {

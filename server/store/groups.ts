@@ -34,10 +34,7 @@ const groupRow = z.object({
   linkKey: z.string().nullable(),
   /** The stamp of the latest erasure of all its messages. */
   erasedUpTo: z.number(),
-  /**
-   * Kept as long as somebody has yet to hear of it, and so that its id stays taken. Until those who had left it before
-   * are forgotten, the database has a 2 here.
-   */
+  /** Kept as long as somebody has yet to hear of it, and so that its id stays taken. */
   isDeleted: flagColumn,
 });
 
@@ -85,6 +82,9 @@ const presenceRow = memberRow.pick({ account: true, joinedAt: true });
 export type Presence = z.infer<typeof presenceRow>;
 type FullMember = z.infer<typeof fullRow>;
 
+/** An index leaves out the others. The engine uses it only for a statement that repeats this, whatever else that asks. */
+const INSIDE = "standing IN ('joined', 'invited')";
+
 /** Of those who aren't inside and have been, or who ask to be. No view shows more, and most events read them. */
 const OUTSIDERS_LISTED = 1500;
 
@@ -118,7 +118,7 @@ export function groupStore(db: Database) {
     db.all(
       memberRow,
       `SELECT ${MEMBER_COLUMNS} FROM groupMembers WHERE rowid IN (
-         SELECT rowid FROM groupMembers WHERE groupId = ?1 AND standing IN ('joined', 'invited')
+         SELECT rowid FROM groupMembers WHERE groupId = ?1 AND ${INSIDE}
          UNION SELECT rowid FROM (SELECT rowid FROM groupMembers WHERE groupId = ?1
            AND (standing NOT IN ('joined', 'invited', 'none') OR request <> 'none')
            ORDER BY rowid DESC LIMIT ${OUTSIDERS_LISTED}))
@@ -142,7 +142,7 @@ export function groupStore(db: Database) {
   function forgetLeavers(): void {
     const ended = db.get(
       groupRow.pick({ id: true, updatedAt: true }),
-      "SELECT id, updatedAt FROM chatGroups WHERE isDeleted = 2 LIMIT 1",
+      "SELECT id, updatedAt FROM chatGroups WHERE namesLeavers = 1 LIMIT 1",
     );
     if (!ended) return;
     const { id, updatedAt: closedAt } = ended;
@@ -157,7 +157,7 @@ export function groupStore(db: Database) {
       ),
     ];
     if (counts.every((count) => count < FORGOTTEN_AT_ONCE)) {
-      db.run("UPDATE chatGroups SET isDeleted = 1 WHERE id = ?", id);
+      db.run("UPDATE chatGroups SET namesLeavers = 0 WHERE id = ?", id);
     }
   }
 
@@ -198,7 +198,7 @@ export function groupStore(db: Database) {
       db.all(
         presenceRow,
         `SELECT account, joinedAt FROM groupMembers
-         WHERE groupId = ? AND standing IN ('joined', 'invited') AND standing = 'joined' ORDER BY rowid`,
+         WHERE groupId = ? AND ${INSIDE} AND standing = 'joined' ORDER BY rowid`,
         id,
       ),
 
@@ -239,7 +239,7 @@ export function groupStore(db: Database) {
       return db.get(
         groupRow,
         `SELECT chatGroups.* FROM chatGroups JOIN groupMembers ON groupId = id
-         WHERE account = ? AND standing IN ('joined', 'invited') AND details ->> 'pushId' = ?`,
+         WHERE account = ? AND ${INSIDE} AND details ->> 'pushId' = ?`,
         ...[account, pushId],
       );
     },
@@ -287,14 +287,14 @@ export function groupStore(db: Database) {
     close(id: string): void {
       const now = Date.now();
       db.run(
-        `UPDATE chatGroups SET isDeleted = 2, updatedAt = ?, sealedKey = '', linkKey = NULL, details = ?
-         WHERE id = ?`,
+        `UPDATE chatGroups SET isDeleted = 1, namesLeavers = 1, updatedAt = ?, sealedKey = '', linkKey = NULL,
+           details = ? WHERE id = ?`,
         ...[now, JSON.stringify({ groupName: "" }), id],
       );
       db.run(
         `UPDATE groupMembers
          SET standing = 'deleted', forgottenAt = ?, joinedAt = 0, linkKey = NULL, lastView = NULL
-         WHERE groupId = ? AND (standing IN ('joined', 'invited') OR request = 'pending')`,
+         WHERE groupId = ? AND (${INSIDE} OR request = 'pending')`,
         ...[now, id],
       );
       forgetLeavers();
@@ -302,7 +302,7 @@ export function groupStore(db: Database) {
 
     /** Forgets who was in groups that ended long ago. */
     forgetOld(): void {
-      const hasEnded = "(SELECT isDeleted = 1 FROM chatGroups WHERE id = groupId)";
+      const hasEnded = "(SELECT isDeleted AND NOT namesLeavers FROM chatGroups WHERE id = groupId)";
       const which = `joinedAt = 0 AND forgottenAt > 0 AND ${hasEnded}`;
       forgetOldest(db, "groupMembers", "forgottenAt", Date.now() - MEMORY, which);
     },

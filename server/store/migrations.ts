@@ -676,6 +676,13 @@ const MEMBERS_IN_ORDER = `
 /** Finds a group that was closed and still names those who had left it before. */
 const GROUPS_ENDING = "CREATE INDEX chatGroupsEnding ON chatGroups (isDeleted) WHERE isDeleted = 2";
 
+/** They had a 2 as `isDeleted`. */
+const LEAVERS_OF_ENDED = `
+  ALTER TABLE chatGroups ADD COLUMN namesLeavers INTEGER NOT NULL DEFAULT 0;
+  DROP INDEX chatGroupsEnding;
+  UPDATE chatGroups SET isDeleted = 1, namesLeavers = 1 WHERE isDeleted = 2;
+  CREATE INDEX chatGroupsNamingLeavers ON chatGroups (namesLeavers) WHERE namesLeavers = 1`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -722,4 +729,5 @@ export const MIGRATIONS: readonly string[] = [
   LAST_USE,
   MEMBERS_IN_ORDER,
   GROUPS_ENDING,
+  LEAVERS_OF_ENDED,
 ];

@@ -3,7 +3,7 @@ import { isOn } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "./engine/account";
 import { deleteRows, insertRow, readCount, readRows, write } from "./engine/execute";
-import { and, inChat, waitingToBeSent } from "./messages/filter";
+import { aboutToBeSent, and, inChat } from "./messages/filter";
 import type { IfRefused } from "./messages/ifRefused";
 import type { Row } from "./schema/catalogue";
 
@@ -91,12 +91,7 @@ export async function releaseHeldEvents(
   chatId: string,
   account: string,
 ): Promise<PendingSocketEvent[]> {
-  const waiting = and(
-    inChat(account, chatId),
-    "created = heldForMessage",
-    waitingToBeSent(account),
-    "isMessageDelivered IS NOT 0",
-  );
+  const waiting = and(inChat(account, chatId), "created = heldForMessage", aboutToBeSent(account));
   const { rows } = await write<StoredEvent>(
     `UPDATE pendingSocketEvents SET heldInChat = NULL WHERE eventFor = ? AND heldInChat = ?
        AND NOT EXISTS (SELECT 1 FROM messages WHERE ${waiting.sql}) RETURNING *`,

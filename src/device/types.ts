@@ -161,6 +161,8 @@ export interface SqlStatement {
   params?: readonly SqlParam[];
   /** The engine refuses the statement if it would write. */
   readOnly?: boolean;
+  /** It writes nothing that any chat shows. */
+  changesNoChat?: boolean;
 }
 
 export interface SqlResult<Row = SqlRow> {

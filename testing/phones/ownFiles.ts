@@ -23,6 +23,7 @@ export async function keep(phone: BackupPhone, drafts: Drafts): Promise<void> {
       type: "image",
       user: phone.userNumber,
       isMine: true,
+      isMsgSent: true,
       content: "",
       ...draft,
     });

@@ -1,5 +1,6 @@
 import { isAppLocked, isCoverShown, subscribeToLock } from "@/core/appLock";
 import { padKeyOf } from "@/core/earlyPad";
+import { globalState } from "@/core/globalState";
 import { takeKeysTypedOn } from "@/ui/kit/gestures/typedOn";
 
 /** Counted from the first picture without the lock. A tap that comes sooner can't be meant for what that shows. */
@@ -16,15 +17,33 @@ function shield(pad: Element): void {
   requestAnimationFrame(() => setTimeout(() => element.remove(), REACTION_MS));
 }
 
-/** A chat's field has the focus again, and "Enter" would send what stands there. */
-function isSurplus(event: KeyboardEvent): boolean {
-  const isWritten = event.target instanceof Element && event.target.matches("input, textarea");
-  return !isAppLocked() && (event.key === "Enter" || (isWritten && padKeyOf(event) !== undefined));
+const isWritten = ({ target }: KeyboardEvent) =>
+  target instanceof Element && target.matches("input, textarea");
+
+/**
+ * A chat's field has the focus again. Digits may be the PIN once more, and "Enter" would send what stands there. But a
+ * PIN has no more digits than the lock asks for, and no letters: with such a key, all of it was meant for the field.
+ */
+function createTaker(): (event: KeyboardEvent) => boolean {
+  let held = "";
+  return (event) => {
+    if (isAppLocked()) return false;
+    const key = padKeyOf(event);
+    if (event.key === "Enter") held = "";
+    else if (!isWritten(event)) return false;
+    else if (key === "delete") held = held.slice(0, -1);
+    else if (key !== undefined && held.length < globalState.digitPin) held += event.key;
+    else {
+      if (held) document.execCommand("insertText", false, held);
+      return false;
+    }
+    return true;
+  };
 }
 
 /**
- * One digit too many comes when the lock has just gone, and isn't meant for the chat that lies in its place. `onGone`
- * follows at once.
+ * One digit too many comes when the lock has just gone, and isn't meant for what lies in its place. `onGone` follows at
+ * once.
  */
 export function catchSurplusDigits(screen: HTMLElement | null, onGone?: () => void): () => void {
   const stop = subscribeToLock(() => {
@@ -32,7 +51,7 @@ export function catchSurplusDigits(screen: HTMLElement | null, onGone?: () => vo
     stop();
     const pad = screen?.querySelector("fieldset");
     if (pad) shield(pad);
-    takeKeysTypedOn(isSurplus);
+    takeKeysTypedOn(createTaker());
     onGone?.();
   });
   return stop;

@@ -169,6 +169,51 @@ test("what is erased on a later phone goes from an earlier one to which the acco
   expect(await reactions()).toHaveLength(1);
 });
 
+test("what was edited and reacted to since shows on an earlier phone to which the account returns", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });
+  await joinWhenInvited(ada, groupId);
+  const inGroup = await sayIn(groupId, ben, "Boots at five");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots at five"]);
+  const bens = await say(ben, ada, "Meet at five");
+  await eventually(() => textsOf(ada, ben)).toEqual(["Meet at five"]);
+  const adas = await say(ada, ben, "Fine");
+  await eventually(() => textsOf(ben, ada)).toEqual(["Meet at five", "Fine"]);
+  const friend = (await ada.dbService.getFriendByNumber(ben.userNumber)) ?? undefined;
+  await ada.setOwnReaction(bens, "like", friend);
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await second.goOnline();
+  await ben.addEditMessage(bens, "Meet at six");
+  await ben.groupActions.edit(inGroup, "Boots at six");
+  const fine = await rowWith(ben, ada, "Fine");
+  const me = (await ben.dbService.getFriendByNumber(ada.userNumber)) ?? undefined;
+  if (fine) await ben.setOwnReaction(fine, "heart", me);
+  await eventually(() => textsOf(second, ben)).toContain("Meet at six");
+  await eventually(() => wordsOn(second, groupId)).toEqual(["Boots at six"]);
+  const there = await rowWith(second, ben, "Meet at six");
+  if (there) await second.setOwnReaction(there, undefined, friend);
+  const reactionsOn = async (phone: typeof ada) => [
+    (await rowWith(phone, ben, "Meet at six"))?.reactions,
+    (await rowWith(phone, ben, "Fine"))?.reactions,
+  ];
+  await eventually(() => reactionsOn(second)).toEqual([{}, { heart: [ben.userNumber] }]);
+  await backUp(second);
+  await second.goOffline();
+
+  ada.line.restore();
+  await signInOn(ada, ada);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(ada, ben)).toEqual(["Meet at six", "Fine"]);
+  expect(await reactionsOn(ada)).toEqual([{}, { heart: [ben.userNumber] }]);
+  expect(await wordsOn(ada, groupId)).toEqual(["Boots at six"]);
+  expect(await ada.dbService.getReactionsByMessageId(adas)).toMatchObject([{ emoji: "heart" }]);
+});
+
 test("what friends change while the offer to restore waits over a restarted app is in the restored chats", async () => {
   const { server, ada, ben } = await backupFriends();
   const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });

@@ -1,17 +1,21 @@
 /** Turns a snapshot into rows of the database. */
 
 import { logFailure, tolerate } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
+import { MARKER_LIFE_MS } from "@/db/messages/delete/markers";
 import { ALIVE } from "@/db/messages/filter";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
+import { followChange } from "@/messaging/send/versions";
 import { ExpectedError } from "@/wire/expected";
 import { listFrom, parseJson } from "@/wire/json";
+import { messageFrom } from "@/wire/records/message";
 import { qlog } from "../log";
 import { getBackupSecretKey } from "../secretKey";
 import {
@@ -105,12 +109,44 @@ async function eraseHereToo(erased: readonly Erased[], account: string): Promise
   await dbService.deleteNotedFiles();
 }
 
+interface Changed extends SqlRow {
+  noted: string;
+  author: string;
+  at: number;
+}
+
+/**
+ * Such a phone also shows texts and reactions as they were before the other one changed them. Each notes when that was.
+ * Of an older note than markers live, this phone may have dropped a later one.
+ */
+const changedSince = (account: string): SqlStatement => ({
+  sql: `SELECT there.*, note.messageId AS noted, note.author AS author, note.erasedAt AS at
+    FROM ${SCHEMA}.erasedMessages note
+    CROSS JOIN main.messages m CROSS JOIN (SELECT * FROM ${SCHEMA}.messages WHERE ${ALIVE}) there
+    WHERE note.erasedFor = ?1 AND note.erasedAt > ?2 AND m.isMessageFor = ?1
+      AND m.conversationId = note.chatId
+      AND m.created = substr(note.messageId, 1, instr(note.messageId, ' ') - 1)
+      AND there.isMessageFor = ?1 AND there.conversationId = m.conversationId
+      AND there.created = m.created AND there.user = m.user
+      AND (there.content, there.reactions) IS NOT (m.content, m.reactions)`,
+  params: [account, getAccurateTime() - MARKER_LIFE_MS],
+});
+
+async function changeHereToo(changed: readonly Changed[], account: string): Promise<void> {
+  for (const { noted, author, at, ...row } of changed) {
+    const type = noted.slice(noted.indexOf(" ") + 1);
+    await followChange(messageFrom(row), { type, author, at }, account);
+  }
+}
+
 async function merge(account: string, key: string): Promise<void> {
   const db = await getDB();
   await db.attach(FILE, SCHEMA, key);
   let erased: readonly Erased[] = [];
+  let changed: readonly Changed[] = [];
   try {
     erased = (await db.execute<Erased>(erasedSince(account))).rows;
+    changed = (await db.execute<Changed>(changedSince(account))).rows;
     const merges = BACKUP_SNAPSHOT_TABLES.map((spec) => mergeOf(spec, account));
     // One commit: a failure, or a kill, leaves everything as it was.
     const results = await db.transaction(notingChatsOnce(account, merges));
@@ -122,6 +158,7 @@ async function merge(account: string, key: string): Promise<void> {
     await db.detach(SCHEMA);
   }
   await eraseHereToo(erased, account);
+  await changeHereToo(changed, account);
 }
 
 const DAMAGED = new RegExp(`malformed|not a database|no such table: ${SNAPSHOT_TIME_TABLE}`);

@@ -1,48 +1,56 @@
 /** The lock shows ahead of the rest of the start, which has still to say what else is due before the chats. */
-let startedUp: Promise<void> = Promise.resolve();
-let markStartedUp = () => {};
-let listReady: Promise<boolean> = Promise.resolve(false);
-let markListReady = (_isAhead: boolean) => {};
-let startHurried: Promise<void> = Promise.resolve();
-let markStartHurried = () => {};
+
+/** Something that a start comes to, with what it has to say of that. While none is under way, nobody waits. */
+function createStage<Word>(ifOver: Word) {
+  const over = async (): Promise<Word> => ifOver;
+  let reached = over();
+  let reach = (_word: Word) => {};
+  return {
+    whenReached: () => reached,
+    reach: (word: Word) => reach(word),
+    begin(): void {
+      reached = new Promise((resolve) => {
+        reach = resolve;
+      });
+    },
+    end(): void {
+      reach(ifOver);
+      reached = over();
+    },
+  };
+}
+
+const startedUp = createStage<void>(undefined);
+const listReady = createStage(false);
+const hurried = createStage<void>(undefined);
+const STAGES = [startedUp, listReady, hurried];
 
 /** Resolves at once, unless the app still starts. */
-export const whenStartedUp = () => startedUp;
+export const whenStartedUp = startedUp.whenReached;
 
 /**
  * True while the app still starts, as soon as the account's PIN may open the chat list: that is there, and nothing else
  * is due. False once the start has got further.
  */
-export const whenListReady = () => listReady;
+export const whenListReady = listReady.whenReached;
 
 /** Resolves once somebody at the lock waits for the rest of the start, which then mustn't wait for the chat list. */
-export const whenStartHurried = () => startHurried;
+export const whenStartHurried = hurried.whenReached;
 
 /** As `whenStartedUp`, for somebody at the lock. */
 export function hurryStart(): Promise<void> {
-  markStartHurried();
-  return startedUp;
+  hurried.reach();
+  return whenStartedUp();
 }
 
 export function beginStart(): void {
   endStart();
-  startedUp = new Promise((resolve) => {
-    markStartedUp = resolve;
-  });
-  listReady = new Promise((resolve) => {
-    markListReady = resolve;
-  });
-  startHurried = new Promise((resolve) => {
-    markStartHurried = resolve;
-  });
+  for (const stage of STAGES) stage.begin();
 }
 
-export const letPinOpenList = () => markListReady(true);
+export const letPinOpenList = () => listReady.reach(true);
 
 /** Safe to repeat. */
 export function endStart(): void {
-  markStartedUp();
-  markListReady(false);
-  markStartHurried();
-  listReady = Promise.resolve(false);
+  for (const stage of STAGES) stage.end();
 }

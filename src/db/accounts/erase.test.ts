@@ -315,20 +315,24 @@ test("after self-destruct only what no key had opened may come again", async () 
   expect(await Promise.all(known)).toEqual([true, true, false]);
 });
 
-test("a purge takes old messages with all their files, and spares notes to self", async () => {
+test("a purge takes old messages with all their files, and spares notes to self and what still has to be sent", async () => {
   const old = getAccurateTime() - 2 * HOUR_MS;
   const pictures = [await storeFile("1.jpg"), await storeFile("2.jpg")];
   const content = pictures.map(({ relative }) => relative);
   await storeMessage(ME, old, { type: "multiImages", content });
   await storeMessage(ME, old + 1, { conversationId: createChatID(ME, ME) });
+  await storeMessage(ME, old + 2, { user: ME, isMine: 1, type: "text", content: "on my way" });
   await storeMessage(ME, getAccurateTime());
   await storeMessage(OTHER, old);
 
   for (const off of ["", 0, "never"]) expect(await dbService.purgeMessages(ME, off)).toEqual([]);
   expect(await dbService.purgeMessages(ME, "3600")).toMatchObject([{ created: String(old) }]);
   for (const { absolute } of pictures) expect(await phone.files.exists(absolute)).toBe(false);
-  expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(2);
+  expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(3);
   expect(await findRows("messages", { isMessageFor: OTHER })).toHaveLength(1);
+
+  await write("UPDATE messages SET isMsgSent = 1 WHERE content = 'on my way'");
+  expect(await dbService.purgeMessages(ME, "3600")).toMatchObject([{ created: String(old + 2) }]);
 });
 
 test("the first purge of years lets others write in between, and leaves out no chat", async () => {

@@ -9,7 +9,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { boundedTime } from "@/wire/time";
 import { chatIdsOf, forgetChat, forgetSharedPrefsOfLostChats } from "../conversations/forget";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
-import { findRow, readRows, write, writeAll } from "../engine/execute";
+import { findRow, readRows, writeAll } from "../engine/execute";
 import { wipeAllTraces } from "../engine/traces";
 import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
@@ -18,7 +18,7 @@ import { chatRemoval, deleteNotedFiles, noteFiles, noteWallpapers } from "../mes
 import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messages/delete/markers";
 import { getLastExchange } from "../messages/delete/reach";
 import { removeRows } from "../messages/delete/remove";
-import { and, type Filter, where } from "../messages/filter";
+import { aboutToBeSent, and, type Filter, noneOf, ofAccount, where } from "../messages/filter";
 import { forgetMessages } from "../messages/lastMessage";
 import { messagesBy, removal } from "../messages/rows";
 import { tableNames, tableOf } from "../schema/catalogue";
@@ -155,9 +155,19 @@ async function purge(old: Filter): Promise<PurgedMessage[]> {
   return purged;
 }
 
+/** A purge spares them by their ids: it is repeated on a restored phone, which doesn't know what was sent when. */
+async function idsAboutToBeSent(account: string): Promise<string[]> {
+  const { sql, params } = and(ofAccount(account), aboutToBeSent(account));
+  const rows = await readRows<Pick<MessageRecord, "created">>(
+    `SELECT created FROM ${messagesBy("unsent")} WHERE ${sql}`,
+    params,
+  );
+  return rows.map(({ created }) => created);
+}
+
 /**
- * Deletes the messages older than `age` seconds, notes to self excepted, and resolves with them. The
- * previews and counts of their chats follow.
+ * Deletes the messages older than `age` seconds, and resolves with them. Notes to self stay, and what
+ * still waits to be sent. The previews and counts of their chats follow.
  */
 export async function purgeMessages(
   account: string,
@@ -175,15 +185,20 @@ export async function purgeMessages(
     String(cutoff).padStart(TIME_DIGITS, "0"),
     createChatID(account, account),
   ];
-  const old = where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params);
+  const waiting = await idsAboutToBeSent(account);
+  const old = and(
+    where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params),
+    noneOf("created", waiting),
+  );
+  const reactions = and(
+    where("reactionFor = ? AND messageId < ? AND conversationId != ?", ...params),
+    noneOf("messageId", waiting),
+  );
   const lots = await lotsOf(old);
   const purged: PurgedMessage[][] = [];
   try {
     for (const lot of lots) purged.push(await purge(and(old, lot)));
-    await write(
-      "DELETE FROM reactions WHERE reactionFor = ? AND messageId < ? AND conversationId != ?",
-      params,
-    );
+    await writeAll([removal(reactions, "reactions")]);
   } finally {
     if (purged.length > 0) await wipeAllTraces();
   }

@@ -82,6 +82,13 @@ test.each<[string, () => Promise<unknown>, ChatPart[]]>([
   expect(await partsAnnouncedBy(change)).toEqual(parts);
 });
 
+test("whoever has typed his PIN doesn't wait until news of chats can be told", async () => {
+  await restartDatabase();
+  await dbService.addWrongAttempt(ME, 1, "pin");
+  await dbService.deleteLockedAccount(ME);
+  expect(await readCount("SELECT count(*) FROM temp.sqlite_master")).toBe(0);
+});
+
 test("a flood is read a few times, one read after another, and the last read sees all of it", async () => {
   const seen: number[] = [];
   let running = 0;

@@ -4,7 +4,7 @@ import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
-import type { Row, TableName } from "../schema/catalogue";
+import { type Row, type TableName, tableOf } from "../schema/catalogue";
 import { CLOSED } from "../schema/closing";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, type FreeSpace, gather, openCommit } from "./commit";
@@ -107,15 +107,22 @@ function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
   return enqueueQuery(statement, (connection) => connection.execute<Result>(statement));
 }
 
+async function runNoted<Result = SqlRow>(
+  mode: StatementMode,
+  statement: SqlStatement,
+): Promise<SqlResult<Result>> {
+  const result = await runOne<Result>(statement);
+  journal(mode, statement.sql, statement.params ?? []);
+  return result;
+}
+
 /** Runs one statement, in a commit of its own unless one is open. They run in call order. */
-export async function ExecuteQuery<Result = SqlRow>(
+export function ExecuteQuery<Result = SqlRow>(
   mode: StatementMode,
   sql: string,
   params: Params = [],
 ): Promise<SqlResult<Result>> {
-  const result = await runOne<Result>({ sql, params, readOnly: mode === "READ" });
-  journal(mode, sql, params);
-  return result;
+  return runNoted(mode, { sql, params, readOnly: mode === "READ" });
 }
 
 /** Several writes in one commit: all of them or none. */
@@ -172,13 +179,15 @@ export async function findRow<Name extends TableName>(
   return readRow<Row<Name>>(`${sql} LIMIT 1`, params);
 }
 
+const writeTo = (table: TableName, statement: SqlStatement): Promise<SqlResult> =>
+  runNoted("WRITE", { ...statement, changesNoChat: tableOf(table).concernsNoChat });
+
 export async function insertRow<Name extends TableName, Given extends Values<Name>>(
   table: Name,
   values: Given & Unnamed<Name, Given>,
   options?: InsertOptions<Name>,
 ): Promise<SqlResult> {
-  const { sql, params } = insertStatement<Name, Given>(table, values, options);
-  return write(sql, params);
+  return writeTo(table, insertStatement<Name, Given>(table, values, options));
 }
 
 export async function updateRows<Name extends TableName>(
@@ -186,14 +195,12 @@ export async function updateRows<Name extends TableName>(
   values: Values<Name>,
   where: Where<Name>,
 ): Promise<SqlResult> {
-  const { sql, params } = updateStatement(table, values, where);
-  return write(sql, params);
+  return writeTo(table, updateStatement(table, values, where));
 }
 
 export async function deleteRows<Name extends TableName>(
   table: Name,
   where: Where<Name>,
 ): Promise<SqlResult> {
-  const { sql, params } = deleteStatement(table, where);
-  return write(sql, params);
+  return writeTo(table, deleteStatement(table, where));
 }

@@ -63,9 +63,18 @@ export function waitingToBeSent(account: string): Filter {
   return and(UNSENT, own, "isDeleted IS NOT 1", HAS_CONTENT, `NOT ${WRITTEN_NOTE}`);
 }
 
+/** Of those, what still leaves by itself: the server hasn't refused it. */
+export const aboutToBeSent = (account: string): Filter =>
+  and(waitingToBeSent(account), "isMessageDelivered IS NOT 0");
+
 /** Binds the list as one value, so that no length runs into the engine's limit on parameters. */
 export function oneOf(expression: string, values: readonly (string | number)[]): Filter {
   return where(`${expression} IN (SELECT value FROM json_each(?))`, JSON.stringify(values));
+}
+
+export function noneOf(expression: string, values: readonly (string | number)[]): Filter {
+  const { sql, params } = oneOf(expression, values);
+  return { sql: `NOT ${sql}`, params };
 }
 
 /** For constants only: they become statement text. */

@@ -72,11 +72,8 @@ export function notingChatsOnce(
   ];
 }
 
-const OF_GUESSES = /^(INSERT|UPDATE|DELETE)[A-Z ]* (lockedAccounts|lockedPasswords)\b/;
-
-/** Guesses at a PIN concern no chat, and whoever has typed his own waits until it is counted. */
-export const mayChangeChats = ({ sql, readOnly }: SqlStatement): boolean =>
-  !readOnly && !OF_GUESSES.test(sql);
+export const mayChangeChats = ({ readOnly, changesNoChat }: SqlStatement): boolean =>
+  !readOnly && !changesNoChat;
 
 export async function startChangeLog(connection: DatabaseConnection): Promise<void> {
   await connection.transaction([

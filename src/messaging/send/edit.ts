@@ -9,7 +9,8 @@ import { emitSealed } from "../outbox/handOver";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
-import { amendmentOf, editableWordsOf } from "./refused";
+import { amendmentOf } from "./refused";
+import { editableWordsOf } from "./versions";
 
 interface OutgoingEdit {
   sealed: Sealed;

@@ -17,7 +17,7 @@ export const WRITTEN_AT =
   "min(CAST(created AS INTEGER), CAST(ifnull(nullif(time, ''), created) AS INTEGER))";
 
 /** A message comes again when an acknowledgement was lost, which the next connection makes up for. */
-const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
+export const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 
 export type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
 export type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };

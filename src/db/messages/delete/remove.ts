@@ -6,7 +6,7 @@ import { isDiskFull } from "@/device/errors";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
-import { and, type Filter, oneOf } from "../filter";
+import { and, type Filter, noneOf, oneOf } from "../filter";
 import { forgetVersions } from "../ifRefused";
 import { messagesBy, removal, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
@@ -152,8 +152,7 @@ export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[])
     onPhone.params,
   );
   const haveGone = await deleteMessageFilesWithoutAddingGarbage(owners);
-  const gone = oneOf("id", haveGone ? owners.map(({ id }) => id) : []);
-  const isLeft = { ...gone, sql: `NOT ${gone.sql}` };
+  const isLeft = noneOf("id", haveGone ? owners.map(({ id }) => id) : []);
   await removeRows(rows, (lot) => [noteFiles(and(lot, isLeft))], changes);
   await deleteNotedFiles();
 }

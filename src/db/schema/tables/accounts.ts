@@ -7,6 +7,8 @@ const wrongGuesses = defineTable({
   owner: "userNumber",
   // Or removing the account would be a way around a lockout.
   erased: STAYS,
+  // Whoever has typed his PIN waits until it is counted.
+  concernsNoChat: true,
   columns: {
     limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
     userNumber: "TEXT NOT NULL UNIQUE",

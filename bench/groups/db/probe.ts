@@ -82,11 +82,11 @@ async function compareRead(read: () => Promise<unknown[]>, bare: SqlStatement): 
   return { ms, bare: await time(() => connection.execute(bare)) };
 }
 
-function barePage(before: string): SqlStatement {
+function barePage(until: string): SqlStatement {
   return {
-    sql: `SELECT * FROM messages WHERE isMessageFor = ? AND conversationId = ? AND time < ?
+    sql: `SELECT * FROM messages WHERE isMessageFor = ? AND conversationId = ? AND time <= ?
       ORDER BY time DESC LIMIT ?`,
-    params: [ME, LARGEST_CHAT, before, PAGE_SIZE],
+    params: [ME, LARGEST_CHAT, until, PAGE_SIZE],
   };
 }
 
@@ -104,13 +104,12 @@ export async function open(): Promise<Timing> {
   return compareRead(firstPage, barePage(String(Date.now())));
 }
 
+/** What a chat reads as somebody scrolls back through it. */
 export async function page(): Promise<Timing> {
   const { dbService } = await database;
-  const created = String(START + 20_000 * MINUTE);
-  const anchor = await dbService.getMessagebyCreated({ conversationId: LARGEST_CHAT, created });
-  const olderPage = async () =>
-    (await dbService.loadMoreMessages(LARGEST_CHAT, anchor?.id ?? 0, PAGE_SIZE)).data;
-  return compareRead(olderPage, barePage(created));
+  const until = String(START + 20_000 * MINUTE);
+  const olderPage = () => dbService.getMessageStretch(LARGEST_CHAT, { until, limit: PAGE_SIZE });
+  return compareRead(olderPage, barePage(until));
 }
 
 /** The two sides take turns, so that a busy machine slows both alike. */

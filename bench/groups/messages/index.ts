@@ -11,7 +11,8 @@ import { measureGreeting } from "./greeting";
 import { measureRelay } from "./relay";
 
 const WAITING = 5000;
-const SENDERS = 10;
+/** The chat list draws no more rows than fill the screen, and each has to show its count. */
+const SENDERS = 8;
 const RUNS = 5;
 const GOAL_FACTOR = 2;
 const GOAL_PER_SECOND = 1000;
@@ -44,7 +45,6 @@ async function measureCatchUp(): Promise<Figure> {
   const world = await createWorld({ probe: probeFile });
   try {
     const { server } = world;
-    // Tall enough to show every sender's row under the list's notices.
     const phone = await world.phone("phone-a", { size: "large" });
     await register(phone, "Ada");
     const probe = phone.probe<typeof import("./probe")>();

@@ -11,12 +11,17 @@ const LONG = [
   "e2e/app/soak.test.ts",
   "e2e/backup/backup.test.ts",
   "e2e/calls/calls.test.ts",
+  "e2e/media/transfer.test.ts",
   "e2e/people/invitation.test.ts",
   "server/socket/tests/heldUp.test.ts",
+  "server/socket/tests/noEnd.test.ts",
   "src/backup/killedBackup.test.ts",
   "src/backup/restore/sequence.test.ts",
   "src/groups/actions/refused.test.ts",
+  "src/messaging/control/friends/friends.test.ts",
+  "src/messaging/control/friends/resync.test.ts",
   "src/messaging/fullInbox.test.ts",
+  "src/services/session/newestWord.test.ts",
   "src/transport/connection/line.test.ts",
 ];
 

@@ -35,5 +35,8 @@ export async function watchOutputs() {
 /** For the phone that is being loaded. In Node there is neither splash nor banner. */
 export async function wireWithoutScreen(): Promise<void> {
   const { provideServicePorts } = await import("@/services/ports");
-  provideServicePorts({ hideBanner() {}, showSplash() {}, hideSplash() {} });
+  provideServicePorts({
+    ...{ hideBanner() {}, showSplash() {}, hideSplash() {} },
+    hasLayersUnderLock: () => false,
+  });
 }

@@ -7,6 +7,7 @@ import { CallingComponents } from "@/calls/screens/CallingComponents";
 import { inBackground } from "@/core/debugLog";
 import { addEnglish } from "@/core/texts";
 import { provideServicePorts } from "@/services/ports";
+import { hasLayersUnderLock } from "@/ui/kit/layers/layerStack";
 import { BannerHost } from "@/ui/shell/banner/BannerHost";
 import { cutBannerOff } from "@/ui/shell/banner/banners";
 import { showSplash } from "./boot/splash";
@@ -32,7 +33,10 @@ export const overlays = (
 export function startEngines(): void {
   addEnglish(english);
   wireRooms();
-  provideServicePorts({ hideBanner: cutBannerOff, showSplash, hideSplash: revealApp });
+  provideServicePorts({
+    ...{ hideBanner: cutBannerOff, showSplash, hideSplash: revealApp },
+    hasLayersUnderLock,
+  });
   listenForInvitations();
   countUse();
   watchSleep();

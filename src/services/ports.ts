@@ -11,6 +11,8 @@ export interface ServicePorts {
   hideBanner(): void;
   showSplash(): void;
   hideSplash(): void;
+  /** Whether a sheet, a modal or a wait is still drawn there, be it leaving. */
+  hasLayersUnderLock(): boolean;
 }
 
 export const [servicePorts, provideServicePorts] = createPorts<ServicePorts>();

@@ -1,10 +1,12 @@
 import { isAppLocked, isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
+import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
 import { getFirstConversations } from "@/db/conversations/chatList";
+import { hasConcealingPin } from "@/services/security/pinMeaning";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 import { tables } from "@/ui/shell/tables";
 import { firstScreenShown } from "../firstScreen";
@@ -12,10 +14,11 @@ import { holdEngines } from "../loadEngines";
 import { nobodyWaits } from "./nobodyWaits";
 
 /**
- * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there, and goes with
- * every other screen if that PIN is a decoy.
+ * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there. Where a PIN
+ * conceals, the list that it opens has to be drawn after it, and so has the real one.
  */
 export async function openBehindLock(): Promise<void> {
+  if (hasConcealingPin(corvelService.get())) return;
   const isSameAccount = watchAccount();
   await firstScreenShown();
   const chats = await getFirstConversations();

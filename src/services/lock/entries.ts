@@ -27,7 +27,7 @@ import {
 import { leadOn } from "../security/leadOn";
 import type { WrongAttemptInfo } from "../security/lockouts";
 import { isForServerToJudge } from "../security/ownPin";
-import { meaningOf } from "../security/pinMeaning";
+import { hasConcealingPin, meaningOf } from "../security/pinMeaning";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
 import { loadOpening, whatFollows } from "./whatFollows";
@@ -107,9 +107,8 @@ async function unlock(account: string, entry: Entry): Promise<EntryOutcome> {
   return outcome;
 }
 
-/** The empty app is open. Knowing a decoy PIN gives nobody more guesses at the real one. */
+/** The empty app is open. */
 async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
-  await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
   const { resumeAfterUnlock } = await whatFollows();
   if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
   alertService.dismissAll();
@@ -150,9 +149,7 @@ interface Ahead {
  */
 async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
   const user = corvelService.get();
-  // Somebody who watches would tell a PIN that conceals from the real one by its haste.
-  const isConcealable = user.isDecoyPinEnabled || user.isReversePinEnabled;
-  if (isConcealable || isForServerToJudge() || !(await whenListReady())) return {};
+  if (hasConcealingPin(user) || isForServerToJudge() || !(await whenListReady())) return {};
   const isStillLocked = () => currentUserNumber() === account && globalState.showedPinModal;
   if (!isStillLocked()) return { outcome: REFUSED };
   const guess = await countGuess(account, "pin");
@@ -199,8 +196,13 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   }
   // That forgives this guess with all others, so the chats needn't wait until it is taken back.
   if (code === "move_forward") return unlock(account, entry);
+  const outcome = code === "empty_app" ? await showEmptyApp(account, entry) : REFUSED;
+  // Knowing a decoy PIN gives nobody more guesses at the real one.
   if (guess) await tolerate("Taking the attempt back", guess.takeBack());
-  return code === "empty_app" ? showEmptyApp(account, entry) : REFUSED;
+  if (code === "empty_app") {
+    await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
+  }
+  return outcome;
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */

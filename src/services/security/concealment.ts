@@ -13,9 +13,10 @@ import type { Typed } from "@/core/typed";
 import { dbService, dbStorage } from "@/db";
 import { createHash } from "@/wire/digest";
 import { showMainSpinner } from "../device/spinner";
+import { servicePorts } from "../ports";
 import { ownPin, reversed } from "./ownPin";
 import { clearShownContent, screensReplaced } from "./shownContent";
-import { stopSkippingPin } from "./skipWindow";
+import { isUnlockWaived, stopSkippingPin } from "./skipWindow";
 
 const MARK = "reversePinApplied";
 
@@ -35,11 +36,11 @@ export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVer
 /** Enters the mode, and stores the mark by which the next real PIN knows to tell the server. */
 export async function setReversePinApplied(by?: "decoy"): Promise<void> {
   setConcealing(true, by);
-  await Promise.all([
-    // An open skip window would open the real app at the next start.
-    tolerate("Closing the skip window", stopSkippingPin()),
-    tolerate("Marking the reverse mode", dbStorage.setDBStorage(MARK, true)),
-  ]);
+  const marking = tolerate("Marking the reverse mode", dbStorage.setDBStorage(MARK, true));
+  // An open skip window would open the real app at the next start. Mostly none is, and nobody waits for that.
+  const wasWaived = isUnlockWaived();
+  const closing = tolerate("Closing the skip window", stopSkippingPin());
+  await Promise.all([marking, wasWaived && closing]);
 }
 
 /** Restores the mode from its mark at a start. Never rejects. */
@@ -81,7 +82,8 @@ export async function openEmptyApp(target: UnlockTarget): Promise<void> {
     params: { action: "destroy", chats: [] },
     key: uuidv4(),
   });
-  await screensReplaced();
+  // Screens go at once, and layers slide out. Without any the decoy comes as quickly as the real app does.
+  if (servicePorts.hasLayersUnderLock()) await screensReplaced();
   // What the real account had to say while the lock was up.
   alertService.dismissAll();
 }

@@ -8,6 +8,12 @@ export type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 export const isDecoy = (digest: string, user: Corvel) =>
   Boolean(user.isDecoyPinEnabled) && digest === user.decoyPin;
 
+/**
+ * Whether there is a PIN that opens an empty app. Somebody who watches could time it, so the real one gets no head start.
+ */
+export const hasConcealingPin = (user: Corvel) =>
+  Boolean(user.isDecoyPinEnabled || user.isReversePinEnabled);
+
 /** If PINs are equal, the reverse PIN wins over the decoy PIN, and the decoy over the real one. */
 export async function meaningOf(entry: Typed, user: Corvel): Promise<PinMeaning> {
   const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);

@@ -121,8 +121,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
     case "reverse":
       return applyRversePin({ target, isReported: isServerAsked });
     case "decoy":
-      await setReversePinApplied("decoy");
-      await openEmptyApp(target);
+      await Promise.all([setReversePinApplied("decoy"), openEmptyApp(target)]);
       return { code: "empty_app" };
     case "real":
       await openRealApp(marked);

@@ -47,6 +47,10 @@ function setCovered(element: HTMLElement, isCovered: boolean): void {
   element.ariaHidden = isCovered ? "true" : null;
 }
 
+/** Leaving ones too. */
+export const hasLayersUnderLock = () =>
+  [...drawnLayers.values()].some((layer) => levelOf(layer) < LEVELS.lock);
+
 /**
  * Asks the app's lock as well: what a lock opens, such as the ways to recover a PIN, may also open
  * without one.

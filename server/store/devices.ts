@@ -259,8 +259,10 @@ export function deviceStore(db: Database) {
           udid,
         );
         // What they have asked for while they owed a mailed code is void, and a new PIN would go on counting there.
+        // A linked device keeps nothing, whoever is signed in there when it next asks.
         db.run(
-          "UPDATE devices SET role = 'replaced', deferred = '{}' WHERE account = ? AND udid <> ? AND role <> ?",
+          `UPDATE devices SET clearData = clearData OR role = 'linked', role = 'replaced', deferred = '{}'
+           WHERE account = ? AND udid <> ? AND role <> ?`,
           ...[account, udid, EMPTIED],
         );
         setRole(device, "primary");

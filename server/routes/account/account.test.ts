@@ -601,6 +601,16 @@ test("one that was signed out before hears of it at its next start, for a week a
   expect(ordered).toEqual([ada.number, ""]);
 });
 
+test("a laptop on which somebody else is signed in hears at its next start that the account has moved", async () => {
+  const laptop = await openRawDevice(server);
+  server.store.devices.setRole({ account: ada.number, udid: laptop.udid }, "linked");
+  server.store.devices.makePrimary({ account: ada.number, udid: "the next phone" });
+  for (const [device, ordered] of [[laptop, ada.number] as const, [ada, ""] as const]) {
+    device.token = await device.read("POST auth/device", { udid: device.udid });
+    expect(await device.read("POST users/erasures", { accounts: [ada.number] })).toBe(ordered);
+  }
+});
+
 test("a block on the account or the device ends its sessions", async () => {
   server.store.accounts.setBlocked(ada.number, true);
   expect((await ada.ask("GET users")).status).toBe("401");

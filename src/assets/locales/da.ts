@@ -1481,6 +1481,8 @@ const texts: TextTable = {
     "En pinkode kan kun nulstilles via kontogendannelse, og denne konto har ingen. Kan du ikke huske din, må du oprette en ny konto.",
   ALERT19: "Forkert pinkode. Prøv igen.",
   CHATS_NOT_ERASED: "Du er logget ud, men kontoens chats kunne ikke slettes fra denne telefon.",
+  LINKED_NOT_LOGGED_OUT:
+    "Du er logget ud her, men dine tilknyttede enheder er måske stadig logget ind. Log ind igen for at fjerne dem.",
   PIN_NOT_CHECKED: "Din pinkode kunne ikke tjekkes. Frigør plads, og prøv igen.",
   PASS_WRONG_ATTEMPT_ALERT: "Forsøg tilbage: {0}. Derefter låser Yarvo i {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Forsøg tilbage: {0}. Derefter slettes dine chats fra denne enhed.",

@@ -1544,6 +1544,8 @@ const texts: TextTable = {
   ALERT19: "Falsche PIN. Versuche es erneut.",
   CHATS_NOT_ERASED:
     "Du bist abgemeldet, aber die Chats dieses Kontos konnten nicht von diesem Telefon gelöscht werden.",
+  LINKED_NOT_LOGGED_OUT:
+    "Du bist hier abgemeldet, aber deine verknüpften Geräte sind vielleicht noch angemeldet. Melde dich neu an, um sie zu entfernen.",
   PIN_NOT_CHECKED:
     "Deine PIN konnte nicht geprüft werden. Gib Speicher frei und versuche es erneut.",
   PASS_WRONG_ATTEMPT_ALERT: "Verbleibende Versuche: {0}. Danach ist Yarvo gesperrt, Dauer: {1}.",

@@ -1502,6 +1502,8 @@ const texts: TextTable = {
   ALERT19: "PIN errato. Riprova.",
   CHATS_NOT_ERASED:
     "La sessione è chiusa, ma non è stato possibile cancellare le chat di questo account da questo telefono.",
+  LINKED_NOT_LOGGED_OUT:
+    "Qui la sessione è chiusa, ma potrebbe essere ancora aperta sui dispositivi collegati. Per rimuoverli, accedi di nuovo.",
   PIN_NOT_CHECKED: "Non è stato possibile controllare il PIN. Libera spazio e riprova.",
   PASS_WRONG_ATTEMPT_ALERT: "Tentativi rimasti: {0}. Poi Yarvo si blocca. Durata: {1}.",
   LAST_TRY_BEFORE_UNLINKING:

@@ -1499,6 +1499,8 @@ const texts: TextTable = {
   ALERT19: "PINが違います。もう一度お試しください。",
   CHATS_NOT_ERASED:
     "ログアウトしましたが、このアカウントのチャットをこのスマホから消去できませんでした。",
+  LINKED_NOT_LOGGED_OUT:
+    "ここではログアウトしましたが、リンク済みの端末はまだログインしたままかもしれません。解除するには、もう一度ログインしてください。",
   PIN_NOT_CHECKED: "PINを確認できませんでした。空き容量を増やして、もう一度お試しください。",
   PASS_WRONG_ATTEMPT_ALERT: "残りの回数：{0}。その後、Yarvoがロックされます（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "残りの回数：{0}。その後、この端末からチャットが消去されます。",

@@ -1491,6 +1491,8 @@ const texts: TextTable = {
     "PIN można zmienić tylko dzięki opcji odzyskiwania, a to konto nie ma żadnej. Jeśli nie pamiętasz swojego, potrzebujesz nowego konta.",
   ALERT19: "Zły PIN. Spróbuj ponownie.",
   CHATS_NOT_ERASED: "Wylogowano cię, ale nie udało się skasować czatów tego konta z telefonu.",
+  LINKED_NOT_LOGGED_OUT:
+    "Wylogowano cię tutaj, ale połączone urządzenia mogą być nadal zalogowane. Aby je usunąć, zaloguj się ponownie.",
   PIN_NOT_CHECKED: "Nie udało się sprawdzić PIN-u. Zwolnij miejsce i spróbuj ponownie.",
   PASS_WRONG_ATTEMPT_ALERT: "Pozostałe próby: {0}. Potem Yarvo się zablokuje ({1}).",
   LAST_TRY_BEFORE_UNLINKING:

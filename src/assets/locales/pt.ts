@@ -1511,6 +1511,8 @@ const texts: TextTable = {
   ALERT19: "PIN incorreto. Tente de novo.",
   CHATS_NOT_ERASED:
     "Você saiu da conta, mas não foi possível apagar as conversas dela deste telefone.",
+  LINKED_NOT_LOGGED_OUT:
+    "Você saiu da conta aqui, mas ela ainda pode estar aberta nos dispositivos conectados. Para removê-los, entre de novo.",
   PIN_NOT_CHECKED: "Não foi possível verificar o seu PIN. Libere espaço e tente de novo.",
   PASS_WRONG_ATTEMPT_ALERT:
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",

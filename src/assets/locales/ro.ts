@@ -1510,6 +1510,8 @@ const texts: TextTable = {
   ALERT19: "PIN greșit. Încearcă din nou.",
   CHATS_NOT_ERASED:
     "Ai ieșit din cont, dar conversațiile lui nu s-au putut șterge de pe acest telefon.",
+  LINKED_NOT_LOGGED_OUT:
+    "Ai ieșit din cont aici, dar s-ar putea ca el să fie încă deschis pe dispozitivele asociate. Ca să le elimini, intră din nou în cont.",
   PIN_NOT_CHECKED: "PIN-ul nu s-a putut verifica. Eliberează spațiu și încearcă din nou.",
   PASS_WRONG_ATTEMPT_ALERT: "Încercări rămase: {0}. Apoi Yarvo se blochează. Durata: {1}.",
   LAST_TRY_BEFORE_UNLINKING:

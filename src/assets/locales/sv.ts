@@ -1498,6 +1498,8 @@ const texts: TextTable = {
   ALERT19: "Fel PIN-kod. Försök igen.",
   CHATS_NOT_ERASED:
     "Du är utloggad, men kontots chattar kunde inte raderas från den här telefonen.",
+  LINKED_NOT_LOGGED_OUT:
+    "Du är utloggad här, men dina länkade enheter kan fortfarande vara inloggade. Logga in igen för att ta bort dem.",
   PIN_NOT_CHECKED: "Din PIN-kod kunde inte kontrolleras. Frigör utrymme och försök igen.",
   PASS_WRONG_ATTEMPT_ALERT: "Försök kvar: {0}. Sedan låses Yarvo i {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Försök kvar: {0}. Sedan raderas dina chattar från den här enheten.",

@@ -1500,6 +1500,8 @@ const texts: TextTable = {
     "PIN kodu yalnızca hesap kurtarma ile sıfırlanabilir ve bu hesapta ayarlanmamış. Kodunuzu hatırlamıyorsanız yeni bir hesap açmanız gerekir.",
   ALERT19: "PIN kodu yanlış. Yeniden deneyin.",
   CHATS_NOT_ERASED: "Çıkış yaptınız, ama bu hesabın sohbetleri bu telefondan silinemedi.",
+  LINKED_NOT_LOGGED_OUT:
+    "Burada çıkış yaptınız, ama bağlı cihazlarınızda oturum hâlâ açık olabilir. Onları kaldırmak için yeniden giriş yapın.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",

@@ -1491,6 +1491,8 @@ const texts: TextTable = {
   ALERT19: "Sai mã PIN. Hãy thử lại.",
   CHATS_NOT_ERASED:
     "Bạn đã đăng xuất, nhưng không xóa được trò chuyện của tài khoản này khỏi điện thoại này.",
+  LINKED_NOT_LOGGED_OUT:
+    "Bạn đã đăng xuất ở đây, nhưng các thiết bị đã liên kết có thể vẫn còn đăng nhập. Để gỡ chúng, hãy đăng nhập lại.",
   PIN_NOT_CHECKED: "Không kiểm tra được mã PIN. Hãy giải phóng dung lượng rồi thử lại.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
   LAST_TRY_BEFORE_UNLINKING:

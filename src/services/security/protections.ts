@@ -53,7 +53,7 @@ export function unsentProtections(account: string): Corvel {
   return Object.fromEntries(unsent.map((name) => [name, isOn(held[name])]));
 }
 
-/** Called at a sign-in: if another phone has chosen since this one lost the account, that choice holds. */
+/** If another device has chosen since this one lost the account or its line, that choice holds. */
 export async function forgetOutdatedProtections(server: AccountRecord): Promise<void> {
   const { userNumber, protectionsSetAt = {} } = server;
   const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(userNumber).get();
@@ -61,7 +61,15 @@ export async function forgetOutdatedProtections(server: AccountRecord): Promise<
   const isCurrent = (name: string) => numberFrom(chosenAt[name]) >= (protectionsSetAt[name] ?? 0);
   const held = Object.entries(unsent.get());
   const current = held.filter(([name]) => isCurrent(name));
-  if (current.length < held.length) await unsent.save(Object.fromEntries(current));
+  if (current.length === held.length) return;
+  await unsent.save(Object.fromEntries(current));
+  if (userNumber !== currentUserNumber()) return;
+  const { isReversePinEnabled, stealthWipeout } = server;
+  await corvelService.set({
+    isReversePinEnabled,
+    stealthWipeout,
+    ...unsentProtections(userNumber),
+  });
 }
 
 /**
@@ -139,7 +147,7 @@ async function sendUnsent(account: string): Promise<void> {
       retries.reset(account);
     } catch (error) {
       logFailure("Sending a protection", error);
-      retries.schedule(account, account, sendUnsentProtections);
+      retries.schedule(account, account, sendLateProtections);
     }
   }
 }
@@ -147,6 +155,19 @@ async function sendUnsent(account: string): Promise<void> {
 export function sendUnsentProtections(): Promise<void> {
   const account = currentUserNumber();
   return inTurn(account, () => sendUnsent(account));
+}
+
+/** For what had to wait, of which another device may have made a later choice. */
+async function sendLateProtections(): Promise<void> {
+  const account = currentUserNumber();
+  try {
+    const { data: server } = await apiService.getUserDetail();
+    await forgetOutdatedProtections(server);
+  } catch (error) {
+    logFailure("Asking for later choices", error);
+    return retries.schedule(account, account, sendLateProtections);
+  }
+  await sendUnsentProtections();
 }
 
 async function note(account: string, change: Record<string, unknown>): Promise<void> {
@@ -200,6 +221,6 @@ export function listenForUnsentProtections(): void {
     const account = currentUserNumber();
     if (!account || !isSocketConnected()) return;
     if (Object.keys(prefs.UNSENT_PROTECTIONS.of(account).get()).length === 0) return;
-    inBackground("Sending a protection again", sendUnsentProtections());
+    inBackground("Sending a protection again", sendLateProtections());
   });
 }

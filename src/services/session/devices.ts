@@ -150,7 +150,8 @@ async function askLinkedDevicesToLeave(account: string): Promise<void> {
   );
 }
 
-/** Signs the account out on its linked devices, if it has any. Never rejects. */
-export function fetchAndEmitUDIDs(account = currentUserNumber()): Promise<void> {
-  return tolerate("Signing out the linked devices", askLinkedDevicesToLeave(account));
+/** Signs the account out on its linked devices, if it has any. False where the server hasn't confirmed it. Never rejects. */
+export function fetchAndEmitUDIDs(account = currentUserNumber()): Promise<boolean> {
+  const asked = askLinkedDevicesToLeave(account).then(() => true);
+  return tolerate("Signing out the linked devices", asked, false);
 }

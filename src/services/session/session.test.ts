@@ -14,8 +14,9 @@ import {
   switchOnDecoyPin,
   WRONG_PIN,
 } from "@testing/phones/security";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
 
 /** As the sign-in screen does it. */
 async function signIn(phone: Guarded, keys = { ...phone }, deferSocket = false) {
@@ -104,6 +105,17 @@ describe("signing out", () => {
 
     expect(ada.navigations).toEqual([]);
     await eventually(() => tablet.navigations).toMatchObject([{ routeName: "intializing" }]);
+  });
+
+  test("says so when the linked devices may still be in, as without a line", async () => {
+    const ada = await openGuarded(await openServer());
+    const tablet = await ada.openSecondDevice();
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
+    await ada.goOffline();
+
+    await ada.signoutProcess();
+
+    await eventually(ada.alerts).toEqual([expect.stringContaining("may still be logged in")]);
   });
 
   test.each<[string, (ada: Guarded) => unknown]>([
@@ -230,6 +242,30 @@ test("of a protection's two choices the later one holds when the account comes b
   const both = { isReversePinEnabled: false, stealthWipeout: true };
   expect(ada.corvelService.get()).toMatchObject(both);
   await eventually(async () => (await ada.apiService.getUserDetail()).data).toMatchObject(both);
+});
+
+test("nor does what was chosen without a line undo a later choice, once there is one again", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await load()),
+    ...(await import("../security/protections")),
+  }));
+  const isOnAtServer = () => server.store.accounts.get(ada.userNumber).profile.isReversePinEnabled;
+  await ada.setProtection("isReversePinEnabled", true);
+  await eventually(isOnAtServer).toBe(true);
+  await ada.goOffline();
+  const sending = vi.spyOn(ada.apiService, "reversePinToggle");
+  sending.mockRejectedValueOnce(new ExpectedError("No line"));
+  await ada.setProtection("isReversePinEnabled", false);
+  await eventually(() => sending.mock.calls).toHaveLength(1);
+  const anHourAgo = { isReversePinEnabled: Date.now() - 3_600_000 };
+  await ada.prefs.PROTECTIONS_CHOSEN_AT.of(ada.userNumber).save(anHourAgo);
+  // Ada's laptop has switched it off and on again.
+  server.store.accounts.update(ada.userNumber, { isReversePinEnabled: true });
+  await ada.goOnline();
+  await eventually(() => ada.corvelService.get().isReversePinEnabled).toBe(true);
+  expect(ada.unsentProtections(ada.userNumber)).toEqual({});
+  expect(isOnAtServer()).toBe(true);
 });
 
 describe("switching to a stored account", () => {

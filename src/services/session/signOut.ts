@@ -168,8 +168,8 @@ async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
   }
 }
 
-/** Gives whether accounts are offered. */
-async function endSession(account: string, parting: Parting): Promise<boolean> {
+/** Gives whether accounts are offered, and whether linked devices that should have gone too may still be in. */
+async function endSession(account: string, parting: Parting) {
   const isOwners = mayShowChats() && !parting.makesWay;
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
@@ -187,14 +187,16 @@ async function endSession(account: string, parting: Parting): Promise<boolean> {
   await tolerate("Offering the accounts", prefs.OFFERS_ACCOUNTS.save(isOffered));
   // Done even before a switch: if the account is erased or removed here while another is signed in,
   // this phone can no longer sign out its linked devices.
-  if (parting.tellsOthers) await fetchAndEmitUDIDs(account);
+  const areOthersOut = !parting.tellsOthers || (await fetchAndEmitUDIDs(account));
   await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
   await leaveAccount({
     tellServer: !parting.isDeviceChange && !parting.skipServerLogout,
     isOwners,
   });
   apiService.clearAPIInstance();
-  return isOffered;
+  // Where the server has ended the session, nobody was told that the others go as well.
+  const isPromised = !parting.isUnlinked && !parting.skipServerLogout;
+  return { isOffered, areOthersIn: isPromised && !areOthersOut };
 }
 
 /** Erases what this sign-out takes. False when chats that should be gone are still here. */
@@ -211,12 +213,12 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
   const parting = partingOf(account, options, await isToErase(account, options));
   await noteWhatGoes(account, parting);
   await noteFormer(account, parting.makesWay === true && !parting.isDeleteData);
-  const isOffered = parting.isSignedIn && (await endSession(account, parting));
+  const ended = parting.isSignedIn ? await endSession(account, parting) : undefined;
   const isErased = await eraseWhatGoes(account, parting);
-  if (parting.isSignedIn && !parting.isSilent) {
-    await showSignedOutScreens(account, parting, isOffered);
-  }
+  if (ended && !parting.isSilent) await showSignedOutScreens(account, parting, ended.isOffered);
   if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"));
+  // Whoever has one of them would go on reading, and the owner has just been told that they go too.
+  if (ended?.areOthersIn) plainAlerts.show(translateText("LINKED_NOT_LOGGED_OUT"));
 }
 
 /**

@@ -14,6 +14,8 @@ export const security = {
   ALERT19: "Wrong PIN. Try again.",
   CHATS_NOT_ERASED:
     "You’re logged out, but this account’s chats couldn’t be erased from this phone.",
+  LINKED_NOT_LOGGED_OUT:
+    "You’re logged out here, but your linked devices may still be logged in. Log in again to remove them.",
   PIN_NOT_CHECKED: "Couldn’t check your PIN. Free some space and try again.",
   PASS_WRONG_ATTEMPT_ALERT: "Tries left: {0}. After that, Yarvo locks for {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Tries left: {0}. After that, your chats here are erased.",

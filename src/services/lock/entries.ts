@@ -194,6 +194,8 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
     return refuseWrongPin(account, wrongCount);
   }
+  // The phone had yet to hear of a new PIN, and took that for a wrong one.
+  if (ahead.guess) prefs.LOCKOUT_OWED.of(account).remove();
   // That forgives this guess with all others, so the chats needn't wait until it is taken back.
   if (code === "move_forward") return unlock(account, entry);
   const outcome = code === "empty_app" ? await showEmptyApp(account, entry) : REFUSED;

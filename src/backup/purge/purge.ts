@@ -74,6 +74,17 @@ async function isBeforeItsTime({ quon, dueFrom }: Purge): Promise<boolean | unde
   return isDue === undefined ? undefined : !isDue;
 }
 
+/** Also while the server hasn't said whether the PIN was changed. */
+const isHeld = async ({ quon }: Purge): Promise<boolean> =>
+  quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
+
+/**
+ * Whoever knows only a former PIN may have asked for the purge. A self-destruct is nobody's doing, and an account that was
+ * closed has no other PIN.
+ */
+const isHeldAtFirst = async (purge: Purge): Promise<boolean> =>
+  purge.keepSettings && purge.dueFrom === 0 && isHeld(purge);
+
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
@@ -93,7 +104,8 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
   // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
-  const isGone = (await isBeforeItsTime(purge)) === false && (await emptyFolder(purge));
+  const mayGo = !(await isHeldAtFirst(purge)) && (await isBeforeItsTime(purge)) === false;
+  const isGone = mayGo && (await emptyFolder(purge));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
   // The purge is repeated only if the account signs in again, which may never happen, so its files
@@ -159,10 +171,6 @@ async function retry(pending: PendingPurge): Promise<void> {
 /** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
 const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
-
-/** Also while the server hasn't said whether the PIN was changed. */
-const isHeld = async ({ quon }: PendingPurge): Promise<boolean> =>
-  quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
 
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();

@@ -44,6 +44,8 @@ export interface PurgeOptions {
    */
   sparesOthers?: boolean | undefined;
   dueFrom?: number | undefined;
+  /** For a purge that was cut short: when it was asked for. A backup that was stored later stays. */
+  upTo?: number | undefined;
 }
 
 const deletionsEnded = (account: string) => deletionInTurn(account, async () => {});
@@ -129,14 +131,24 @@ function reachOf(account: string, sparesOthers = false): number {
 export async function purgeBackupForAccount(
   account: string,
   reason: string,
-  { keepSettings = false, folder, reEnable = true, sparesOthers, dueFrom = 0 }: PurgeOptions = {},
+  {
+    keepSettings = false,
+    folder,
+    reEnable = true,
+    sparesOthers,
+    dueFrom = 0,
+    upTo,
+  }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
-  const at = reachOf(account, sparesOthers);
+  const at = upTo ?? reachOf(account, sparesOthers);
   const purge = { quon: account, folder: place, keepSettings, reEnable, attempts: 1, at, dueFrom };
-  return run(purge, reason);
+  if (upTo === undefined) return run(purge, reason);
+  await putOff(purge);
+  await retryNow({ ...purge, nextAt: 0 });
+  return !isPurgeOwed(account);
 }
 
 /**
@@ -168,6 +180,10 @@ async function retry(pending: PendingPurge): Promise<void> {
   await tolerate("Repeating a purge", run(next, "retry after an earlier failure"));
 }
 
+async function retryNow(pending: PendingPurge): Promise<void> {
+  if (!(await isHeld(pending))) await retry(pending);
+}
+
 /** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
 const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
@@ -175,16 +191,18 @@ const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
   const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
-  for (const pending of due.filter(canBeTried)) {
-    if (!(await isHeld(pending))) await retry(pending);
-  }
+  for (const pending of due.filter(canBeTried)) await retryNow(pending);
 }
 
-/** For what was begun with a former PIN. What this phone has lost by it is offered from the backup. */
-export function callOffPurge(account: string): void {
+/**
+ * For what was begun with a former PIN. What this phone has lost by it is offered from the backup: chats may have gone
+ * (`hasErased`) before any purge was noted.
+ */
+export function callOffPurge(account: string, hasErased = false): void {
   // A self-destruct is nobody's doing, and the server knows whether it was due.
   if (pendingPurgeOf(account)?.dueFrom) return;
-  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
+  const wasOwed = cancelPendingPurge(account, "it was for a former PIN");
+  if (!wasOwed && !hasErased) return;
   RestoreOfferStore.remember({ routeName: "messages" }, account);
 }
 

@@ -189,6 +189,8 @@ async function oweReversePin(account: string, pin: Typed): Promise<() => void> {
   const noted = Promise.all([isOwed.save(true), enteredAt.save(getUniqueMessageTime())]);
   await tolerate("Noting the reverse PIN", noted);
   return () => {
+    // If the start has already erased the chats, whoever calls that off has to know of it.
+    if (!isOwed.get()) return;
     isOwed.remove();
     enteredAt.remove();
   };
@@ -200,6 +202,19 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
   if (!(await settleChange(account, entry.pin))) return REFUSED;
   const callOffReversePin = await oweReversePin(account, entry.pin);
+  try {
+    return await judgeEntry(account, entry, { wasLocked, callOffReversePin });
+  } catch (error) {
+    callOffReversePin();
+    throw error;
+  }
+}
+
+async function judgeEntry(
+  account: string,
+  entry: Entry,
+  { wasLocked, callOffReversePin }: { wasLocked: boolean; callOffReversePin(): void },
+): Promise<EntryOutcome> {
   const ahead = await takeAhead(account, entry);
   if (ahead.outcome) return ahead.outcome;
   // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.

@@ -119,7 +119,7 @@ export async function finishReversePin(): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
   if (!upTo || isConcealing() || isHeldForPin()) return;
-  void purgeBackupsOf(account, "reverse pin");
+  void purgeBackupsOf(account, "reverse pin", { keepSettings: true, upTo });
   emitGroupReversePinTrigger(upTo);
   await tellOf(upTo, account);
 }

@@ -72,8 +72,9 @@ export function deviceBoxes(db: Database) {
     db.run(
       `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
        SELECT file, account, ?, conversationId, sender, created FROM fileClaims
-       WHERE account = ? AND udid = ? AND heldUntil IS NULL`,
-      ...[to.udid, from.account, from.udid],
+       WHERE account = ? AND udid = ? AND heldUntil IS NULL
+       ORDER BY created DESC LIMIT ?`,
+      ...[to.udid, from.account, from.udid, MOST_AT_ONCE],
     );
   }
 

@@ -193,11 +193,10 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const pair = pairOf(hub, caller, to);
   const { publicKey } = hub.store.accounts.get(to);
   const isHiding = !showsDelivery(hub.store, to, account);
-  // Whoever may ask for the key, wanted or not, may hear that it is another one.
-  if (sealedFor && sealedFor !== publicKey) {
-    if (message.type !== EMsgTypes.editMessage) refuse("key_changed");
-    if (isHiding) askForEditAgain(hub, caller, to, message);
-  }
+  // Whoever may ask for the key, wanted or not, may hear that it is another one. Earlier releases name none for an edit.
+  if (message.type === EMsgTypes.editMessage) {
+    if (isHiding && sealedFor !== publicKey) askForEditAgain(hub, caller, to, message);
+  } else if (sealedFor && sealedFor !== publicKey) refuse("key_changed");
   // An unwanted sender hears what he would hear if the other were away.
   const partner = admit(pair, approachOf(message.type));
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
@@ -218,7 +217,10 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
     message.type === EMsgTypes.userPrivacy && isFromStranger(partner)
       ? envelopeOf(account, to, plainProfile(hub, account, to, message))
       : envelope;
-  if (isHiding) Object.assign(sent.message, { sealedFor: publicKey });
+  if (isHiding) {
+    const sealedBy = hub.store.accounts.get(account).publicKey;
+    Object.assign(sent.message, { sealedFor: publicKey, sealedBy });
+  }
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...sent, type } : sent);

@@ -41,10 +41,15 @@ test.each([
   ["1234", { isDecoyPinEnabled: false }, undefined],
   ["1221", { isReversePinEnabled: true }, "ALERT30"],
   ["1221", {}, undefined],
-])("%s as the new PIN with %o and the decoy 1234: %s", async (pin, settings, problem) => {
-  const decoyPin = await createHash("1234");
-  expect(await newPinProblem(pin, { decoyPin, ...settings })).toBe(problem);
-});
+  ["0852", { isReversePinEnabled: true }, "DECOY_PIN_CANNOT_BE_YARVO_PIN_REVERSE"],
+  ["0852", {}, undefined],
+])(
+  "%s as the new PIN in place of 2580 with %o and the decoy 1234: %s",
+  async (pin, settings, problem) => {
+    const [now, decoyPin] = await Promise.all([createHash("2580"), createHash("1234")]);
+    expect(await newPinProblem(pin, { pin: now, decoyPin, ...settings })).toBe(problem);
+  },
+);
 
 test.each([
   ["1234", "DECOY_PIN_CANNOT_BE_YARVO_PIN"],

@@ -11,6 +11,10 @@ export async function newPinProblem(pin: string, user: Corvel): Promise<TextKey 
   const decoy = user.isDecoyPinEnabled ? user.decoyPin : undefined;
   if (forwards === decoy) return "YARVO_PIN_CANNOT_BE_DECOY_PIN";
   if (user.isReversePinEnabled && forwards === backwards) return "ALERT30";
+  // A device that hasn't heard of the change would erase its chats.
+  if (user.isReversePinEnabled && backwards === user.pin) {
+    return "DECOY_PIN_CANNOT_BE_YARVO_PIN_REVERSE";
+  }
   return backwards === decoy ? "YARVO_PIN_CANNOT_BE_DECOY_PIN_REVERSE" : undefined;
 }
 

@@ -28,6 +28,8 @@ function createTaker(): (event: KeyboardEvent) => boolean {
   let held = "";
   return (event) => {
     if (isAppLocked()) return false;
+    // Some keyboards want it for each digit.
+    if (event.key === "Shift") return true;
     const key = padKeyOf(event);
     if (event.key === "Enter") held = "";
     else if (!isWritten(event)) return false;

@@ -181,6 +181,7 @@ test("what was edited and reacted to since shows on an earlier phone to which th
   await eventually(() => textsOf(ben, ada)).toEqual(["Meet at five", "Fine"]);
   const friend = (await ada.dbService.getFriendByNumber(ben.userNumber)) ?? undefined;
   await ada.setOwnReaction(bens, "like", friend);
+  await ada.sendText({ to: ada.userNumber, text: "Bread" });
   await switchOn(ada);
   await backUp(ada);
   await ada.goOffline();
@@ -188,6 +189,8 @@ test("what was edited and reacted to since shows on an earlier phone to which th
   const second = await signInOnNewPhone(server, ada, ada.pin);
   expect(await second.restoreFromActiveSource()).toBe(true);
   await second.goOnline();
+  const note = await rowWith(second, ada, "Bread");
+  if (note) await second.addEditMessage(note, "Bread and milk");
   await ben.addEditMessage(bens, "Meet at six");
   await ben.groupActions.edit(inGroup, "Boots at six");
   const fine = await rowWith(ben, ada, "Fine");
@@ -209,6 +212,7 @@ test("what was edited and reacted to since shows on an earlier phone to which th
   await signInOn(ada, ada);
   expect(await ada.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(ada, ben)).toEqual(["Meet at six", "Fine"]);
+  expect(await textsOf(ada, ada)).toEqual(["Bread and milk"]);
   expect(await reactionsOn(ada)).toEqual([{}, { heart: [ben.userNumber] }]);
   expect(await wordsOn(ada, groupId)).toEqual(["Boots at six"]);
   expect(await ada.dbService.getReactionsByMessageId(adas)).toMatchObject([{ emoji: "heart" }]);

@@ -44,6 +44,8 @@ export interface PurgeOptions {
    */
   sparesOthers?: boolean | undefined;
   dueFrom?: number | undefined;
+  /** For a purge that was cut short: when it was asked for. A backup that was stored later stays. */
+  upTo?: number | undefined;
 }
 
 const deletionsEnded = (account: string) => deletionInTurn(account, async () => {});
@@ -74,6 +76,17 @@ async function isBeforeItsTime({ quon, dueFrom }: Purge): Promise<boolean | unde
   return isDue === undefined ? undefined : !isDue;
 }
 
+/** Also while the server hasn't said whether the PIN was changed. */
+const isHeld = async ({ quon }: Purge): Promise<boolean> =>
+  quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
+
+/**
+ * Whoever knows only a former PIN may have asked for the purge. A self-destruct is nobody's doing, and an account that was
+ * closed has no other PIN.
+ */
+const isHeldAtFirst = async (purge: Purge): Promise<boolean> =>
+  purge.keepSettings && purge.dueFrom === 0 && isHeld(purge);
+
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
@@ -93,7 +106,8 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
   // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
-  const isGone = (await isBeforeItsTime(purge)) === false && (await emptyFolder(purge));
+  const mayGo = !(await isHeldAtFirst(purge)) && (await isBeforeItsTime(purge)) === false;
+  const isGone = mayGo && (await emptyFolder(purge));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
   // The purge is repeated only if the account signs in again, which may never happen, so its files
@@ -117,14 +131,24 @@ function reachOf(account: string, sparesOthers = false): number {
 export async function purgeBackupForAccount(
   account: string,
   reason: string,
-  { keepSettings = false, folder, reEnable = true, sparesOthers, dueFrom = 0 }: PurgeOptions = {},
+  {
+    keepSettings = false,
+    folder,
+    reEnable = true,
+    sparesOthers,
+    dueFrom = 0,
+    upTo,
+  }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
-  const at = reachOf(account, sparesOthers);
+  const at = upTo ?? reachOf(account, sparesOthers);
   const purge = { quon: account, folder: place, keepSettings, reEnable, attempts: 1, at, dueFrom };
-  return run(purge, reason);
+  if (upTo === undefined) return run(purge, reason);
+  await putOff(purge);
+  await retryNow({ ...purge, nextAt: 0 });
+  return !isPurgeOwed(account);
 }
 
 /**
@@ -156,27 +180,29 @@ async function retry(pending: PendingPurge): Promise<void> {
   await tolerate("Repeating a purge", run(next, "retry after an earlier failure"));
 }
 
+async function retryNow(pending: PendingPurge): Promise<void> {
+  if (!(await isHeld(pending))) await retry(pending);
+}
+
 /** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
 const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
 
-/** Also while the server hasn't said whether the PIN was changed. */
-const isHeld = async ({ quon }: PendingPurge): Promise<boolean> =>
-  quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
-
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
   const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
-  for (const pending of due.filter(canBeTried)) {
-    if (!(await isHeld(pending))) await retry(pending);
-  }
+  for (const pending of due.filter(canBeTried)) await retryNow(pending);
 }
 
-/** For what was begun with a former PIN. What this phone has lost by it is offered from the backup. */
-export function callOffPurge(account: string): void {
+/**
+ * For what was begun with a former PIN. What this phone has lost by it is offered from the backup: chats may have gone
+ * (`hasErased`) before any purge was noted.
+ */
+export function callOffPurge(account: string, hasErased = false): void {
   // A self-destruct is nobody's doing, and the server knows whether it was due.
   if (pendingPurgeOf(account)?.dueFrom) return;
-  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
+  const wasOwed = cancelPendingPurge(account, "it was for a former PIN");
+  if (!wasOwed && !hasErased) return;
   RestoreOfferStore.remember({ routeName: "messages" }, account);
 }
 

@@ -56,11 +56,10 @@ async function changesSince(
   }
 }
 
-const PREPARATIONS = [
-  // Each change looks for its message, and the snapshot has no index.
-  "CREATE INDEX byKey ON messages (isMessageFor, conversationId, created)",
-  "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages",
-];
+/** Each change looks for its message, and so does the merge. The snapshot has no index. */
+const ADD_INDEX = "CREATE INDEX byKey ON messages (isMessageFor, conversationId, created)";
+const NOTE_FILLED_CHATS =
+  "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages";
 
 const CHAT_REMOVAL = removal(inChat("", "")).sql;
 
@@ -96,8 +95,9 @@ export async function applyPendingChangesToSnapshot(
   const owed = backupPrefs.replayOwedSince.of(account);
   if (changes) owed.remove();
   else owed.set(builtAt);
+  await snapshot.execute({ sql: ADD_INDEX });
   if (!changes?.length) return;
-  for (const sql of PREPARATIONS) await snapshot.execute({ sql });
+  await snapshot.execute({ sql: NOTE_FILLED_CHATS });
   const erased = JSON.stringify(changes.flatMap(erasedChat));
   await snapshot.execute({ sql: ADD_ERASED_CHATS, params: [erased] });
   qlog("restore: journal", await replayChanges(snapshot, changes, account));

@@ -121,6 +121,24 @@ const DESTROYED: Record<
   (lost: Awaited<ReturnType<typeof adaWhosePhoneIsLost>>) => unknown
 > = {
   "by its reverse": ({ ada, enter }) => enter([...ada.pin].reverse().join("")),
+  async "by its reverse, before the phone has connected"({ ada }) {
+    ada.line.restore();
+    ada.device.setConnected(true);
+    ada.checkSixDigit();
+    await ada.handlePinCallback(typed([...ada.pin].reverse().join("")));
+  },
+  async "by its reverse, as a start begins that somebody ends"({ ada }) {
+    ada.beginStart();
+    ada.checkSixDigit();
+    void ada.handlePinCallback(typed([...ada.pin].reverse().join("")));
+    await ada.whenStartHurried();
+    await ada.eraseBeforeShowing();
+    ada.line.restore();
+    ada.device.setConnected(true);
+    await ada.apiService.getAuthToken(true);
+    ada.endStart();
+    await ada.finishReversePin();
+  },
   async "by its reverse, and then signed out and in again"({ ada, enter }) {
     await enter([...ada.pin].reverse().join(""));
     await signInAgain(ada);

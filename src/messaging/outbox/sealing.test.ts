@@ -151,7 +151,21 @@ test("who hides what reaches him answers nothing that a friend has made unreadab
   await caughtUp(server, newPhone);
   await sendByHand(newPhone, ada, { type: "delivery", content: created });
   await allTold(newPhone);
-  expect(waitingOn(server, ada)).toEqual([]);
+  // A while after the sign-in the new phone tells all friends of its key, whatever they have sent.
+  const answers = waitingOn(server, ada).filter(({ kind }) => kind !== "message userPrivacy");
+  expect(answers).toEqual([]);
+});
+
+test("but he says so if its author has another key since, who can send it again", async () => {
+  const { server, ada, ben } = await talking();
+  server.store.accounts.update(ben.userNumber, { hideDS: false });
+  await ben.goOffline();
+  await sendByHand(ada, ben, { type: "text", content: "sealed with a key that is gone" });
+  await ada.messageGroupSrv.initKeyChangeProcessV2();
+  await caughtUp(server, ada);
+  await ada.goOffline();
+  await ben.goOnline();
+  await eventually(() => JSON.stringify(waitingOn(server, ada))).toContain("messageNotDelivered");
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -50,19 +51,16 @@ async function store(
   if (!row?.content) return;
   const type = EMsgTypes.editMessage;
   const note = { conversationId: chatId, user: account, type };
+  // Without another device, an edited note to self isn't told to anybody.
+  const at = outgoing?.created ?? String(getUniqueMessageTime());
   const ifRefused = outgoing ? await amendmentOf(row, { ...outgoing, type }, account) : undefined;
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
         dbService.storeEditedText(row, text, account, mentions && { ...row.metaData, ...mentions }),
         dbService.editRepliedMessagesByCreated(row),
-        // An earlier edit from the account's other device may still be on its way.
-        outgoing &&
-          dbService.noteIfLatest(
-            { ...note, created: outgoing.created, time: outgoing.created },
-            created,
-            account,
-          ),
+        // An earlier edit from the account's other device may still be on its way, or lie on an earlier phone.
+        dbService.noteIfLatest({ ...note, created: at, time: at }, created, account),
       ]),
     tell: () => outgoing && emitSealed(outgoing.sealed, account),
     about: created,

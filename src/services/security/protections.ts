@@ -149,6 +149,10 @@ async function sendUnsent(account: string): Promise<void> {
       logFailure("Sending a protection", error);
       retries.schedule(account, account, sendLateProtections);
     }
+    // By the server's clock, what it has just taken may be later than what was chosen here meanwhile.
+    if (name in SWITCHES && name in unsent.get()) {
+      await tolerate("Dating a protection", noteChosen(name, account));
+    }
   }
 }
 
@@ -193,12 +197,16 @@ export async function repeatScreenshotSetting(
   inBackground("Sending a screenshot setting again", sendUnsentProtections());
 }
 
+async function noteChosen(name: string, account: string): Promise<void> {
+  const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
+  await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
+}
+
 /** Resolves once the protection holds here. */
 export async function setProtection(name: Protection, isEnabled: boolean): Promise<void> {
   const account = requireCurrentUser();
   const before = isOn(corvelService.get()[name]);
-  const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
-  await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
+  await noteChosen(name, account);
   try {
     await note(account, { [name]: noteOf(isEnabled) });
     // After a switch of accounts, the record is another account's. This account gets the setting

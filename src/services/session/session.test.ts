@@ -268,6 +268,33 @@ test("nor does what was chosen without a line undo a later choice, once there is
   expect(isOnAtServer()).toBe(true);
 });
 
+test("the later of two quick choices holds, though the server takes the first after it", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await load()),
+    ...(await import("../security/protections")),
+  }));
+  const isOnAtServer = () => server.store.accounts.get(ada.userNumber).profile.isReversePinEnabled;
+  const { reversePinToggle } = ada.apiService;
+  const sending = vi.spyOn(ada.apiService, "reversePinToggle");
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  sending.mockImplementationOnce((choice) => held.then(() => reversePinToggle(choice)));
+  sending.mockRejectedValueOnce(new ExpectedError("No line"));
+  await ada.setProtection("isReversePinEnabled", true);
+  await eventually(() => sending.mock.calls).toHaveLength(1);
+  await ada.setProtection("isReversePinEnabled", false);
+  letGo();
+  await eventually(() => sending.mock.calls).toHaveLength(2);
+  expect(isOnAtServer()).toBe(true);
+  await ada.goOffline();
+  await ada.goOnline();
+  await eventually(isOnAtServer).toBe(false);
+  expect(ada.corvelService.get().isReversePinEnabled).toBe(false);
+});
+
 describe("switching to a stored account", () => {
   async function twoAccounts() {
     const { ada, ben } = await guardedFriends();

@@ -31,10 +31,11 @@ export const wireMessageShape = z.looseObject({
   cameWith: z.optional(z.string()),
   groupId: z.optional(z.string()),
   /**
-   * Set by the server for a receiver who hides what reaches him: his public key as it took the message. What was sealed
-   * for another one may be unreadable by nobody's fault.
+   * Set by the server for a receiver who hides what reaches him: his public key and the author's as it took the message.
+   * If either has changed since, it may be unreadable by nobody's fault.
    */
   sealedFor: z.optional(z.unknown()),
+  sealedBy: z.optional(z.unknown()),
   /** Set by the server. Both are the own number on a copy for the author's other devices. */
   sender: z.optional(userNumberShape),
   receiver: z.optional(userNumberShape),

@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
+import { createSharedRuns } from "@/core/async/serial";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/messages/callMessages";
@@ -26,6 +27,9 @@ function entryOf(call: Call): Call {
 
 const isPlacedBy = (account: string, call: Call) => userNumberFrom(entryOf(call).from) === account;
 
+/** A friend may tell of hundreds at once. */
+const askForCalls = createSharedRuns<Awaited<ReturnType<typeof apiService.getCallLogs>>>();
+
 /**
  * A friend's phone may tell of a call that this account has placed, when this one was killed in it. It could say so of
  * any call, so that has to be known here or to the server.
@@ -35,7 +39,7 @@ async function isMadeUp({ friend, account, isOwnCopy }: FromFriend, call: Call):
   const id = callIdIn(call);
   const known = await dbService.getCallLogById(id);
   if (known?.caller === account && known.receiver === friend.userNumber) return false;
-  const reply = await apiService.getCallLogs();
+  const reply = await askForCalls(account, apiService.getCallLogs);
   if (reply.status === "error") throw new ExpectedError("The server doesn't say who placed a call");
   const isIt = (placed: (typeof reply.data)[number]) =>
     placed.id === id && placed.from === account && placed.receiver === friend.userNumber;

@@ -7,6 +7,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import type { FromFriend } from "../../arrivals/fromFriend";
@@ -109,8 +110,10 @@ export function pairSource(partner: FriendRecord, account: string): Source {
       if (!isSpecialNumber(userNumber)) reportAll(userNumber, messages);
     },
     reportUnreadable(message) {
+      const { sealedFor, sealedBy } = message;
       // Its author has made it unreadable, and would learn that this phone is on.
-      const isProbe = message.sealedFor === corvelService.get().publicKey;
+      const isProbe =
+        sealedFor === corvelService.get().publicKey && sealedBy === textFrom(friend.publicKey);
       if (!isProbe) emitDeliveryMessage(message, true);
     },
     showBanner: (message) =>

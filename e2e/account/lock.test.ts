@@ -126,12 +126,28 @@ test("one digit too many doesn't press what appears beneath the number pad", asy
   expect((await met)[0]).toBe("");
 });
 
-/** As people type who don't look up: they don't wait for a slow phone either. */
+const RHYTHM_MS = 200;
+
+/**
+ * As people type who don't look up: they don't wait for a slow phone either. A busy machine sends some keys late, but
+ * the app sees none of the pauses, which it would take for a person's own.
+ */
 async function typeOn(page: Phone["page"], keys: readonly string[]): Promise<void> {
+  await page.evaluate((rhythm) => {
+    let pressedAt = performance.now();
+    addEventListener(
+      "keydown",
+      (event) => {
+        Object.defineProperty(event, "timeStamp", { value: pressedAt, configurable: true });
+        pressedAt += rhythm;
+      },
+      { capture: true },
+    );
+  }, RHYTHM_MS);
   const pressed: Promise<void>[] = [];
   for (const key of keys) {
     pressed.push(page.keyboard.down(key), page.keyboard.up(key));
-    await page.waitForTimeout(200);
+    await page.waitForTimeout(RHYTHM_MS);
   }
   await Promise.all(pressed);
 }
@@ -171,6 +187,15 @@ test("whoever types on after the PIN writes and sends no digits of it in the cha
 
 test("a long number that somebody types on at the lock is one wrong PIN", async () => {
   const phone = await openLocked();
+  // One of its digits comes as the keys are free again, and the notice isn't there yet.
+  await phone.page.getByRole("group", { name: "Number pad" }).evaluate((pad) => {
+    const keys = new MutationObserver(() => {
+      if (pad.hasAttribute("data-resting")) return;
+      keys.disconnect();
+      document.dispatchEvent(new KeyboardEvent("keydown", { key: "3" }));
+    });
+    keys.observe(pad, { attributeFilter: ["data-resting"] });
+  });
   await typeOn(phone.page, [..."89 3704 0044 0532 0130 00"]);
   await phone.tap("OK");
   await phone.page.keyboard.type(PIN);

@@ -149,6 +149,8 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
   const { phone, device } = await startPhone();
   // The line fails as the engine is fetched. Who tries again at once gets a new one.
   phone.expectNetworkErrors();
+  await phone.page.route("**/databaseEngine-*.js", (route) => route.abort(), { times: 1 });
+  expect(await device.open(KEY)).toBe("storage");
   await phone.page.route("**/*.wasm", (route) => route.abort(), { times: 1 });
   const openTwice = `[await m.open("${KEY}"), await m.open("${KEY}")]`;
   const opened = await phone.page.evaluate(

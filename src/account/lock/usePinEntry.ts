@@ -1,4 +1,5 @@
-import { useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { alertRequests, readable } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { type Typed, typed } from "@/core/typed";
 import { useWhenLeft } from "./useWhenLeft";
@@ -16,6 +17,12 @@ export function usePinEntry(length: number, onComplete: (pin: Typed) => unknown)
   }
 
   useWhenLeft(() => setDigits(""));
+
+  // The word on a wrong PIN comes a moment after the keys are free. A digit typed on by then belongs to no other PIN.
+  const dropTypedOn = useEffectEvent(() => {
+    if (!isChecking && readable(alertRequests.get()).length > 0) setDigits("");
+  });
+  useEffect(() => alertRequests.subscribe(() => dropTypedOn()), []);
 
   // Digits that were typed for one length mean nothing for the other.
   if (lengthInUse !== length) {

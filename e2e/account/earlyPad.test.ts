@@ -2,8 +2,8 @@ import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
-import { chatScreen, enterChat } from "../steps/chats";
-import { openAda } from "../steps/friends";
+import { chatScreen, enterChat, openChat } from "../steps/chats";
+import { contactRow, openAda } from "../steps/friends";
 import { signOut } from "../steps/signIn";
 
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
@@ -221,6 +221,23 @@ test("of two chats that are tapped before either can open, the last one does", a
   await rows.filter({ hasNotText: "Ben" }).first().dispatchEvent("click");
   await bens.dispatchEvent("click");
   await enterChat(ada);
+  await chatScreen(ada).getByRole("heading", { name: "Ben" }).waitFor();
+});
+
+test("a chat that is tapped before it can open stays shut for whoever has gone on to another tab", async () => {
+  const { ada, bens } = await openAda();
+  await ada.restart();
+  await unlock(ada);
+  await expect.poll(() => isKept(ada)).toBe(true);
+  const release = await startHeld(ada, holdWhatFollows);
+  await early(ada).getByRole("button", { name: "9", exact: true }).waitFor();
+  await ada.page.keyboard.type(PIN);
+  await release();
+  const rows = ada.page.locator('[data-testid^="chatRow_"]');
+  await rows.filter({ hasNotText: "Ben" }).first().dispatchEvent("click");
+  await ada.page.getByTestId("tab_friendsNRequests").dispatchEvent("click");
+  await contactRow(ada, { name: "Ben", number: bens }).waitFor();
+  await openChat(ada, "Ben");
   await chatScreen(ada).getByRole("heading", { name: "Ben" }).waitFor();
 });
 

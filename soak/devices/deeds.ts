@@ -146,7 +146,11 @@ const emptyForAll: Deed = {
 };
 const pin: Deed = {
   weight: 3,
-  perform: ifStored("toggles the pin", ({ hands, chatId }) => hands.togglePin(chatId)),
+  perform: ifStored("pins", async ({ hands, chatId, random }) => {
+    const isPinned = random.below(2) === 0;
+    await hands.setPinned(chatId, isPinned);
+    return `sets pin ${isPinned}`;
+  }),
 };
 const favour: Deed = {
   weight: 3,

@@ -10,7 +10,7 @@ async function load() {
   const { currentCall } = await import("@/calls/currentCall");
   const calls = { callsHere, currentCall, callControls: await import("@/calls/controls") };
   const { eraseChatForEveryone } = await import("@/messaging/control/chats/erasing");
-  const { togglePin } = await import("@/ui/home/actions/marks");
+  const { setPinned } = await import("@/ui/home/actions/marks");
   const { muteFor, isMuted } = await import("@/ui/home/actions/mute");
   const { setFavorite } = await import("@/services/contacts/favorites");
   const { clearUpAfter } = await import("@/messaging/chats/clearUp");
@@ -22,7 +22,7 @@ async function load() {
   const { deleteCalls } = await import("@/services/callLogs/deletion");
   const { hideCalls } = await import("@/messaging/chats/callHistory");
   const forgetting = { deleteCalls, hideCalls };
-  const list = { togglePin, muteFor, isMuted, setFavorite };
+  const list = { setPinned, muteFor, isMuted, setFavorite };
   const { groupStanding } = await import("@/groups/standing");
   const names = { renameContact, saveName, corvelService, groupStanding };
   const inChat = { eraseChatForEveryone, clearUpAfter, setOfflineLock, startClock };

@@ -35,6 +35,12 @@ test("confirm ends by yes, by no, or unasked", async () => {
   expect(alertRequests.get()).toEqual([]);
 });
 
+test("a second tap on a slow phone asks once, and its answer holds", async () => {
+  const [first, second] = [1, 2].map(() => plainAlerts.ask({ message: "Log out?" }));
+  press("OK");
+  expect([alertRequests.get(), await first, await second]).toEqual([[], false, true]);
+});
+
 test("dismissing everything says no, and leaves nobody waiting and nothing to read", async () => {
   showMessage("Forwarded to Ada", "success");
   const answers = Promise.all([

@@ -94,10 +94,17 @@ export interface Question {
 /** Resolves with the answer: true for yes, false for no. */
 function ask(question: Question): Promise<boolean> {
   if (question.skip) return Promise.resolve(true);
+  const title = question.noTitle ? "" : (question.title ?? "");
+  const { message } = question;
+  // A second tap, since nothing had happened yet, asks in place of the first.
+  for (const earlier of alertRequests.get()) {
+    const isSame = earlier.title === title && earlier.message === message;
+    if (isSame) answerAlert(earlier, cancelButtonOf(earlier));
+  }
   return new Promise((resolve) => {
     alert({
-      title: question.noTitle ? "" : (question.title ?? ""),
-      message: question.message,
+      title,
+      message,
       isPlain: question.isPlain,
       buttons: [
         {

@@ -11,7 +11,7 @@ import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import { EMsgTypes } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { HomeHeader } from "./header/HomeHeader";
-import { homeDeeds } from "./homeDeeds";
+import { callOffTap, homeDeeds } from "./homeDeeds";
 import { ConversationList } from "./list/ConversationList";
 import { useHomeChats } from "./list/useHomeChats";
 import { HomeNotices } from "./notices/HomeNotices";
@@ -59,6 +59,7 @@ export function Messages({ params }: ScreenProps<"messages">) {
     return () => {
       isInFront = false;
       callOff();
+      callOffTap();
       appStore.dispatch(updateConversationSelection(false));
     };
   });

@@ -6,7 +6,7 @@ export { createShareUrl } from "@/services/links/sharing";
 export { handleMarketingActions } from "@/services/menus/marketingActions";
 export { handleThemCallback } from "@/services/session/restart";
 export { askToEraseChats } from "./actions/erase";
-export { togglePin } from "./actions/marks";
+export { setPinned } from "./actions/marks";
 export { toggleMute } from "./actions/mute";
 export { acceptRequest, changeBlock, terminate } from "./actions/people";
 export { pressAction } from "./layouts/actions";

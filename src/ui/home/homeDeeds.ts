@@ -6,6 +6,11 @@ export const homeDeeds = lateCode("chat list", () => import("./deeds"));
 
 let latestTap = 0;
 
+/** Whoever leaves the list while the code still loads has gone on to something else. */
+export function callOffTap(): void {
+  latestTap++;
+}
+
 /** For a tap that opens a chat. Whoever taps another row while the code still loads means that one. */
 export function openTapped(open: (deeds: HomeDeeds) => Promise<void>): Promise<void> {
   const tap = ++latestTap;

@@ -209,7 +209,7 @@ test("a pin meets an erasure on the other device: of the two the later holds", a
   await eventually(() => textsOf(ada, ben)).toEqual(["Hello", "Hi"]);
   await eventually(() => textsOf(tablet, ben)).toEqual(["Hi"]);
   await tablet.goOffline();
-  await tablet.togglePin(chatId);
+  await tablet.setPinned(chatId, true);
   await delay(5);
   await ada.eraseChatForMe(chatId);
   await delay(5);
@@ -221,7 +221,7 @@ test("a pin meets an erasure on the other device: of the two the later holds", a
   await tablet.goOffline();
   await ada.eraseChatForMe(chatId);
   await delay(5);
-  await tablet.togglePin(chatId);
+  await tablet.setPinned(chatId, true);
   await tablet.sendText({ to: ben.userNumber, text: "And here" });
   await tablet.goOnline();
   await eventually(() => textsOf(ada, ben)).toEqual(["And here"]);
@@ -232,7 +232,7 @@ test("a pin holds right after an erasure by a device whose clock runs ahead", as
   const { ada, ben, chatId, chat } = await adaWritesToBen();
   await ada.dbService.eraseChatUpTo(chatId, { upTo: Date.now() + 5000 }, ada.userNumber);
   await ada.sendText({ to: ben.userNumber, text: "Again" });
-  await ada.togglePin(chatId);
+  await ada.setPinned(chatId, true);
   expect((await chat())?.chatPinTime).not.toBe("");
 });
 
@@ -241,12 +241,13 @@ test("the fifth pin is refused until another is taken out, however quick it come
   const others = [1, 2, 3, 4].map((last) => createChatID(ada.userNumber, `70000000${last}`));
   for (const other of others) await ada.dbService.addConversation({ chatId: other });
 
-  await Promise.all([...others, chatId].map((each) => ada.togglePin(each)));
+  // Each twice, as by somebody who sees nothing happen yet.
+  await Promise.all([...others, ...others, chatId].map((each) => ada.setPinned(each, true)));
   expect(await chat()).toMatchObject({ chatPinTime: "" });
   expect(ada.toastRequest.get()?.title).toContain("4 chats");
 
-  await ada.togglePin(String(others[0]));
-  await ada.togglePin(chatId);
+  await ada.setPinned(String(others[0]), false);
+  await ada.setPinned(chatId, true);
   expect((await chat())?.chatPinTime).not.toBe("");
 });
 

@@ -45,7 +45,10 @@ type Change = (on: Device, chatId: string, first: MessageRecord) => unknown;
 const writeMore: Change = (on, chatId, { content }) => write(on, chatId, `after ${content}`);
 
 const IN_ANY_CHAT: Record<string, Change> = {
-  "a pin": (on, chatId) => on.togglePin(chatId),
+  "a pin": async (on, chatId) => {
+    const chat = await on.dbService.getConversationsbyId(chatId);
+    await on.setPinned(chatId, !chat?.chatPinTime);
+  },
   "a mute": (on, chatId) => on.muteFor(chatId, on.isMuted(chatId) ? 0 : on.EMuteMinutes.ALWAYS),
   "a favourite": async (on, chatId) => {
     const chat = await on.dbService.getConversationsbyId(chatId);

@@ -20,14 +20,15 @@ export async function loadPinnedChats(): Promise<{ chatId: string }[]> {
 const inTurn = createKeyedQueue();
 
 /** Pins are changed one after the other, so that each counts those before it. */
-export const togglePin = (chatId: string): Promise<void> => {
+export const setPinned = (chatId: string, isPinning: boolean): Promise<void> => {
   const account = requireCurrentUser();
-  return inTurn(account, () => changePin(chatId, account));
+  return inTurn(account, () => changePin(chatId, isPinning, account));
 };
 
-async function changePin(chatId: string, account: string): Promise<void> {
+async function changePin(chatId: string, isPinning: boolean, account: string): Promise<void> {
   const pinned = await loadPinnedChats();
-  const isPinning = !pinned.some((chat) => chat.chatId === chatId);
+  // Pressed again, since nothing had happened yet.
+  if (pinned.some((chat) => chat.chatId === chatId) === isPinning) return;
   if (isPinning && pinned.length >= MOST_PINS) {
     const text = translateText("YOU_CAN_PIN_ONLY_4_CHATS_AT_A_TIME");
     return showMessage(text, "neutral", { durationMs: NOTICE_MS });

@@ -22,7 +22,7 @@ function markActions({ chatId, chatPinTime, isFavorite }: ChatDetails): RowActio
       text: chatPinTime ? "UNPIN" : "PIN_CHAT",
       icon: chatPinTime ? "UnPin" : "Pin",
       color: "var(--action)",
-      run: (deeds) => deeds.togglePin(chatId),
+      run: (deeds) => deeds.setPinned(chatId, !chatPinTime),
     },
     {
       text: isFavorite ? "UN_FAVORITE" : "FAVORITE_1",

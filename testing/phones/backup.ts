@@ -22,7 +22,6 @@ async function loadBackup() {
     ...(await import("@/core/debugLog")),
     ...(await import("@/core/engines/backup")),
     ...(await import("@/core/prefs/backupPrefs")),
-    ...(await import("@/core/state/startedUp")),
     ...(await import("@/backup/backupState")),
     ...(await import("@/backup/account")),
     ...(await import("@/backup/destination")),

@@ -164,8 +164,8 @@ function noteTakenBack(
 }
 
 /**
- * An edit waits without a line, and has no row from which it could be sealed anew. His phone repeats it once it hears
- * that nobody can read it, which somebody who hides what reaches him doesn't say.
+ * An edit waits without a line, and has no row from which it could be sealed anew. The author's phone repeats it once it
+ * hears that nobody can read it, which somebody who hides what reaches him doesn't say.
  */
 function askForEditAgain(hub: Hub, caller: Connection, from: string, { created }: Draft): void {
   const report = { ...controlMessage(hub, EMsgTypes.messageNotDelivered, {}), content: created };

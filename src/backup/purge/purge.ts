@@ -44,8 +44,6 @@ export interface PurgeOptions {
    */
   sparesOthers?: boolean | undefined;
   dueFrom?: number | undefined;
-  /** For a purge that was cut short: when it was asked for. A backup that was stored later stays. */
-  upTo?: number | undefined;
 }
 
 const deletionsEnded = (account: string) => deletionInTurn(account, async () => {});
@@ -84,7 +82,7 @@ const isHeld = async ({ quon }: Purge): Promise<boolean> =>
  * Whoever knows only a former PIN may have asked for the purge. A self-destruct is nobody's doing, and an account that was
  * closed has no other PIN.
  */
-const isHeldAtFirst = async (purge: Purge): Promise<boolean> =>
+const isForFormerPin = async (purge: Purge): Promise<boolean> =>
   purge.keepSettings && purge.dueFrom === 0 && isHeld(purge);
 
 async function run(purge: Purge, reason: string): Promise<boolean> {
@@ -106,7 +104,7 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
   // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
-  const mayGo = !(await isHeldAtFirst(purge)) && (await isBeforeItsTime(purge)) === false;
+  const mayGo = !(await isForFormerPin(purge)) && (await isBeforeItsTime(purge)) === false;
   const isGone = mayGo && (await emptyFolder(purge));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
@@ -131,24 +129,14 @@ function reachOf(account: string, sparesOthers = false): number {
 export async function purgeBackupForAccount(
   account: string,
   reason: string,
-  {
-    keepSettings = false,
-    folder,
-    reEnable = true,
-    sparesOthers,
-    dueFrom = 0,
-    upTo,
-  }: PurgeOptions = {},
+  { keepSettings = false, folder, reEnable = true, sparesOthers, dueFrom = 0 }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
-  const at = upTo ?? reachOf(account, sparesOthers);
+  const at = reachOf(account, sparesOthers);
   const purge = { quon: account, folder: place, keepSettings, reEnable, attempts: 1, at, dueFrom };
-  if (upTo === undefined) return run(purge, reason);
-  await putOff(purge);
-  await retryNow({ ...purge, nextAt: 0 });
-  return !isPurgeOwed(account);
+  return run(purge, reason);
 }
 
 /**
@@ -180,10 +168,6 @@ async function retry(pending: PendingPurge): Promise<void> {
   await tolerate("Repeating a purge", run(next, "retry after an earlier failure"));
 }
 
-async function retryNow(pending: PendingPurge): Promise<void> {
-  if (!(await isHeld(pending))) await retry(pending);
-}
-
 /** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
 const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
   !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
@@ -191,18 +175,16 @@ const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
   const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
-  for (const pending of due.filter(canBeTried)) await retryNow(pending);
+  for (const pending of due.filter(canBeTried)) {
+    if (!(await isHeld(pending))) await retry(pending);
+  }
 }
 
-/**
- * For what was begun with a former PIN. What this phone has lost by it is offered from the backup: chats may have gone
- * (`hasErased`) before any purge was noted.
- */
-export function callOffPurge(account: string, hasErased = false): void {
+/** For what was begun with a former PIN. What this phone has lost by it is offered from the backup. */
+export function callOffPurge(account: string): void {
   // A self-destruct is nobody's doing, and the server knows whether it was due.
   if (pendingPurgeOf(account)?.dueFrom) return;
-  const wasOwed = cancelPendingPurge(account, "it was for a former PIN");
-  if (!wasOwed && !hasErased) return;
+  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
   RestoreOfferStore.remember({ routeName: "messages" }, account);
 }
 

@@ -127,18 +127,6 @@ const DESTROYED: Record<
     ada.checkSixDigit();
     await ada.handlePinCallback(typed([...ada.pin].reverse().join("")));
   },
-  async "by its reverse, as a start begins that somebody ends"({ ada }) {
-    ada.beginStart();
-    ada.checkSixDigit();
-    void ada.handlePinCallback(typed([...ada.pin].reverse().join("")));
-    await ada.whenStartHurried();
-    await ada.eraseBeforeShowing();
-    ada.line.restore();
-    ada.device.setConnected(true);
-    await ada.apiService.getAuthToken(true);
-    ada.endStart();
-    await ada.finishReversePin();
-  },
   async "by its reverse, and then signed out and in again"({ ada, enter }) {
     await enter([...ada.pin].reverse().join(""));
     await signInAgain(ada);

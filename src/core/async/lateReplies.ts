@@ -7,7 +7,7 @@ export function watchAccount(): () => boolean {
   return () => globalState.currentUser === userNumber;
 }
 
-/** Since the app was started. If that was behind another one, it counts as left. */
+/** Since the app was started. An app that was opened in the background counts as left. */
 let departures = Number(device.appState.current() === "background");
 device.appState.onChange((state) => {
   if (state === "background") departures++;

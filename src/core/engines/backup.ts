@@ -23,11 +23,10 @@ export interface BackupEngine {
       keepSettings: boolean;
       sparesOthers?: boolean | undefined;
       dueFrom?: number | undefined;
-      upTo?: number | undefined;
     },
   ): Promise<unknown>;
   /** Keeps the backup that somebody was to destroy with a former PIN, and offers it. */
-  callOffPurge(account: string, hasErased?: boolean): void;
+  callOffPurge(account: string): void;
   /**
    * Removes the files that lie here for the backup of an account that leaves this device. The
    * backup itself stays.

@@ -17,8 +17,6 @@ interface PurgeOptions {
   sparesOthers?: boolean;
   /** The backup stays if the server says that this moment is still to come. */
   dueFrom?: number | undefined;
-  /** For what was cut short: when it was asked for. A backup that was stored later stays. */
-  upTo?: number | undefined;
 }
 
 type BackupPurger = (account: string, reason: string, options: PurgeOptions) => Promise<unknown>;

@@ -13,7 +13,6 @@ import { admitOwner } from "@/core/ownerHere";
 import { prefs, secrets } from "@/core/prefs";
 import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
-import { getUniqueMessageTime } from "@/core/time/clock";
 import type { Typed } from "@/core/typed";
 import { realPinEntered } from "../erasing/deadline";
 import { setDontAskChoice } from "../security/dontAsk";
@@ -176,45 +175,11 @@ async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
   return { outcome };
 }
 
-/**
- * What follows a PIN waits for the rest of a start, in which anybody can end the app. What the reverse PIN erases is
- * owed by then, and the next start erases it before anything shows. Gives the way to call that off.
- */
-async function oweReversePin(account: string, pin: Typed): Promise<() => void> {
-  const user = corvelService.get();
-  const isOwed = prefs.ERASURE_OWED.of(account);
-  const enteredAt = prefs.REVERSE_PIN_AT.of(account);
-  if (!user.isReversePinEnabled || isForServerToJudge() || isOwed.get()) return () => {};
-  if ((await meaningOf(pin, user)) !== "reverse") return () => {};
-  const noted = Promise.all([isOwed.save(true), enteredAt.save(getUniqueMessageTime())]);
-  await tolerate("Noting the reverse PIN", noted);
-  return () => {
-    // If the start has already erased the chats, whoever calls that off has to know of it.
-    if (!isOwed.get()) return;
-    isOwed.remove();
-    enteredAt.remove();
-  };
-}
-
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   const wasLocked = globalState.showedPinModal;
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
   if (!(await settleChange(account, entry.pin))) return REFUSED;
-  const callOffReversePin = await oweReversePin(account, entry.pin);
-  try {
-    return await judgeEntry(account, entry, { wasLocked, callOffReversePin });
-  } catch (error) {
-    callOffReversePin();
-    throw error;
-  }
-}
-
-async function judgeEntry(
-  account: string,
-  entry: Entry,
-  { wasLocked, callOffReversePin }: { wasLocked: boolean; callOffReversePin(): void },
-): Promise<EntryOutcome> {
   const ahead = await takeAhead(account, entry);
   if (ahead.outcome) return ahead.outcome;
   // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
@@ -224,8 +189,6 @@ async function judgeEntry(
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
   const guess = ahead.guess ?? (await countUnlessServerDoes(account));
-  // The phone has heard of another PIN meanwhile.
-  if (isForServerToJudge()) callOffReversePin();
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));

@@ -600,35 +600,6 @@ describe("the reverse PIN", () => {
     expect(await textsOf(ben, restarted)).toEqual(["are you free?"]);
   });
 
-  test("typed at a start that somebody ends at once, still erases what it ever does", async () => {
-    const loadMore = async () => ({
-      ...(await loadWithStart()),
-      ...(await import("@/groups/actions")),
-    });
-    const server = await openServer();
-    const ada = await openGuardedWith(server, loadMore);
-    const ben = await openGuardedWith(server, loadMore, "Ben");
-    await befriend(ada, ben);
-    await say(ben, ada, "meet at nine");
-    const members = [ada.userNumber];
-    const { groupId } = await ben.groupActions.create({ name: "Swimmers", members });
-    await eventually(() => ada.dbService.getConversations()).toHaveLength(2);
-    await ada.groupActions.accept(groupId);
-    await switchOnReversePin(ada);
-    ada.beginStart();
-    ada.checkSixDigit();
-    void ada.handlePinCallback(REVERSE_PIN);
-    await ada.whenStartHurried();
-
-    const restarted = await ada.restart();
-    await restarted.eraseBeforeShowing();
-    expect(await restarted.dbService.getConversations()).toEqual([]);
-    await restarted.finishReversePin();
-    await eventually(() => textsOf(ben, ada)).toEqual([]);
-    const group = async () => (await ben.dbService.getConversationsbyId(groupId))?.leftUsers;
-    await eventually(group).toEqual(members);
-  });
-
   test("spares what is written after it by a friend whose clock runs ahead", async () => {
     const { ada, ben } = await chatting();
     await switchOnReversePin(ada);

@@ -1,6 +1,6 @@
 /**
  * The protections that hold on this phone from the moment they are chosen, also without a
- * connection. What the server hasn't been told yet is sent again, and outranks its own copy.
+ * connection. What the server hasn't been told yet is sent again, unless another device has chosen since.
  */
 import { apiService } from "@/api";
 import { isWrongSecret } from "@/api/errors";
@@ -139,6 +139,7 @@ async function sendUnsent(account: string): Promise<void> {
   for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SENDERS })) {
     const noted = unsent.get()[name];
     if (noted === undefined || account !== currentUserNumber()) continue;
+    const mayArrive = isSocketConnected();
     try {
       const sendOne = name in SWITCHES ? sendSwitch : sendScreenshotSetting;
       if (!(await sendOne({ account, name, noted, send }))) continue;
@@ -149,8 +150,8 @@ async function sendUnsent(account: string): Promise<void> {
       logFailure("Sending a protection", error);
       retries.schedule(account, account, sendLateProtections);
     }
-    // By the server's clock, what it has just taken may be later than what was chosen here meanwhile.
-    if (name in SWITCHES && name in unsent.get()) {
+    // By the server's clock, what it may just have taken is later than what was chosen here meanwhile.
+    if (mayArrive && name in SWITCHES && name in unsent.get()) {
       await tolerate("Dating a protection", noteChosen(name, account));
     }
   }

@@ -42,14 +42,13 @@ function noticeFields(account: string, stamp = getUniqueMessageTime()) {
   };
 }
 
-/** Has the account leave its groups, as they were at `upTo`. */
-export function emitGroupReversePinTrigger(upTo?: number): void {
+export function emitGroupReversePinTrigger(): void {
   const me = currentUserNumber();
   socketService.emitSocketEvent(EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED, {
     userNumber: me,
     from: me,
     message: {
-      ...noticeFields(me, upTo),
+      ...noticeFields(me),
       content: me,
       type: EGroupTypes.DELETE_GROUP,
       renderTime: true,
@@ -118,10 +117,7 @@ export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
-  if (!upTo || isConcealing() || isHeldForPin()) return;
-  void purgeBackupsOf(account, "reverse pin", { keepSettings: true, upTo });
-  emitGroupReversePinTrigger(upTo);
-  await tellOf(upTo, account);
+  if (upTo && !isConcealing() && !isHeldForPin()) await tellOf(upTo, account);
 }
 
 /** The friends keep their chats with the account, so the account lists them again, with nothing in them. */

@@ -27,7 +27,7 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
 async function callOffReversePin(account: string): Promise<void> {
   const isUntold = prefs.REVERSE_PIN_AT.of(account).get() || (await untoldEvents(account)).length;
   if (!isUntold) return;
-  await backupEngine.ask((backup) => backup.callOffPurge(account, true));
+  await backupEngine.ask((backup) => backup.callOffPurge(account));
   await forgetUntoldReversePin(account);
 }
 

@@ -255,13 +255,16 @@ test("nor does what was chosen without a line undo a later choice, once there is
   await eventually(isOnAtServer).toBe(true);
   await ada.goOffline();
   const sending = vi.spyOn(ada.apiService, "reversePinToggle");
-  sending.mockRejectedValueOnce(new ExpectedError("No line"));
+  sending.mockRejectedValue(new ExpectedError("No line"));
   await ada.setProtection("isReversePinEnabled", false);
   await eventually(() => sending.mock.calls).toHaveLength(1);
   const anHourAgo = { isReversePinEnabled: Date.now() - 3_600_000 };
   await ada.prefs.PROTECTIONS_CHOSEN_AT.of(ada.userNumber).save(anHourAgo);
   // Ada's laptop has switched it off and on again.
   server.store.accounts.update(ada.userNumber, { isReversePinEnabled: true });
+  await ada.setProtection("stealthWipeout", true);
+  await eventually(() => sending.mock.calls).toHaveLength(2);
+  sending.mockRestore();
   await ada.goOnline();
   await eventually(() => ada.corvelService.get().isReversePinEnabled).toBe(true);
   expect(ada.unsentProtections(ada.userNumber)).toEqual({});

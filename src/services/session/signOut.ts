@@ -217,7 +217,7 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
   const isErased = await eraseWhatGoes(account, parting);
   if (ended && !parting.isSilent) await showSignedOutScreens(account, parting, ended.isOffered);
   if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"));
-  // Whoever has one of them would go on reading, and the owner has just been told that they go too.
+  // Whoever has one of them would go on reading.
   if (ended?.areOthersIn) plainAlerts.show(translateText("LINKED_NOT_LOGGED_OUT"));
 }
 

@@ -134,7 +134,8 @@ export function groupPostStore(db: Database) {
         z.object({ id: z.number() }),
         `INSERT INTO groupPosts (groupId, sender, created, type, addedTime, file, at, body)
          VALUES (?, ?, ?, ?, ?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET type = excluded.type, body = excluded.body RETURNING id`,
+         ON CONFLICT DO UPDATE SET type = excluded.type, body = excluded.body,
+           file = coalesce(excluded.file, file) RETURNING id`,
         ...[groupId, sender, created, type, addedTime, file, Date.now(), JSON.stringify(body)],
       );
       if (!post) throw new Error("A post has no id");

@@ -14,9 +14,9 @@ import { hasJoined, type Seat, seatIn } from "./rights";
 
 const TRY_AGAIN_AFTER = MINUTE;
 
-/** What the account wrote goes from every member's phone, as it does from its friends'. */
-function eraseWritten(hub: Hub, from: Sender, seat: Seat): void {
-  const message = recordAbout(hub, from.account, OWN_MESSAGES);
+/** What the account wrote up to then goes from every member's phone, as it does from its friends'. */
+function eraseWritten(hub: Hub, from: Sender, seat: Seat, upTo: number): void {
+  const message = { ...recordAbout(hub, from.account, OWN_MESSAGES), time: String(upTo) };
   eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message });
 }
 
@@ -40,7 +40,7 @@ function leaveGroups(
   return inStretches(hub.store.groups.idsOf(account), (id) => {
     const seat = seatIn(hub, id, account);
     if (!seat?.own) return;
-    if (isConcerned(seat.own)) eraseWritten(hub, from, seat);
+    if (isConcerned(seat.own)) eraseWritten(hub, from, seat, upTo);
     leave(hub, from, seat, seat.own, upTo);
   });
 }

@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, refused } from "@testing/raw/rawApi";
@@ -550,6 +551,20 @@ describe("a group of two", () => {
         "REMOVE_USER",
       ]);
       expect(await groupsListedFor(ada)).toEqual([]);
+    });
+
+    test("one that comes late spares what he has written since", async () => {
+      const typedAt = Date.now();
+      const message = { ...groupMessage("DELETE_GROUP"), time: String(typedAt) };
+      await delay(5);
+      await write(phone, "since");
+      await phone.ask("GROUP_REVERSE_PIN_TRGIGGERED", { message });
+      const waiting = await waitingFor(bob);
+      expect(waiting.map(({ type }) => type)).toEqual([
+        expect.anything(),
+        "GROUP_DELETE_PARTICIPANT_MESSAGES",
+        "REMOVE_USER",
+      ]);
     });
   });
 

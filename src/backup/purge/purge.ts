@@ -79,11 +79,13 @@ const isHeld = async ({ quon }: Purge): Promise<boolean> =>
   quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
 
 /**
- * Whoever knows only a former PIN may have asked for the purge. A self-destruct is nobody's doing, and an account that was
- * closed has no other PIN.
+ * Whoever knows only a former PIN may have asked for the purge, and then signed out: only a signed-in account can say. A
+ * self-destruct is nobody's doing, and an account that was closed has no other PIN.
  */
 const isForFormerPin = async (purge: Purge): Promise<boolean> =>
-  purge.keepSettings && purge.dueFrom === 0 && isHeld(purge);
+  purge.keepSettings &&
+  purge.dueFrom === 0 &&
+  (purge.quon !== backupAccount() || (await isHeld(purge)));
 
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
@@ -169,8 +171,10 @@ async function retry(pending: PendingPurge): Promise<void> {
 }
 
 /** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
-const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
-  !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
+const canBeTried = ({ quon, keepSettings, dueFrom }: PendingPurge): boolean =>
+  !keepSettings ||
+  quon === backupAccount() ||
+  (dueFrom > 0 && isUsable(getBucketCredentials(quon)));
 
 export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();

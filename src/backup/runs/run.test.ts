@@ -115,6 +115,12 @@ test("what was erased on a lost phone stays in the backup until the new PIN is t
   expect(stored()).not.toEqual(before);
 });
 
+async function retryPurges({ backupPrefs, retryPendingPurges }: BackupPhone): Promise<void> {
+  const owed = backupPrefs.pendingPurges;
+  owed.set(owed.get().map((purge) => Object.assign({}, purge, { nextAt: 0 })));
+  await retryPendingPurges();
+}
+
 /** Of a lost phone, by somebody who knows its former PIN. */
 const DESTROYED: Record<
   string,
@@ -131,6 +137,17 @@ const DESTROYED: Record<
     await enter([...ada.pin].reverse().join(""));
     await signInAgain(ada);
   },
+  async "by its reverse, and then left for an account of his own"({ ada, ben, enter }) {
+    await enter([...ada.pin].reverse().join(""));
+    ada.line.restore();
+    ada.device.setConnected(true);
+    expect(await ada.runBackupNow()).toMatchObject({ ok: false });
+    await signInAgain(ada, async () => {
+      await signInOn(ada, ben);
+      await retryPurges(ada);
+      await ada.signoutProcess({ takesOthers: false });
+    });
+  },
   async "in the settings, and then signed out and in again"({ ada }) {
     await ada.purgeBackupForAccount(ada.userNumber, "user turned backup off");
     await signInAgain(ada);
@@ -138,13 +155,17 @@ const DESTROYED: Record<
 };
 
 /** By the password that the phone has stored. */
-async function signInAgain(ada: Awaited<ReturnType<typeof adaWithBackup>>["ada"]): Promise<void> {
+async function signInAgain(
+  ada: Awaited<ReturnType<typeof adaWithBackup>>["ada"],
+  meanwhile?: () => Promise<unknown>,
+): Promise<void> {
   const { userNumber } = ada;
   await ada.dbService.addRemeberAccount(ada.corvelService.get());
   const account = await ada.dbService.getRememberAccount(userNumber);
   ada.checkSixDigit();
   await ada.signoutProcess({ takesOthers: false });
   ada.line.restore();
+  await meanwhile?.();
   await ada.authenticateUser({ ...account, userNumber });
 }
 
@@ -158,9 +179,7 @@ test.each(Object.keys(DESTROYED))(
     ada.line.restore();
     await ada.apiService.getAuthToken(true);
     await ada.goOnline();
-    const owed = ada.backupPrefs.pendingPurges;
-    owed.set(owed.get().map((purge) => Object.assign({}, purge, { nextAt: 0 })));
-    await ada.retryPendingPurges();
+    await retryPurges(ada);
     expect(stored()).toEqual(before);
 
     if (ada.corvelService.get().pin) await enter("1379");

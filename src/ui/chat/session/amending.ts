@@ -10,10 +10,11 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { reactionOf } from "@/messaging/chats/reactions";
 import { explainTransfer, isToBeExplained } from "@/messaging/files/failures";
+import { downloadMedia } from "@/messaging/media";
 import { commitAndSync } from "@/messaging/telling/ownDevices";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
-import type { TypeWith } from "@/wire/messageTypes";
+import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 import { hasFailed } from "../message/deliveryMarks";
@@ -72,6 +73,10 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     // The message may have gone by itself since its bubble was drawn, and must not arrive twice.
     const known = await dbService.getMessagebyCreated(failed, me);
     if (!known || !hasFailed(known)) return;
+    // A linked device may not have the file yet, and the others drop theirs with the message under its old id.
+    if (hasTrait(known.type, "uploaded") && known.type !== EMsgTypes.vemmoMediaFile) {
+      await downloadMedia(known);
+    }
     const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created };
     await commitAndSync(() => dbService.updateMessageCreatedDate(failed, created), removal);
     const message = await dbService.getMessagebyCreated({ ...failed, created }, me);

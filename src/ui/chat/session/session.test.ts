@@ -266,6 +266,24 @@ describe("writing", () => {
     await eventually(ada.activeResendMessages.get).toEqual(new Set());
   });
 
+  test("a photo whose file isn't on this device isn't taken off the others to be sent again", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await ada.sendPreviewedPhotos(adas, photos("A view"));
+    await eventually(() => adas.get().newest?.isMsgSent).toBe(true);
+    const photo = newestOf(adas);
+    const content = JSON.stringify({ text: "Another", path: "https://yarvo.example/gone" });
+    const failed = { ...photo, created: "1000", time: "1000", content };
+    await ada.dbService.addMessage(failed);
+    await ada.dbService.updateMessageRefused(failed, ada.userNumber);
+    const telling = vi.spyOn(ada.socketService, "emitSocketEvent");
+
+    await adas.resend(failed);
+
+    expect(await ada.dbService.getMessagebyCreated(failed)).toMatchObject({ created: "1000" });
+    expect(JSON.stringify(telling.mock.calls)).not.toContain("removePrevResendMessage");
+  });
+
   test("an edit that is being stored leaves the next one in the field", async () => {
     const { ada, ben } = await twoPhones();
     const adas = await openChatWith(ada, ben);

@@ -104,9 +104,9 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
     return true;
   }
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
+  const mayGo = !(await isForFormerPin(purge)) && (await isBeforeItsTime(purge)) === false;
   // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
-  const mayGo = !(await isForFormerPin(purge)) && (await isBeforeItsTime(purge)) === false;
   const isGone = mayGo && (await emptyFolder(purge));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);

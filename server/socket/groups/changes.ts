@@ -41,11 +41,13 @@ const memberOf = ({ members }: Seat, account: string): GroupMember => {
 };
 
 /**
- * An offer, its answer and the loss of an admin's rights: the latest word holds, and a phone that had no answer says
- * an earlier one again.
+ * An offer, its answer and the loss of an admin's rights: the latest word since he joined holds, and a phone that had
+ * no answer says an earlier one again. Null for such a one.
  */
-const rightsSettledAt = ({ rightsChosenAt }: GroupMember, chosenAt: number | undefined): number =>
-  unlessOverruled(chosenAt, rightsChosenAt) ?? refuse("expired");
+const rightsSettledAt = (
+  { joinedAt, rightsChosenAt }: GroupMember,
+  chosenAt: number | undefined,
+): number | null => unlessOverruled(chosenAt, Math.max(joinedAt, rightsChosenAt));
 
 export function inviteAsAdmin(
   { store }: Hub,
@@ -55,7 +57,7 @@ export function inviteAsAdmin(
   const member = memberOf(seat, account);
   // He has said yes to an earlier offer, or to another admin's.
   if (isAdmin(member)) refuse("expired");
-  const rightsChosenAt = rightsSettledAt(member, chosenAt);
+  const rightsChosenAt = rightsSettledAt(member, chosenAt) ?? refuse("expired");
   store.groups.setMember(seat.group.id, account, { isInvitedAdmin: true, rightsChosenAt });
   return account;
 }
@@ -70,7 +72,7 @@ export function answerAdminInvitation(
     if (accepts && !isAdmin(own)) refuse("not_allowed");
     return false;
   }
-  const rightsChosenAt = rightsSettledAt(own, chosenAt);
+  const rightsChosenAt = rightsSettledAt(own, chosenAt) ?? refuse("expired");
   const place = { isAdmin: accepts, isInvitedAdmin: false, rightsChosenAt };
   store.groups.setMember(group.id, own.account, place);
   return true;
@@ -78,7 +80,8 @@ export function answerAdminInvitation(
 
 /**
  * Takes the right from one admin, or from those who aren't `left`: that list may be out of date, so
- * it never makes anybody an admin. The creator keeps his, and nobody can take the last one away.
+ * it never makes anybody an admin, and leaves whoever has become one since. The creator keeps his, and nobody can take
+ * the last one away.
  */
 export function changeAdmins(
   hub: Hub,
@@ -90,8 +93,10 @@ export function changeAdmins(
   }: { removed?: string | undefined; left?: unknown; chosenAt?: number | undefined },
 ): string[] {
   const remaining = userNumbersFrom(left);
-  const isNamed = ({ account }: GroupMember) =>
-    removed ? account === removed : !remaining.includes(account);
+  const isNamed = (admin: GroupMember) =>
+    removed
+      ? admin.account === removed
+      : !remaining.includes(admin.account) && rightsSettledAt(admin, chosenAt) !== null;
   const isFree = ({ account }: GroupMember) =>
     account === own?.account || account !== group.creator;
   const admins = members.filter(isAdmin);
@@ -99,7 +104,7 @@ export function changeAdmins(
   if (removed === group.creator && losers.length === 0) refuse("not_allowed");
   if (losers.length === admins.length) refuse("not_possible");
   for (const loser of losers) {
-    const rightsChosenAt = rightsSettledAt(loser, chosenAt);
+    const rightsChosenAt = rightsSettledAt(loser, chosenAt) ?? refuse("expired");
     hub.store.groups.setMember(group.id, loser.account, { isAdmin: false, rightsChosenAt });
   }
   return adminsOf(hub, group);

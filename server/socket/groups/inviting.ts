@@ -3,7 +3,7 @@ import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
-import { unlessOverruled } from "../messages/moments";
+import { unlessOverruled, writtenOf } from "../messages/moments";
 import { type Audience, reach } from "../post/gate";
 import { isFromStranger } from "../post/space";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
@@ -95,8 +95,13 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const { group } = seat;
   const { userNumbers, message } = concerned;
   const members = hub.store.groups.membersAmong(group.id, userNumbers);
+  const grantedAt = writtenOf(message);
+  // Whoever has been in the group since then, and left, asks anew.
   const granted = members
-    .filter(({ request }) => request === "pending")
+    .filter(
+      ({ request, joinedAt }) =>
+        request === "pending" && unlessOverruled(grantedAt, joinedAt) !== null,
+    )
     .map(({ account }) => account);
   if (granted.length === 0) {
     // If they have joined, another admin was quicker. If not, they have withdrawn their request.
@@ -106,7 +111,9 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   holdPlaces(hub, seat, granted);
 
   const others = participantsOf(hub, group);
-  for (const account of granted) join(hub, group, account);
+  // An admin without a line may have let somebody in and put him out again.
+  const joinedAt = Math.max(group.createdAt, Math.min(grantedAt, Date.now()));
+  for (const account of granted) join(hub, group, account, joinedAt);
   const type = EGroupTypes.ON_ACCEPT_INVITE;
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });

@@ -1,8 +1,10 @@
 /** How people come into a group and go from it. */
 import { EGroupTypes } from "@/wire/enums";
+import { refuse } from "../../refusal";
 import type { Group, GroupMember } from "../../store/groups";
 import { describeGroup } from "../../views/group";
 import type { Hub } from "../hub";
+import { unlessOverruled } from "../messages/moments";
 import type { Sender } from "../post/gate";
 import {
   dropAllFor,
@@ -40,6 +42,13 @@ export function tellAdmins(hub: Hub, from: Sender, group: Group): void {
   const type = EGroupTypes.REQUEST_TO_JOIN_GROUP;
   tellInGroup(hub, from, group, { to, event: { type, groupInfo } });
 }
+
+/**
+ * When somebody has come or gone. A phone without a line may say so days later, and what is older than `since`, when he
+ * last came or was asked to, is refused. It isn't "expired", since that phone's chat has a line about it to take back.
+ */
+export const placeSettledAt = (chosenAt: number | undefined, since: number): number =>
+  unlessOverruled(chosenAt, since) ?? refuse("not_possible");
 
 /** Joining anew clears what the member was before. */
 export function join({ store }: Hub, { id }: Group, account: string, joinedAt = Date.now()): void {
@@ -83,7 +92,8 @@ function heirOf({ store }: Hub, { id }: Group): GroupMember | undefined {
 function settleAdmins(hub: Hub, from: Sender, group: Group): void {
   const heir = adminsOf(hub, group).length === 0 && heirOf(hub, group);
   if (heir) {
-    hub.store.groups.setMember(group.id, heir.account, { isAdmin: true, isInvitedAdmin: false });
+    const place = { isAdmin: true, isInvitedAdmin: false, rightsChosenAt: Date.now() };
+    hub.store.groups.setMember(group.id, heir.account, place);
   }
   const admin = JSON.stringify(adminsOf(hub, group));
   const event = { type: EGroupTypes.CONFIG_CHANGE, subType: EGroupTypes.REMOVE_ADMIN, admin };
@@ -122,7 +132,7 @@ export function sendAway(
  * He has deleted the group, so it goes from all his devices, once they are here. The asking one may have lost
  * its answer.
  */
-export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
+function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   const own = seatIn(hub, group.id, account)?.own;
   sendAway(hub, group, account, "deleted");
   if (own?.standing === "invited") {

@@ -35,7 +35,6 @@ const writing = z.object({
   groupId,
   pushToken: pushId,
   syncPushToken: optional(field.flag),
-  deleteGroup: optional(field.flag),
   pushData: pushData.optional().catch(undefined),
   message: messageOf(SENDABLE),
 });

@@ -12,7 +12,7 @@ import { writtenOf } from "../messages/moments";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
 import { type GroupRecord, shareInGroup } from "./groupPost";
-import { forget, part, participantsOf } from "./members";
+import { part, participantsOf, placeSettledAt } from "./members";
 import {
   hasJoined,
   holds,
@@ -29,7 +29,6 @@ export interface Writing {
   message: GroupRecord & { type: Sendable };
   pushToken?: string | undefined;
   syncPushToken?: boolean | undefined;
-  deleteGroup?: boolean | undefined;
   pushData?: { mentions?: string[] | undefined; reactedTo?: string | undefined } | undefined;
 }
 
@@ -47,10 +46,10 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
   if (!own || !(isOwnWish || mayRemove)) refuse("not_allowed");
 
   const member = hub.store.groups.member(group.id, account);
-  const hasDeleted = isOwnWish && writing.deleteGroup === true;
   if (member && hasJoined(member)) {
+    placeSettledAt(writtenOf(writing.message), member.joinedAt);
     const record = { ...writing.message, content: account };
-    part(hub, caller, group, member, { record, hasDeleted });
+    part(hub, caller, group, member, { record });
     // In any other group an admin sees who comes back by the link.
     if (!isOwnWish && group.details.isPublicGroup) {
       hub.store.groups.setMember(group.id, account, { request: "refused" });
@@ -58,8 +57,6 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
   } else if (isOwnWish && member?.standing === "invited") {
     // He has left what he was in before, which an admin was quicker to end. His phone would take back the invitation.
     refuse("expired");
-  } else if (hasDeleted && member?.standing === "left") {
-    forget(hub, caller, group, account);
   } else if (!isOwnWish && member?.standing === "declined") {
     hub.store.groups.setMember(group.id, account, { standing: "none", lastView: null });
   }
@@ -81,7 +78,7 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
       return { ...message, content: inviteAsAdmin(hub, seat, asked) };
     }
     case EGroupTypes.REMOVE_ADMIN: {
-      const admins = changeAdmins(hub, seat, { left: message.content });
+      const admins = changeAdmins(hub, seat, { left: message.content, chosenAt });
       return { ...message, content: JSON.stringify(admins) };
     }
     case EMsgTypes.screenShot:

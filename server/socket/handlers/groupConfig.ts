@@ -11,7 +11,14 @@ import {
 import { eraseForEveryone, eraseForMe } from "../groups/erasing";
 import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
 import { grant, invite, uninvite } from "../groups/inviting";
-import { closeGroup, holdGroups, join, participantsOf, sendAway } from "../groups/members";
+import {
+  closeGroup,
+  holdGroups,
+  join,
+  participantsOf,
+  placeSettledAt,
+  sendAway,
+} from "../groups/members";
 import { hasJoined, isLateFarewell, type Right, seatIn, seatWith } from "../groups/rights";
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { hasSpaceForFarewells, putOffInGroups } from "../groups/space";
@@ -20,7 +27,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
 import { vouched } from "../messages/messages";
-import { unlessOverruled } from "../messages/moments";
+import { unlessOverruled, writtenOf } from "../messages/moments";
 import { mayFollowInOrder } from "../post/order";
 import { mayFollow } from "../post/space";
 
@@ -53,17 +60,18 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
  * A reverse PIN that was entered after the acceptance takes this group too, even if the server
  * hears of both only now.
  */
-function accept(hub: Hub, id: string, { account }: Connection, acceptedAt = Date.now()): void {
+function accept(hub: Hub, id: string, { account }: Connection, acceptedAt?: number): void {
   const { own, group } = seatWith(hub, id, account, "known");
   if (hasJoined(own)) return;
   if (own?.standing !== "invited") refuse("not_allowed");
-  join(hub, group, account, Math.max(own.invitedAt, Math.min(acceptedAt, Date.now())));
+  join(hub, group, account, Math.max(own.invitedAt, placeSettledAt(acceptedAt, own.joinedAt)));
 }
 
 function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {
   const { account } = caller;
   const { own, group } = seatWith(hub, id, account, "known");
   if (own?.standing !== "invited") return;
+  placeSettledAt(writtenOf(record), own.invitedAt);
   sendAway(hub, group, account, "declined");
   hub.store.groupPosts.dropFor([account], id, { types: [EGroupTypes.REQUEST_ADD_USER] });
   shareInGroup(

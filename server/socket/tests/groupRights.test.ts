@@ -13,6 +13,7 @@ import { z } from "zod";
 import type { EGroupEvents } from "@/wire/enums";
 import { isRecord, recordFrom } from "@/wire/json";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
+import { DAY } from "../../time";
 
 const server = await startTestServer({ limitsOff: "all" });
 const { accounts, groups, contacts, db } = server.store;
@@ -98,7 +99,7 @@ function fill(groupId: string): void {
 }
 
 /** Each attempt gets a group of its own. */
-async function newGroup(): Promise<{ groupId: string; written: string }> {
+async function newGroup({ isCrowded = true } = {}): Promise<{ groupId: string; written: string }> {
   const { socket } = of("founder");
   const groupId = nextTime();
   await socket.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId, groupName: "Group" });
@@ -107,7 +108,7 @@ async function newGroup(): Promise<{ groupId: string; written: string }> {
   for (const [name, place] of Object.entries({ ...PLACES, ...OTHERS })) {
     if (place) groups.setMember(groupId, numberOf(name as Name), place);
   }
-  fill(groupId);
+  if (isCrowded) fill(groupId);
   groups.setMember(groupId, numberOf("visitor"), { linkKey: groups.renewLink(groupId) });
   return { groupId, written: message.created };
 }
@@ -323,6 +324,46 @@ test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {
   await gone.socket.settle();
   const told = gone.socket.payloadsOf("GROUP_CONFIG").map(recordFrom);
   expect(told.filter(({ from }) => from !== gone.person.number)).toEqual([]);
+});
+
+/** A phone asks these now or never. What else can wait there are word of a new key and the reverse PIN. */
+const NEVER_LATE = /^(REQUEST_ADD_USER_V4|DELETE_GROUP):/;
+
+const LATE = ATTEMPTS.filter(
+  ({ event, name, who }) => event === "GROUP_CONFIG" && who && !NEVER_LATE.test(name),
+);
+
+/** What others may have settled since it was said. An erasure goes no further than its own time. */
+const placesIn = (id: string) => {
+  const { details, linkKey, isDeleted } = groups.find(id) ?? {};
+  const places = groups.membersOf(id).map(({ account, standing, request, isAdmin, ...place }) => {
+    return [account, standing, request, isAdmin, place.isInvitedAdmin];
+  });
+  return { details, linkKey, isDeleted, places: places.sort() };
+};
+
+test.each(LATE)("$name, said before all was settled anew, changes nothing", async (late) => {
+  const { event, who, attempt } = late;
+  for (const role of who.split(" ") as Role[]) {
+    const { groupId, written } = await newGroup({ isCrowded: false });
+    const now = Date.now();
+    const settings = ["GROUP_NAME", "GROUP_DESCRIPTION", "GROUP_IMAGE", "WHO_CAN_POST"];
+    const chosenAt = Object.fromEntries(settings.map((name) => [name, now]));
+    groups.setDetails(groups.find(groupId) ?? expect.fail(), { chosenAt });
+    db.run(
+      "UPDATE groupMembers SET joinedAt = ?1, invitedAt = ?1 WHERE groupId = ?2",
+      now,
+      groupId,
+    );
+    const before = placesIn(groupId);
+    const { person, socket } = of(role);
+    const said = recordFrom(attempt({ groupId, written, me: person.number }));
+    const saidAt = now - DAY;
+    const message = { ...recordFrom(said.message), created: String(saidAt), time: String(saidAt) };
+    const times = { chosenAt: saidAt, acceptedAt: saidAt };
+    await socket.ask(event, { ...said, ...times, ...(said.message !== undefined && { message }) });
+    expect(placesIn(groupId), role).toEqual(before);
+  }
 });
 
 test.each(["left", "declined"])(

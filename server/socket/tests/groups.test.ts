@@ -531,8 +531,6 @@ describe("a group of two", () => {
       const tablet = await connect(addDevice(server.store, bob.number, "linked"));
       const away = addDevice(server.store, bob.number, "linked");
       await write(phone, "for nobody");
-      const message = groupMessage("REMOVE_USER", { content: bob.number });
-      await config(bobs, "CREATE_MESSAGE", { message, deleteGroup: true });
       await bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
       const told = (await heardBy(tablet)).map(({ type }) => type);
       expect(told).toEqual(["CREATE_MESSAGE", "CREATE_MESSAGE", "DELETE_GROUP"]);

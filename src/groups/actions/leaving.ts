@@ -1,12 +1,16 @@
 /** How members go, by themselves or by an admin's will, and how a group ends. */
 import { currentUserNumber } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
+import { tolerate } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
+import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { commitAndTellChat } from "@/messaging/outbox/queue";
-import { SocketDownError } from "@/transport";
+import { endWithAccount, SocketDownError } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { ChatDetails } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
 import { settleGroupKey } from "../keys/groupKeys";
 import { bannersFor, storeBanners } from "../record/banners";
@@ -14,6 +18,7 @@ import { fieldsOfRequest } from "../record/changes";
 import { deleteGroup, storeGroupFields } from "../record/groups";
 import { systemMessage } from "../send/system";
 import {
+  ANSWER_DEADLINE_MS,
   askOfServer,
   awaitAgreement,
   changeGroup,
@@ -43,17 +48,31 @@ export async function removeMember(groupId: string, member: string): Promise<voi
   await changeGroup(own, [request], { ...line, about: [member] });
 }
 
-/** Unsent messages go out first, since the members take none from somebody who has left. */
-async function depart(own: OwnGroup, isForgotten: boolean): Promise<void> {
-  const { account, group } = own;
-  const { chatId } = group;
+function requireOtherAdmin({ account, group }: OwnGroup): void {
   if (mustNameAdminFirst(group, account)) {
     throw new ExpectedError("The group's only admin has to name another first");
   }
+}
+
+/**
+ * What still leaves by itself. With a line, a file that didn't go up is shown as failed, and may never go: it would keep
+ * its author in the group.
+ */
+const isGoingOut = ({ isMessageDelivered, isMediaUploadingFailed }: MessageRecord): boolean =>
+  isMessageDelivered && !(isMediaUploadingFailed && isSocketConnected());
+
+/**
+ * Unsent messages go out first, since the members take none from somebody who has left. A file may be on its way for
+ * long, and needs the group's key until then.
+ */
+export async function leave(groupId: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  requireOtherAdmin(own);
+  const { account, group } = own;
+  const { chatId } = group;
   const { request, line } = departure(chatId, account);
-  const asked = { ...request, ...(isForgotten && { deleteGroup: true }) };
   const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
-  const about = unsent.findLast(({ isMessageDelivered }) => isMessageDelivered)?.created;
+  const about = unsent.findLast(isGoingOut)?.created;
   const banners = bannersFor({ ...line, chatId, user: account }, [account]);
   let answer: Promise<void> | undefined;
   await commitAndTellChat(
@@ -65,27 +84,34 @@ async function depart(own: OwnGroup, isForgotten: boolean): Promise<void> {
           storeBanners(banners, account),
         ]),
       tell: () => {
-        answer = emitRequests(own, [asked]);
+        answer = emitRequests(own, [request]);
       },
       ...(about && { about }),
+      ifRefused: { groupId: chatId, lines: [line.created], isErasure: false },
     },
   );
-  if (answer) await awaitAgreement(own, answer);
+  if (answer) {
+    await awaitAgreement(
+      own,
+      answer.then(() => settleGroupKey(chatId, account)),
+    );
+  }
 }
 
-export async function leave(groupId: string): Promise<void> {
-  const own = await requireGroup(groupId);
-  await depart(own, false);
-  await settleGroupKey(groupId, own.account);
-}
-
-/** Takes the group off this account's phones. A member leaves it first. */
+/**
+ * Takes the group off this account's phones, now or not at all: in a week, what was written since would go too. A
+ * member leaves it with that.
+ */
 export async function deleteForMe(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
   const userNumber = own.account;
-  // Offline, only half of this would happen, and the group would come back.
   if (!isSocketConnected()) throw new SocketDownError();
-  if (own.group.chatContainIDs.includes(userNumber)) await depart(own, true);
+  if (own.group.chatContainIDs.includes(userNumber)) {
+    requireOtherAdmin(own);
+    const what = "Sending what waits";
+    const sending = withDeadline(checkGroupPendingMessages(groupId), ANSWER_DEADLINE_MS, what);
+    await endWithAccount(tolerate(what, sending));
+  }
   await askOfServer(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, { groupId, userNumber });
   await deleteGroup(groupId);
 }

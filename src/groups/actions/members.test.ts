@@ -13,8 +13,9 @@ import {
   wordsOn,
 } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
-import { expect, test, vi } from "vitest";
-import { EGroupEvents, EMsgTypes, EGroupTypes as Type } from "@/wire/enums";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { TransferError } from "@/device/transfer/types";
+import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { groupStanding } from "../standing";
 
 /** What the chat says of its members' doings. */
@@ -465,4 +466,148 @@ test("anybody joins a public group by its link, and reads what is written from t
     await eventually(() => wordsOn(phone, groupId)).toEqual(["hello, everybody"]);
   }
   await ada.downloadMedia(message);
+});
+
+/** Has them do it while they hear of nothing, and tells the server once the others have settled it otherwise. */
+async function late(phone: Member, act: () => Promise<unknown>, meanwhile: () => Promise<unknown>) {
+  await phone.goOffline();
+  await act();
+  await meanwhile();
+  await phone.goOnline();
+  await allTold(phone);
+}
+
+test("an old removal, and an old wish to leave, end no newer membership", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Eve");
+  const [ada, ben, eve] = members;
+  const tablet = await ben.openSecondDevice();
+  await ada.groupActions.inviteAdmin(groupId, eve.userNumber);
+  await eventually(async () => (await groupOn(eve, groupId))?.invitedAdmins).toHaveLength(1);
+  await eve.groupActions.answerAdminInvitation(groupId, true);
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  const comeBack = async () => {
+    await eve.groupActions.removeMember(groupId, ben.userNumber);
+    await eventually(async () => (await groupOn(ben, groupId))?.leftUsers).toHaveLength(1);
+    await eve.groupActions.invite(groupId, [ben.userNumber]);
+    await joinWhenInvited(ben, groupId);
+  };
+
+  await late(ada, () => ada.groupActions.removeMember(groupId, ben.userNumber), comeBack);
+  await late(tablet, () => tablet.groupActions.leave(groupId), comeBack);
+  await sayIn(groupId, ben, "still here");
+  for (const phone of [ada, eve, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["still here"]);
+    expect((await rowOn(phone, groupId)).chatContainIDs).toContain(ben.userNumber);
+  }
+  const removedBy = (who: Member) => [Type.REMOVE_USER, who.userNumber, ben.userNumber];
+  expect(await eventsOn(ada, groupId)).not.toContainEqual(removedBy(ada));
+  expect(await eventsOn(tablet, groupId)).not.toContainEqual(removedBy(ben));
+});
+
+test("what is done without a line and taken back there stays so", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const [cleo, dan] = [await openMember(server, "Cleo"), await openMember(server, "Dan")];
+  await befriend(ada, cleo);
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await eventually(() => groupOn(cleo, groupId)).toBeTruthy();
+  await cleo.goOffline();
+  await cleo.groupActions.accept(groupId);
+  await cleo.groupActions.leave(groupId);
+
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(async () => (await groupOn(ada, groupId))?.pendingRequests).toHaveLength(1);
+  await ada.goOffline();
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  await ada.groupActions.removeMember(groupId, dan.userNumber);
+  for (const phone of [ada, cleo]) {
+    await phone.goOnline();
+    await allTold(phone);
+  }
+  const places = server.store.groups.membersOf(groupId);
+  expect(places.map(({ standing }) => standing)).toEqual(["joined", "left", "left"]);
+});
+
+test("a group that couldn't be deleted isn't deleted later", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  ben.line.swallow("up");
+  const deleted = ben.groupActions.deleteForMe(groupId);
+  const failed = expect(deleted).rejects.toThrow();
+  await delay(100);
+  await ben.goOffline();
+  await failed;
+  await sayIn(groupId, ada, "since then");
+  await ben.goOnline();
+  await allTold(ben);
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["since then"]);
+    expect((await rowOn(phone, groupId)).chatContainIDs).toContain(ben.userNumber);
+  }
+});
+
+test.each([
+  { fate: "has gone up", isTaken: true, meanwhile: async () => {} },
+  {
+    fate: "is refused",
+    isTaken: false,
+    meanwhile: ({ groupActions }: Member, groupId: string) =>
+      groupActions.setWhoCanPost(groupId, WHOCANPOSTINGROUP.ADMIN_ONLY),
+  },
+])("whoever leaves a group behind a picture is gone once that $fate", async (picture) => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const upload = ben.apiService.uploadMediaFile;
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  vi.spyOn(ben.apiService, "uploadMediaFile").mockImplementationOnce(async (...file) => {
+    await held;
+    return upload(...file);
+  });
+  const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  const { sent } = await ben.sendMedia(hill);
+
+  // Longer than he waits for the server's answer.
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  let hasLeft = false;
+  const leaving = ben.groupActions.leave(groupId).then(() => {
+    hasLeft = true;
+  });
+  await eventually(() => vi.advanceTimersByTime(15_000) && hasLeft).toBe(true);
+  await leaving;
+  vi.useRealTimers();
+  await picture.meanwhile(ada, groupId);
+  goOn();
+  expect(await sent).toBe(picture.isTaken);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  const isHere = (await historyOn(ada, groupId)).some(({ type }) => type === EMsgTypes.image);
+  expect(isHere).toBe(picture.isTaken);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ sharedKey: "" });
+});
+
+test("a picture that can't go up keeps nobody in a group", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  vi.spyOn(ben.apiService, "uploadMediaFile").mockRejectedValue(new TransferError("missing"));
+  const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  expect(await (await ben.sendMedia(hill)).sent).toBe(false);
+  await ben.groupActions.leave(groupId);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+});
+
+test("a picture that is going up still reaches a group that its author deletes", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  const { sent } = await ben.sendMedia(hill);
+  await ben.groupActions.deleteForMe(groupId);
+  expect(await sent).toBe(true);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  expect((await historyOn(ada, groupId)).map(({ type }) => type)).toContain(EMsgTypes.image);
 });

@@ -23,7 +23,7 @@ import { refreshGroup, storeGroupFields } from "../record/groups";
 import type { Fields } from "../record/lists";
 import { pushFields } from "../send/push";
 
-const ANSWER_DEADLINE_MS = 15_000;
+export const ANSWER_DEADLINE_MS = 15_000;
 
 export interface OwnGroup {
   account: string;

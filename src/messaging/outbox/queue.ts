@@ -177,7 +177,7 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
     await tolerate("Marking a failed upload", markMediaUploadFailed(row, error));
     if (mayPass(error)) {
       const again = { ...options, isPendingMessage: true };
-      retries.schedule(route.account, key, () => uploadAndSend(route, message, again));
+      retries.schedule(route.account, key, () => sendInOrder(route, message, again));
     }
     throw error;
   }
@@ -198,7 +198,11 @@ export function sendInOrder(
   message: Stored,
   options: SealOptions = {},
 ): Promise<void> {
-  return (needsUpload(message) ? uploadAndSend : sendAfterEarlier)(route, message, options);
+  const send = needsUpload(message) ? uploadAndSend : sendAfterEarlier;
+  const sending = send(route, message, options);
+  // What waits for a file's message goes too if that is refused.
+  sending.catch(() => inBackground("Telling of a change", releaseHeld(route)));
+  return sending;
 }
 
 /** Does `work` in the chat's turn, when none of its messages is half way out. */

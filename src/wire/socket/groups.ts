@@ -300,8 +300,6 @@ export type GroupConfigRequest = { groupId: string } & (
       message: Message;
       pushToken?: string;
       syncPushToken?: boolean;
-      /** With one's own `REMOVE_USER`: the group isn't to come back with the next `INIT`. */
-      deleteGroup?: boolean;
     }
   | { type: typeof EGroupTypes.SEND_TO_SPECIFIC_USERS; to: string[]; message: Message }
   | { type: typeof EGroupTypes.SCREEN_SHOT | typeof EGroupTypes.DELETE_GROUP; message: Message }

@@ -1,8 +1,8 @@
 import { getAccurateTime } from "@/core/time/clock";
 import { unwrapJson } from "@/wire/json";
-import type { MessageKey } from "@/wire/records/message";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { writeAll } from "../engine/execute";
+import { write, writeAll } from "../engine/execute";
 import { AWAITING_REPORT } from "../schema/tables/messageIndexes";
 import { and, byKey, type Filter, inChat, MINE, oneOf, typeHas, where } from "./filter";
 import { findMessage, messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
@@ -112,9 +112,10 @@ export function updateMessageRefused(key: MessageKey, account: string): Promise<
   return setColumns({ isMessageDelivered: false, dotBadge: true }, refused);
 }
 
+const WELL = { isMessageDelivered: true, isMediaDeliveryFailed: false, dotBadge: false };
+
 export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: string): Promise<void> {
-  const delivered = { isMessageDelivered: true, isMediaDeliveryFailed: false, dotBadge: false };
-  return setColumns(delivered, own(key, account));
+  return setColumns(WELL, own(key, account));
 }
 
 /**
@@ -137,7 +138,29 @@ export function updateMessageTime(key: MessageKey, time: string, account?: strin
   return setColumns({ time }, own(key, account));
 }
 
-/** Gives an own message a new id and time, so that it travels again as a new one. */
-export function updateMessageCreatedDate(key: MessageKey, created: string): Promise<void> {
-  return setColumns({ created, time: created }, own(key));
+const FAILED = `(isMessageDelivered = 0 OR isMediaDeliveryFailed = 1
+  OR isMediaUploadingFailed = 1 AND isMsgSent IS NOT 1)`;
+
+/**
+ * Puts an own message, if it has failed, back among those that wait to be sent, as the last in its chat. It
+ * keeps its id: it may have arrived all the same, and is known again by that.
+ */
+export function queueMessageAgain(key: MessageKey, time: string, account?: string): Promise<void> {
+  const unsent = {
+    isMsgSent: false,
+    sentTime: null,
+    lastDelivered: null,
+    isMediaUploadingFailed: false,
+  };
+  return setColumns({ time, ...unsent, ...WELL }, and(own(key, account), FAILED));
+}
+
+/** An own message has come from another device. Says whether it had failed here, and was sent again there since. */
+export async function followResent(
+  sent: MessageKey & Pick<MessageRecord, "time">,
+  account: string,
+): Promise<boolean> {
+  const failed = and(own(sent, account), FAILED, where("time < ?", sent.time));
+  const { sql, params } = setStatement({ time: sent.time, isMsgSent: true, ...WELL }, failed);
+  return (await write(sql, params)).rowsAffected > 0;
 }

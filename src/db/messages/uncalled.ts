@@ -71,6 +71,11 @@ export function getMessagesByChatIdAndUpdateLastDelivered(
   );
 }
 
+/** Gives an own message a new id and time, so that it would travel as another one. */
+export function updateMessageCreatedDate(key: MessageKey, created: string): Promise<void> {
+  return setColumns({ created, time: created }, own(key));
+}
+
 /** Finishes messages whose acknowledgement was stamped just before the app died. */
 export function patchForMediaUploadingCrash(): Promise<void> {
   const stamped = and(ofAccount(currentAccount()), UNSENT, ACCEPTED);

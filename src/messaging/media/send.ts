@@ -175,7 +175,7 @@ function storeInTurn(drafted: readonly Drafted[], account: string): Promise<Mess
 export async function retryUpload(message: MessageRecord): Promise<boolean> {
   try {
     const route = { account: message.user, chatId: message.conversationId };
-    await sendInOrder(route, message, { isResend: !message.isMessageDelivered });
+    await sendInOrder(route, message);
     return true;
   } catch (error) {
     logFailure("Sending a file", error);

@@ -31,10 +31,13 @@ export class MessageRefusedError extends ExpectedError {
 export class UnansweredError extends MessageRefusedError {}
 
 /**
- * The account is no longer in the group. A message that went on waiting would leave on the day that
- * the account is taken in again.
+ * The chat is closed to the account. A message that went on waiting would leave by itself on the day that this ends, so
+ * it counts as refused.
  */
-export class NoMemberError extends MessageRefusedError {}
+export class ClosedChatError extends MessageRefusedError {}
+
+/** The account is no longer in the group. */
+export class NoMemberError extends ClosedChatError {}
 
 /** The message goes later, by `oncePinHolds`. */
 export class HeldForPinError extends ExpectedError {}

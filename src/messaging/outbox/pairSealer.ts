@@ -7,7 +7,7 @@ import { type FriendRecord, isBlocked } from "@/wire/records/friend";
 import { requireKeyedFriend, settleFriend } from "../friends/lookup";
 import { controlEnvelope, sealedEnvelope, wireMessageOf } from "./envelope";
 import { ensureConversation, getEstablishedConversation } from "./establish";
-import { MessageRefusedError } from "./handOver";
+import { ClosedChatError, MessageRefusedError } from "./handOver";
 import type { Recipient, Route, Sealer } from "./sealer";
 
 /** In the note to self, the account itself. */
@@ -61,7 +61,9 @@ export const pairSealer: Sealer = {
       isSealed && settleFriend(to, account),
     ]);
     const friend = await requireKeyedFriend(to, account);
-    if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
+    if (friend.isBlockedByMe) throw new ClosedChatError("The account has blocked the friend");
+    if (friend.isBlockedByFriend)
+      throw new MessageRefusedError("The friend has blocked the account");
     return recipientOf(route, friend, conversation);
   },
 };

@@ -10,7 +10,6 @@ import { noteFailedUpload } from "@/core/media/failedUploads";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
-import { isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
@@ -23,13 +22,13 @@ import type { Route } from "./sealer";
  */
 const fewAtOnce = createLanes(2);
 
-/** False for a pair in which one has blocked the other. */
+/** False while messages wait for the friend to lift a block. During a block of the account's own, none waits. */
 async function refreshFriend(to: string, account: string): Promise<boolean> {
   // While these waited, the friend may have changed their key or lifted a block.
   const refreshing = fewAtOnce(() => getFriendFromServer(to, account));
   await tolerate("Refreshing a friend", refreshing);
   const friend = await dbService.getFriendByNumber(to, account);
-  return !friend || !isBlocked(friend);
+  return !friend?.isBlockedByFriend || friend.isBlockedByMe;
 }
 
 async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendingMessage: boolean) {

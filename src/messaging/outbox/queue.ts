@@ -19,7 +19,7 @@ import { groupEngine } from "../engines";
 import { getChangedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
-import { HeldForPinError, KeyChangedError, MessageRefusedError, NoMemberError } from "./handOver";
+import { ClosedChatError, HeldForPinError, KeyChangedError, MessageRefusedError } from "./handOver";
 import { pairSealer, partnerOf } from "./pairSealer";
 import type { Recipient, Route, Sealer, SealOptions } from "./sealer";
 import { transmit, UploadOutdatedError } from "./transmit";
@@ -45,25 +45,23 @@ export function sealerOf({ chatId }: Route): Sealer {
   return isOneToOne(chatId) ? pairSealer : groupSealer;
 }
 
-/** Null when the row is no longer unsent, as when it was sent again. */
+/** Null when the row is no longer unsent. */
 async function readUnsent(
   { account, chatId }: Route,
   { created }: Stored,
-  { isResend }: SealOptions,
 ): Promise<MessageRecord | null> {
   const key = { conversationId: chatId, created, user: account };
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content || row.isDeleted) throw new MessageRefusedError("The message was erased");
   assertSignedIn(account);
-  const isLost = isResend && !row.isMessageDelivered;
-  return row.isMsgSent && !isLost ? null : row;
+  return row.isMsgSent ? null : row;
 }
 
 async function reach(route: Route, message: Stored): Promise<Recipient> {
   try {
     return await sealerOf(route).reach(route, message.type);
   } catch (error) {
-    if (error instanceof NoMemberError) {
+    if (error instanceof ClosedChatError) {
       await dbService.updateMessageRefused(message, route.account);
     }
     throw error;
@@ -91,9 +89,9 @@ async function sealAndSend(
 
 async function sendRow(route: Route, message: Stored, options: SealOptions): Promise<void> {
   // Checked before the chat is looked for: a message that was erased with its chat must not bring it back.
-  if (!(await readUnsent(route, message, options))) return;
+  if (!(await readUnsent(route, message))) return;
   const recipient = await reach(route, message);
-  const row = await readUnsent(route, message, options);
+  const row = await readUnsent(route, message);
   if (row) await sealAndSend(route, row, recipient, options);
 }
 
@@ -165,7 +163,7 @@ function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): 
 }
 
 async function uploadAndSend(route: Route, message: Stored, options: SealOptions): Promise<void> {
-  const row = await readUnsent(route, message, options);
+  const row = await readUnsent(route, message);
   if (!row) return;
   const key = `${keyOf(route)}:${message.created}`;
   try {

@@ -7,7 +7,7 @@ export interface Route {
 }
 
 export interface SealOptions extends EnvelopeOptions {
-  /** Its author sends it again, although it may count as sent. */
+  /** Its author sends it again, which a group's envelope says. */
   isResend?: boolean;
   /** For a reaction in a group: the author of the message, unless that is the account. */
   reactedTo?: string;

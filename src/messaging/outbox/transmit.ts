@@ -48,7 +48,7 @@ async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptio
     markSent(row, account),
     isAhead && dbService.updateMessageTime(row, String(getUniqueMessageTime()), account),
     sealed.onSent?.(),
-    options.isResend && dbService.updateIsMessageDeliveredOnResend(row, account),
+    !row.isMessageDelivered && dbService.updateIsMessageDeliveredOnResend(row, account),
     isLifted && dbService.updateConversationUpdated(chatId, getAccurateTime(), account),
   ];
   const [released] = await Promise.all([dbService.releaseHeldEvents(chatId, account), ...marking]);

@@ -79,11 +79,7 @@ function discardUpload(row: MessageRecord): void {
 }
 
 async function uploadFiles(row: MessageRecord, key: string, signal: AbortSignal): Promise<Upload> {
-  // A copy for a few members of a group doesn't change a message that has long left.
-  const isWaiting = !row.isMsgSent || !row.isMessageDelivered;
-  if (isWaiting && (row.isMediaUploadingFailed || row.isMediaUploaded)) {
-    await markUpload(row, false);
-  }
+  if (row.isMediaUploadingFailed) await markUpload(row, false);
   const message = await withPreparedMedia(row, signal);
   signal.throwIfAborted();
   return (await mediaEngine.load()).upload(message, { key, signal });

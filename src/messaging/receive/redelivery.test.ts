@@ -8,6 +8,7 @@ import {
   noteCall,
   rowsOf,
   say,
+  sendByHand,
   textsOf,
   twoFriends,
 } from "@testing/phones/chatting";
@@ -150,4 +151,17 @@ test("each key that a batch announces opens what follows it, with no server to a
 
   await ben.messagesService.processAllMessages(batch.map(({ message }) => message));
   expect(await textsOf(ben, ada)).toEqual(["first key", "second key", "third key", "a straggler"]);
+});
+
+test("a friend's word that he couldn't read a message counts for the copy that he had by then", async () => {
+  const { ada, ben } = await twoFriends();
+  await ben.apiService.updateUser({ hideDS: false });
+  const { created } = await say(ada, ben, "sent again");
+  const report = { type: Type.messageNotDelivered, content: created };
+  const isWell = async () => (await rowsOf(ada, ben))[0]?.isMessageDelivered;
+  await sendByHand(ben, ada, { ...report, created: String(Number(created) - 60_000) });
+  await say(ben, ada, "later");
+  expect(await isWell()).toBe(true);
+  await sendByHand(ben, ada, report);
+  await eventually(isWell).toBe(false);
 });

@@ -1,8 +1,11 @@
 /** Sends messages that are stored already. */
 import { requireCurrentUser } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { getFriendFromServer, requireKeyedFriend, settleFriend } from "../friends/lookup";
 import {
   controlEnvelope,
@@ -10,7 +13,12 @@ import {
   sealedEnvelope,
   wireMessageOf,
 } from "../outbox/envelope";
-import { confirmAcknowledgement, markSent, sendEventually } from "../outbox/handOver";
+import {
+  confirmAcknowledgement,
+  MessageRefusedError,
+  markSent,
+  sendEventually,
+} from "../outbox/handOver";
 import { sendInOrder } from "../outbox/queue";
 import type { Route, SealOptions } from "../outbox/sealer";
 
@@ -31,14 +39,28 @@ function waitsAsRow({ type, content, isMsgSent }: OutgoingMessage): boolean {
   return !hasTrait(type, "unmarked") && content !== "" && !isMsgSent;
 }
 
-/** Sends a failed message of a pair or a group again. */
+/** Puts a failed message of a pair or a group back into the queue, and at the end of its chat. */
+export async function queueAgain(message: MessageKey): Promise<MessageRecord> {
+  const account = requireCurrentUser();
+  const key = { ...message, user: account };
+  await dbService.queueMessageAgain(key, String(getUniqueMessageTime()), account);
+  const queued = await dbService.getMessagebyCreated(key, account);
+  if (!queued) throw new MessageRefusedError("The message was erased");
+  return queued;
+}
+
+/**
+ * Sends a failed message of a pair or a group again. If this rejects, the message still goes by itself, unless it
+ * shows as failed once more.
+ */
 export async function resendMessage(message: OutgoingMessage): Promise<void> {
   const account = requireCurrentUser();
   const chatId = message.conversationId;
+  const queued = await queueAgain(message);
   // Mostly the message failed because the friend has a new key.
   const friend = partnerInChat(chatId, account);
-  if (friend) await getFriendFromServer(friend, account);
-  await sendInOrder({ account, chatId }, message, { isResend: true });
+  if (friend) await tolerate("Refreshing a friend", getFriendFromServer(friend, account));
+  await sendInOrder({ account, chatId }, queued, { isResend: true });
 }
 
 /**

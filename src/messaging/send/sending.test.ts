@@ -157,15 +157,24 @@ describe("sending a text", () => {
     expect(members?.map(({ isDeleted }) => isDeleted)).toEqual([false, false]);
   });
 
-  it("holds a message while I block the friend", async () => {
+  it("lets nothing leave by itself when a block is lifted", async () => {
     const [ada, ben] = await twoFriends();
-    const friend = { friendNumber: ben.userNumber };
-    await ada.apiService.blockFriend(friend);
-    expect(await (await write(ada, ben, "later")).sent).toBe(false);
+    const { checkPendingInSentStateMessageAndStartSendingThem: sendAll } = ada.messagesService;
+    const asking = vi.spyOn(ada.socketService, "askServer");
+    asking.mockRejectedValue(new ExpectedError("The line is gone"));
+    const regretted = await write(ada, ben, "regretted");
+    expect(await regretted.sent).toBe(false);
+    await ada.messagesService.justBlockUser(ben);
+    asking.mockRestore();
+    await sendAll();
+    expect(await (await write(ada, ben, "written meanwhile")).sent).toBe(false);
 
-    await ada.apiService.unblockFriend(friend);
-    await ada.messagesService.checkPendingInSentStateMessageAndStartSendingThem();
+    await ada.apiService.unblockFriend({ friendNumber: ben.userNumber });
+    await sendAll();
+    expect(await (await write(ada, ben, "later")).sent).toBe(true);
     await toRead(ben, ada, ["later"]);
+    const marks = (await texts(ada, ben)).map(({ isMessageDelivered }) => isMessageDelivered);
+    expect(marks).toEqual([false, false, true]);
   });
 
   it("leaves a picture unsent while nothing can upload it, and the text after it goes", async () => {

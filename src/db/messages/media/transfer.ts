@@ -81,6 +81,7 @@ export async function updateDownload(
   ]);
 }
 
+/** Leaves `isMediaUploaded` alone: a message whose file was up once may have left, whatever becomes of the next upload. */
 export function updateUploadingMediaMessageStatusByCreated(
   key: MessageKey,
   {
@@ -88,7 +89,7 @@ export function updateUploadingMediaMessageStatusByCreated(
     mediaProgress,
   }: Pick<MessageRecord, "isMediaUploadingFailed" | "mediaProgress">,
 ): Promise<void> {
-  const status = { isMediaUploadingFailed, mediaProgress, isMediaUploaded: false };
+  const status = { isMediaUploadingFailed, mediaProgress };
   return setColumns(status, byKey(currentAccount(), key));
 }
 

@@ -73,8 +73,8 @@ const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) =
 });
 
 /**
- * Deletes the old copy of a message that was sent again: the new one has another id, and the
- * message would stand here twice.
+ * Earlier releases send a message again under a new id, and tell the old one, or it would stand here
+ * twice.
  */
 const dropResent = inStoredChat(async (chatId, { messageId }, account) => {
   // In a group, somebody else's message may have the same id.

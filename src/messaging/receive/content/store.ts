@@ -60,6 +60,12 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
   announceMessage(incoming, draft);
 }
 
+/** What had failed was sent again on another of the account's devices, and stands at the end of the chat there. */
+async function followResent({ message, account, chatId }: Incoming): Promise<void> {
+  if (!(await dbService.followResent(message, account))) return;
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
+}
+
 async function storeTogether(contents: readonly Content[]): Promise<Fate[]> {
   const decoded = await Promise.all(contents.map(decodeContent));
   const readable = contents.flatMap((content, index): Stored[] => {
@@ -67,11 +73,13 @@ async function storeTogether(contents: readonly Content[]): Promise<Fate[]> {
     return typeof draft === "object" ? [{ ...content, draft }] : [];
   });
 
+  const repeated = new Set(contents.map(({ incoming }) => incoming));
   const first = readable[0]?.incoming;
   if (first) {
     const drafts = readable.map(({ draft }) => draft);
     const results = await dbService.addMessages(drafts, { account: first.account });
     const fresh = readable.filter((_, index) => results[index] === "stored");
+    for (const { incoming } of fresh) repeated.delete(incoming);
     await Promise.all(fresh.map(followUp));
     const ownCopies = fresh.filter(({ incoming }) => incoming.isOwnCopy);
     if (ownCopies.length > 0) {
@@ -79,6 +87,7 @@ async function storeTogether(contents: readonly Content[]): Promise<Fate[]> {
     }
     signalNewMessages(first);
   }
+  await Promise.all([...repeated].filter(({ isOwnCopy }) => isOwnCopy).map(followResent));
   return decoded.map((result) => (typeof result === "object" ? "stored" : result));
 }
 

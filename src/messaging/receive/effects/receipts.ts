@@ -4,7 +4,7 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
-import { writtenAt } from "@/wire/time";
+import { isPlausible, writtenAt } from "@/wire/time";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { GONE, mediaStateOf } from "../../media";
@@ -42,8 +42,9 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
     // The message's acknowledgement was lost. If it were sent again, it would come back to a friend
     // who has erased it.
     if (!row.isMsgSent) await markSent(row, account);
-    // Another of the friend's devices couldn't read it, or this one only later.
-    if (row.isMediaDeliveryFailed) await dbService.updateIsMessageDeliveredOnResend(row, account);
+    // Another of the friend's devices couldn't read it, or this one only later; or the server refused a repeat.
+    const hasFailed = !row.isMessageDelivered || row.isMediaDeliveryFailed;
+    if (hasFailed) await dbService.updateIsMessageDeliveredOnResend(row, account);
   }
   // Despite its name, the flag is off for a friend who hides his delivery status.
   if (!friend.hideDS) return "done";
@@ -63,6 +64,8 @@ export const processNotDeliveredReport: PairHandler = async (incoming) => {
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
   // The friend has read it: on an earlier phone, or since it was sent again.
   if (failed?.deliveredTime) return "done";
+  // The report is about the copy from before: this device comes to it late.
+  if (failed && !isPlausible(Number(failed.time), writtenAt(message))) return "done";
   await dbService.updateMessageNotDelivered(message, account);
   if (failed) await flagChat(incoming);
   else await repeatEdit(reportedKey(incoming), account);

@@ -7,8 +7,9 @@ import { isNoteToSelf } from "./states";
 /** Which of the three marks are filled. */
 export type Marks = readonly [stored: boolean, sent: boolean, delivered: boolean];
 
+/** The file of a message that has arrived may have been on its way up once more. */
 export function hasUploadFailed(message: MessageRecord): boolean {
-  return message.isMine && message.isMediaUploadingFailed && !message.isMediaUploaded;
+  return message.isMine && message.isMediaUploadingFailed && !message.isMsgSent;
 }
 
 /** Whether the server refused the message, or a phone couldn't read it. */
@@ -21,10 +22,15 @@ export const hasFailed = (message: MessageRecord) =>
 
 /** Whether the message's file still has to go up, tried or not. */
 export function hasFileToSend(message: MessageRecord): boolean {
-  const { type, isMine, myOwnSyncMessage, isMediaUploaded, isMsgSent } = message;
-  return (
-    isMine && !myOwnSyncMessage && !isMediaUploaded && !isMsgSent && hasTrait(type, "uploaded")
-  );
+  const { type, isMine, myOwnSyncMessage, isMsgSent } = message;
+  const isUp = message.isMediaUploaded && !message.isMediaUploadingFailed;
+  return isMine && !myOwnSyncMessage && !isUp && !isMsgSent && hasTrait(type, "uploaded");
+}
+
+/** Whether anybody may have the message. Without an answer from the server it may have gone all the same. */
+export function mayHaveLeft(message: MessageRecord): boolean {
+  if (wasRefused(message)) return false;
+  return message.isMsgSent || message.isMediaUploaded || !hasTrait(message.type, "uploaded");
 }
 
 /**

@@ -1,9 +1,9 @@
 import { createStore } from "@/core/createStore";
 
-/** The messages that are being sent again, by their creation times: the old one and the new. */
+/** The messages that are being sent again, by their creation times. */
 export const activeResendMessages = createStore<ReadonlySet<string>>(new Set());
 
-export function markResending(times: readonly string[], isResending: boolean): void {
-  const others = [...activeResendMessages.get()].filter((time) => !times.includes(time));
-  activeResendMessages.set(new Set(isResending ? [...others, ...times] : others));
+export function markResending(created: string, isResending: boolean): void {
+  const others = [...activeResendMessages.get()].filter((time) => time !== created);
+  activeResendMessages.set(new Set(isResending ? [...others, created] : others));
 }

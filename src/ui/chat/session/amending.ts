@@ -1,23 +1,23 @@
 /** What can be done to a message of one's own after it was written. */
 
 import { alertFailure } from "@/api/tellFailure";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim, trim } from "@/core/helpers/text";
+import { hasFailedHere } from "@/core/media/failedUploads";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
-import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { reactionOf } from "@/messaging/chats/reactions";
 import { explainTransfer, isToBeExplained } from "@/messaging/files/failures";
 import { downloadMedia } from "@/messaging/media";
-import { commitAndSync } from "@/messaging/telling/ownDevices";
+import { queueAgain } from "@/messaging/send/send";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
-import { hasFailed } from "../message/deliveryMarks";
+import { hasFailed, marksOf } from "../message/deliveryMarks";
 import { activeResendMessages, markResending } from "./activeResends";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
@@ -41,64 +41,65 @@ export async function submitEdit(session: ChatSession, written: string): Promise
   return true;
 }
 
-async function reactAgain(session: ChatSession, resent: MessageRecord): Promise<void> {
-  const state = session.get();
-  const message = await dbService.getMessagebyCreated(resent, state.me);
-  const reaction = message && reactionKeyOf(reactionOf(message.reactions, state.me) ?? "");
-  if (reaction) await session.kind.react(state, message, reaction);
+async function reactAgain(session: ChatSession, queued: MessageRecord): Promise<void> {
+  const { me } = session.get();
+  const reaction = reactionKeyOf(reactionOf(queued.reactions, me) ?? "");
+  if (reaction) await session.kind.react(session.get(), queued, reaction);
 }
 
 /**
- * What follows a message that is sent again. Nobody else had it under its old id, so what I had changed about it
- * got lost there.
+ * What follows a message that is sent again. Whoever lacked it has dropped what I had changed about it. What tells of
+ * a change waits for the message.
  */
 const CHANGES_AGAIN: Record<
   Extract<TypeWith<"amendment">, TypeWith<"alike">>,
   typeof reactAgain
 > = {
-  // It was sent with its latest words.
+  // It is sent with its latest words.
   [EMsgTypes.editMessage]: async () => {},
   [EMsgTypes.reaction]: reactAgain,
 };
 
+/** False while the message waits in the queue, from which it goes by itself. */
+async function showsAsFailed(message: MessageRecord, me: string): Promise<boolean> {
+  const row = await dbService.getMessagebyCreated(message, me);
+  return row !== null && !marksOf(row, hasFailedHere(row))[0];
+}
+
 export async function resend(session: ChatSession, failed: MessageRecord): Promise<void> {
   const state = session.get();
   const { chatId, me } = state;
-  if (activeResendMessages.get().has(failed.created) || !mayWrite(session, { isAmending: true }))
-    return;
+  const { created } = failed;
+  if (activeResendMessages.get().has(created) || !mayWrite(session, { isAmending: true })) return;
 
-  const created = String(getUniqueMessageTime());
-  markResending([failed.created, created], true);
+  markResending(created, true);
   try {
-    // The message may have gone by itself since its bubble was drawn, and must not arrive twice.
+    // The message may have gone by itself since its bubble was drawn.
     const known = await dbService.getMessagebyCreated(failed, me);
     if (!known || !hasFailed(known)) return;
-    // A linked device may not have the file yet, and the others drop theirs with the message under its old id.
+    // A linked device may not have the file yet.
     if (hasTrait(known.type, "uploaded") && known.type !== EMsgTypes.vemmoMediaFile) {
       await downloadMedia(known);
     }
-    const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created };
-    await commitAndSync(() => dbService.updateMessageCreatedDate(failed, created), removal);
-    const message = await dbService.getMessagebyCreated({ ...failed, created }, me);
-    if (!message) return;
-    // The message has a new id, under which the list of chats wouldn't find the words that it
-    // shows.
-    dbService.setLastMessageForChatInPreferences(chatId, { ...message, dotBadge: false }, me);
-    inBackground("Lifting a chat", dbService.updateConversationUpdated(chatId, created, me));
+    const message = await queueAgain(known);
+    dbService.setLastMessageForChatInPreferences(chatId, message, me);
+    inBackground("Lifting a chat", dbService.updateConversationUpdated(chatId, message.time, me));
     if (!isInCall()) playOutGoingSound();
     inBackground("Following a resent message", session.jumpToNewest());
-    await session.kind.sendAgain(state, message);
     for (const change of Object.values(CHANGES_AGAIN)) {
       await tolerate("Changing a resent message again", change(session, message));
     }
+    await session.kind.sendAgain(state, message);
   } catch (error) {
+    const what = "Sending a message again";
+    if (!(await showsAsFailed(failed, me))) return logFailure(what, error);
     alertFailure(
-      "Sending a message again",
+      what,
       error,
       isToBeExplained(error) ? explainTransfer(error) : translateText("FAILED_TO_RESEND"),
     );
   } finally {
     await tolerate("Showing what was sent again", session.reload());
-    markResending([failed.created, created], false);
+    markResending(created, false);
   }
 }

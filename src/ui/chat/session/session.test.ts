@@ -248,7 +248,8 @@ describe("writing", () => {
     await adas.submitEdit("At seven");
     await eventually(bens.texts).toEqual(["At seven"]);
 
-    const failed = { ...newestOf(adas), created: "1000", time: "1000", content: "Lost" };
+    const yesterday = String(Date.now() - 86_400_000);
+    const failed = { ...newestOf(adas), created: yesterday, time: yesterday, content: "Lost" };
     await ada.dbService.addMessage(failed);
     await ada.dbService.updateMessageRefused(failed, ada.userNumber);
     await adas.kind.react(adas.get(), failed, "laugh");
@@ -266,7 +267,7 @@ describe("writing", () => {
     await eventually(ada.activeResendMessages.get).toEqual(new Set());
   });
 
-  test("a photo whose file isn't on this device isn't taken off the others to be sent again", async () => {
+  test("a photo whose file can't be had stays as it was when it is to be sent again", async () => {
     const { ada, ben } = await twoPhones();
     const adas = await openChatWith(ada, ben);
     await ada.sendPreviewedPhotos(adas, photos("A view"));
@@ -276,12 +277,12 @@ describe("writing", () => {
     const failed = { ...photo, created: "1000", time: "1000", content };
     await ada.dbService.addMessage(failed);
     await ada.dbService.updateMessageRefused(failed, ada.userNumber);
-    const telling = vi.spyOn(ada.socketService, "emitSocketEvent");
 
     await adas.resend(failed);
 
-    expect(await ada.dbService.getMessagebyCreated(failed)).toMatchObject({ created: "1000" });
-    expect(JSON.stringify(telling.mock.calls)).not.toContain("removePrevResendMessage");
+    const asBefore = { time: "1000", isMessageDelivered: false };
+    expect(await ada.dbService.getMessagebyCreated(failed)).toMatchObject(asBefore);
+    await eventually(() => ada.alertRequests.get()).toHaveLength(1);
   });
 
   test("an edit that is being stored leaves the next one in the field", async () => {
@@ -305,11 +306,11 @@ describe("writing", () => {
     await ada.dbService.updateMessageRefused(newestOf(adas), ada.userNumber);
 
     await adas.resend(newestOf(adas));
-    const { created } = newestOf(adas);
+    const { time } = newestOf(adas);
     const chatId = chatOf(ada, ben);
-    expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toMatchObject({ created });
+    expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toMatchObject({ time });
     const updated = async () => (await ada.dbService.getConversationsbyId(chatId))?.updated;
-    await eventually(updated).toBe(created);
+    await eventually(updated).toBe(time);
   });
 });
 

@@ -43,7 +43,7 @@ export interface ChatKind<State extends ChatState = ChatState> {
   send(session: ChatSession<State>, written: Written): Promise<MessageRecord>;
   /** All in one commit: the first of them at least, and as many more as the chat takes. */
   sendMedia(session: ChatSession<State>, media: readonly Attached[]): Promise<MessageRecord[]>;
-  /** The message has its new time already. Resolves when the attempt is over. */
+  /** The message is back in the queue already. Resolves when the attempt is over. */
   sendAgain(state: State, message: MessageRecord): Promise<void>;
   edit(state: State, stored: MessageRecord, text: string): Promise<void>;
   eraseForMe(state: State, messages: Messages): Promise<void>;

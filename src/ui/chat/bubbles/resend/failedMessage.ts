@@ -8,12 +8,7 @@ import { showKeyChangeAlert } from "@/messaging/keys/prompt";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
 import type { MessageRecord } from "@/wire/records/message";
-import {
-  hasFailed,
-  hasFileToSend,
-  hasUploadFailed,
-  waitsForConnection,
-} from "../../message/deliveryMarks";
+import { hasUploadFailed, mayHaveLeft, waitsForConnection } from "../../message/deliveryMarks";
 import { deletemessage } from "../../session/erase";
 import type { ChatSession } from "../../session/types";
 
@@ -86,8 +81,7 @@ export async function discardMessage(message: MessageRecord): Promise<boolean> {
   const route = { account: isMessageFor, chatId: conversationId };
   const isDiscarded = await betweenMessages(route, async () => {
     const known = await dbService.getMessagebyCreated(message, isMessageFor);
-    // Without an answer from the server it may have gone all the same.
-    if (known && !hasFailed(known) && !hasFileToSend(known)) return false;
+    if (known && mayHaveLeft(known)) return false;
     await discard(route, [created]);
     return true;
   });

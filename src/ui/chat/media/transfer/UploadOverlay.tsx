@@ -3,6 +3,7 @@ import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../../bubbles/disappearing/expiry";
+import { hasUploadFailed } from "../../message/deliveryMarks";
 import { CancelUpload } from "./CancelUpload";
 import { ProgressRing } from "./ProgressRing";
 import styles from "./transfer.module.css";
@@ -22,7 +23,8 @@ export function UploadOverlay({ message }: { message: MessageRecord }) {
     return () => clearTimeout(timer);
   }, [isUnderWay]);
 
-  const shown = upload ?? (lingers && message.isMediaUploaded ? DONE : undefined);
+  const isDone = message.isMediaUploaded && !hasUploadFailed(message);
+  const shown = upload ?? (lingers && isDone ? DONE : undefined);
   if (!shown) return null;
   const status = translateText(shown.status);
   return (

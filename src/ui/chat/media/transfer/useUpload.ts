@@ -12,10 +12,11 @@ export interface Upload {
 export function useUpload(message: MessageRecord): Upload | undefined {
   const transfer = useTransfer(message);
   const isConnected = useIsSocketConnected();
-  if (!message.isMine || message.myOwnSyncMessage || message.isMediaUploaded) return undefined;
+  if (!message.isMine || message.myOwnSyncMessage || message.isMsgSent) return undefined;
   // The file waits for its turn. Without a connection a clock says so.
   if (!transfer) {
-    return !isConnected || hasFailed(message) ? undefined : { status: "SENDING", percent: 0 };
+    const isWaiting = isConnected && !message.isMediaUploaded && !hasFailed(message);
+    return isWaiting ? { status: "SENDING", percent: 0 } : undefined;
   }
   const { stage, percent } = transfer;
   if (stage === "compressing") return { status: "COMPRESSING", percent };

@@ -74,7 +74,8 @@ const FOR_ANYBODY = `auth/device transporter/ntksync settings/usercrash maintena
 
 const FOR_ANY_DEVICE = `${FOR_ANYBODY} numbers numbers/allocate users/releasenum users/register
   users/login users/confirmlogin users/confirmation users/switch users/recoveryopt users/recoveryid
-  users/resetpin users/erasures users/lastuse users/vloginid users/bizlinkinfo users/activity users/marketingnum questions
+  users/resetpin users/erasures users/lastuse users/retention users/vloginid users/bizlinkinfo users/activity
+  users/marketingnum questions
   account/checknum account/validate account/ssquestion account/ssquestionvf account/ssphrase
   usersRecovery/verifypsw usersRecovery/requestcode usersRecovery/validatecode settings/values
   stickers/all stickers/cat stickers/pck stickers/deleted`;

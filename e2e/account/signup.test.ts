@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
-import { openWorld, type World } from "../harness";
+import { BLANK_PATH, openWorld, type World } from "../harness";
 import type { Phone } from "../harness/phone";
 import { chooseName, enterPin, frontScreen, register, unlock } from "../steps/accounts";
 
@@ -12,6 +12,8 @@ const fetchStored = ({ server }: World, address: string) =>
 const inPage = (phone: Phone) => phone.probe<typeof import("../probes/signup.probe")>();
 
 const FIRST_AVATAR = "src/assets/avatars/AVATAR-10.png";
+/** What the account is stored with. */
+const ENGINE = /\/database\.worker-/;
 const PHOTO = "src/assets/avatars/AVATAR-53.png";
 
 async function failsWithoutNetwork(phone: Phone, step: () => Promise<void>): Promise<void> {
@@ -27,7 +29,9 @@ async function failsWithoutNetwork(phone: Phone, step: () => Promise<void>): Pro
 
 test("a person signs up although the network fails at every step, and the PIN opens the app", async () => {
   const world = await openWorld({ probe, firstVisit: true });
-  const phone = await world.phone("phone-a");
+  const phone = await world.phone("phone-a", { path: BLANK_PATH });
+  await phone.page.route(ENGINE, (route) => route.abort());
+  await phone.open();
 
   await chooseName(phone, "Yarvo fan");
   await phone.sees("“Yarvo fan” can’t be a screen name");
@@ -45,6 +49,11 @@ test("a person signs up although the network fails at every step, and the PIN op
   await phone.sees("That isn’t the PIN you chose");
   await phone.page.keyboard.press("Escape");
   await failsWithoutNetwork(phone, () => enterPin(phone, "135790"));
+  await phone.noLongerSees("Check your connection");
+  await enterPin(phone, "135790");
+  await phone.sees("Check your connection");
+  await phone.page.unroute(ENGINE);
+  await phone.tap("OK");
   await enterPin(phone, "135790");
 
   await focused.and(frontScreen(phone, "avatarScreen")).waitFor();

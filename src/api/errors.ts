@@ -1,4 +1,5 @@
 import { DeadlineError } from "@/core/async/deadline";
+import { DatabaseOpenError } from "@/device/errors";
 import { ExpectedError, UnreachableError } from "@/wire/expected";
 import type { Refusal } from "@/wire/records/account";
 
@@ -76,6 +77,7 @@ export function isRefused(error: unknown): error is RefusalError {
 /** Whether the work may succeed once the server can be reached. A refusal is an answer. */
 export function isFaultOfLine(error: unknown): boolean {
   if (error instanceof ApiError) return !(error instanceof RefusalError);
+  if (error instanceof DatabaseOpenError) return error.reason === "not-fetched";
   return error instanceof UnreachableError || error instanceof DeadlineError;
 }
 

@@ -1,11 +1,14 @@
+import { delay } from "@/core/async/deadline";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { initDb } from "@/db/engine/lifecycle";
 import { device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
+import { isFirstVisit } from "./startup/firstVisit";
 
 /** Each attempt waits and retries for some seconds itself. After the last the person is told. */
 const ATTEMPTS = 3;
+const NEWCOMERS_PAUSE_MS = 10_000;
 
 function whenActive(): Promise<void> {
   return new Promise((resolve) => {
@@ -31,8 +34,13 @@ export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
     await initDb();
   } catch (error) {
     logFailure("Opening the database", error);
-    const isTaken = error instanceof DatabaseOpenError && error.reason === "another-tab";
-    if (isTaken || attemptsLeft === 1) throw error;
+    const reason = error instanceof DatabaseOpenError ? error.reason : undefined;
+    if (reason === "not-fetched" && isFirstVisit()) {
+      // Whoever signs up needs it last, and is told there if it still hasn't come.
+      await delay(NEWCOMERS_PAUSE_MS);
+      return openDatabase();
+    }
+    if (reason === "another-tab" || attemptsLeft === 1) throw error;
     return openDatabase(attemptsLeft - 1);
   }
   writeLogToFile("Database status connected");

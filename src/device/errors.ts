@@ -25,10 +25,17 @@ export function isDiskFull(error: unknown): boolean {
 
 /**
  * With page encryption a wrong key and a damaged first page look the same: both are "unreadable".
- * "closed": the engine doesn't know the connection, and has done nothing.
+ * "closed": the engine doesn't know the connection, and has done nothing. "not-fetched": the line didn't bring the engine.
  */
 export type OpenFailure =
-  "malformed-key" | "unreadable" | "another-tab" | "in-call" | "refused" | "storage" | "closed";
+  | "malformed-key"
+  | "unreadable"
+  | "another-tab"
+  | "in-call"
+  | "refused"
+  | "storage"
+  | "closed"
+  | "not-fetched";
 
 export class DatabaseOpenError extends ExpectedError {
   override readonly name = "DatabaseOpenError";

@@ -4,7 +4,7 @@ import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { namedDevice } from "../../security/deviceHandle";
 import { settleMove } from "../../security/secondStep";
-import { forgetDevice, isToErase, unlinkDevice } from "../../security/sessions";
+import { endSession, forgetDevice, isToErase, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
@@ -124,11 +124,27 @@ export function deviceRoutes(workplace: Workplace): void {
     ({ userNumber: account }, { udid }) => store.devices.find({ account, udid })?.usedAt ?? 0,
   );
 
+  // Nobody tells a device at which the account is signed out. Null where this one has nothing to do with it.
+  main.device(
+    "POST users/retention",
+    z.object({ userNumber: field.userNumber }),
+    ({ userNumber: account }, { udid }) => {
+      const { profile } =
+        (store.devices.find({ account, udid }) && store.accounts.findOpen(account)) ?? {};
+      if (!profile) return null;
+      const { isPurge, purge, isSelfDestruct, selfDestruct } = profile;
+      return { isPurge, purge, isSelfDestruct, selfDestruct };
+    },
+  );
+
   shared.user(
     "POST device/deleteDeviceChange",
     field.nothing,
     (_, caller) => {
-      if (roleOf(caller) === "replaced") forgetDevice(workplace, caller);
+      if (roleOf(caller) !== "replaced") return;
+      // One that keeps the chats goes on asking by which rules they are to go.
+      if (isToErase(store, caller)) forgetDevice(workplace, caller);
+      else endSession(workplace, caller);
     },
     { also: ["moved"] },
   );

@@ -192,7 +192,8 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 
   const pair = pairOf(hub, caller, to);
   const { publicKey } = hub.store.accounts.get(to);
-  const isHiding = !showsDelivery(hub.store, to, account);
+  // By his setting alone: whoever is blocked is answered as if the other were away.
+  const isHiding = !pair.receiver.hideDS;
   // Whoever may ask for the key, wanted or not, may hear that it is another one. Earlier releases name none for an edit.
   if (message.type === EMsgTypes.editMessage) {
     if (isHiding && sealedFor !== publicKey) askForEditAgain(hub, caller, to, message);

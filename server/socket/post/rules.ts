@@ -40,6 +40,7 @@ export interface Relation {
     | "allowMessages"
     | "allowVideoCalls"
     | "allowVoiceNotes"
+    | "hideDS"
     | "hideLastSeen"
   >;
   /** The receiver has added the sender. */

@@ -87,5 +87,16 @@ export const reportUse = () => accepted(post("users/used"));
 export const lastUseOf = (userNumber: string) =>
   accepted(tokenFirstPost("users/lastuse", { userNumber }), z.number());
 
+const retentionRules = z.object({
+  isPurge: z.boolean(),
+  purge: z.string(),
+  isSelfDestruct: z.boolean(),
+  selfDestruct: z.string(),
+});
+
+/** By which rules the account's chats go, also while nobody is signed in to it. Null if it doesn't know this device. */
+export const retentionRulesOf = (userNumber: string) =>
+  accepted(tokenFirstPost("users/retention", { userNumber }), z.nullable(retentionRules));
+
 export const deleteNodeDeviceChangeData = (body: DeviceChangeRequest) =>
   accepted(nodejsPost("device/deleteDeviceChange", body));

@@ -16,6 +16,7 @@ import { delay } from "@/core/async/deadline";
 
 const SLOW = 60_000;
 const WEEK = 604_800;
+const RULE = { isSelfDestruct: true, selfDestruct: String(WEEK) };
 
 function makeOverdue({ prefService, userNumber }: BackupPhone): void {
   prefService.setSetting(`SELF_DESTRUCTION_ID_${userNumber}`, WEEK);
@@ -43,8 +44,7 @@ function catchUpAmid(
 
 /** As at a start after a week away. */
 async function selfDestruct({ server, ada }: Scene): Promise<void> {
-  const rule = { isSelfDestruct: true, selfDestruct: String(WEEK) };
-  server.store.accounts.update(ada.userNumber, rule);
+  server.store.accounts.update(ada.userNumber, RULE);
   makeOverdue(ada);
   await ada.eraseBeforeShowing();
   expect(ada.globalState.currentUser).toBeNull();
@@ -247,8 +247,7 @@ test.each(Object.entries(TOO_EARLY))(
     await switchOn(ada);
     await backUp(ada);
     makeOverdue(ada);
-    const rule = { isSelfDestruct: true, selfDestruct: String(WEEK) };
-    server.store.accounts.update(ada.userNumber, rule);
+    server.store.accounts.update(ada.userNumber, RULE);
 
     await ada.goOffline();
     onTestFinished(() => void vi.useRealTimers());
@@ -306,6 +305,7 @@ test.each(Object.entries(FAREWELLS))(
     await old.signoutProcess({ isDeviceChange: true });
 
     old.backupPrefs.bucketExpiry.of(userNumber).set(new Date(0).toISOString());
+    server.store.accounts.update(userNumber, RULE);
     await leave(old);
     expect(await textsOf(old, ben)).toEqual([]);
 

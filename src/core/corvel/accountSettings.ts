@@ -64,7 +64,7 @@ function takeOverSelfDestruct(durationId: string, durationSeconds: number, accou
  * changed here since the server was asked stays, and the result tells that there was any.
  */
 export async function adoptRetentionRules(
-  server: AccountRecord,
+  server: Pick<AccountRecord, "isPurge" | "purge" | "isSelfDestruct" | "selfDestruct">,
   account: string,
   asked: Asked,
 ): Promise<boolean> {

@@ -9,6 +9,10 @@ export function onWorkerFailure(worker: Worker, listener: (event: Event) => void
   worker.onmessageerror = listener;
 }
 
+/** The script didn't arrive: only what the worker itself has thrown has any words. */
+export const isOfLine = (event: Event): boolean =>
+  !(event instanceof ErrorEvent || event instanceof MessageEvent);
+
 /** The worker's half, for what is neither caught nor thrown, and for requests that can't be read. */
 export function raiseFailures(): void {
   addEventListener("unhandledrejection", ({ reason }) => {

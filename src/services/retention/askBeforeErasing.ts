@@ -1,11 +1,15 @@
+import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
+import { askForNewest, OutrunError } from "@/core/async/newestWord";
+import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { logFailure } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
-import { isSelfDestructDue } from "../erasing/deadline";
+import { chosenSeconds, isSelfDestructDue } from "../erasing/deadline";
 import { followLastUse } from "../erasing/lastUse";
 import { checkClock } from "../server/maintenance";
 import { followServer } from "../session/serverCopy";
@@ -30,6 +34,22 @@ async function isSettled(what: string, question: Promise<unknown>, reach: Reach)
   }
 }
 
+/** For an account that isn't signed in here, whose owner may have changed his rules elsewhere, or given them up. */
+function followRulesOf(account: string): Promise<void> {
+  return askForNewest(async (asked) => {
+    const { data: rules } = await apiService.retentionRulesOf(account);
+    if (!rules || account === currentUserNumber()) return;
+    // What he has never chosen here takes nothing here.
+    const isPurge = rules.isPurge && prefs.PURGE_MESSAGE_ID.of(account).get() !== "";
+    const isSelfDestruct = rules.isSelfDestruct && chosenSeconds(account) !== undefined;
+    const held = { ...rules, isPurge, isSelfDestruct };
+    if (await adoptRetentionRules(held, account, asked)) throw new OutrunError();
+  });
+}
+
+const followRules = (account: string): Promise<void> =>
+  account === currentUserNumber() ? followServer() : followRulesOf(account);
+
 /**
  * Ask this before erasing anything of these accounts for its age. Resolves with the time that
  * decides. Resolves with nothing if the erasure has to wait for a later start: a clock that is
@@ -45,7 +65,7 @@ export async function askBeforeErasing(
   const due = accounts.filter(isSelfDestructDue);
   const answers = await Promise.all([
     isSettled("Asking the time", checkClock(), reach),
-    isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve(), reach),
+    isSettled("Asking for the rules", Promise.all(accounts.map(followRules)), reach),
     isSettled("Asking for the last use", Promise.all(due.map(followLastUse)), reach),
   ]);
   // If the account was left meanwhile, its rules were not taken over.

@@ -1,3 +1,4 @@
+import type { TestServer } from "@testing/network/server";
 import { makeCurrent, register } from "@testing/phones/accounts";
 import { chatOf, eventually, rowWith, say, sendByHand, textsOf } from "@testing/phones/chatting";
 import { befriend, noteDevices } from "@testing/phones/messenger";
@@ -315,6 +316,45 @@ test("what another device gave up while this one was off erases nothing, nor whi
   expect(await textsOf(ada, ben)).toHaveLength(1);
 });
 
+test.each([
+  ["was signed out here", async () => {}],
+  [
+    "has left its chats here as it moved to another phone",
+    async (ada: Guarded, server: TestServer) => {
+      const { userNumber, device } = ada;
+      const deviceUDID = device.info.uniqueId;
+      server.store.devices.makePrimary({ account: userNumber, udid: "the next phone" });
+      await ada.apiService.deleteNodeDeviceChangeData({ userNumber, deviceUDID });
+    },
+  ],
+])("what its owner gave up elsewhere takes nothing of an account that %s", async (_, leave) => {
+  const { server, ada, ben, choose } = await chatting();
+  const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
+  await ada.dbService.addMessage({ ...old, content: "long ago" });
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("PURGE_MESSAGE_ID", WEEK);
+  server.store.accounts.update(ada.userNumber, { isSelfDestruct: false });
+  await leave(ada, server);
+  const cleo = await register(ada, { userName: "Cleo" });
+  choose("SELF_DESTRUCTION_TIME", Date.now() - DAY_MS);
+
+  await start(ada);
+  expect(ada.globalState.currentUser).toBe(cleo.userNumber);
+  expect(await holdings(ada)).toEqual([1, 1]);
+  await makeCurrent(ada, ada);
+  expect(await textsOf(ada, ben)).toHaveLength(2);
+});
+
+test("a rule that its owner has chosen only elsewhere doesn't begin here while nobody is signed in to it", async () => {
+  const { server, ada, setting, choose } = await chatting();
+  choose("PURGE_MESSAGE_ID", WEEK);
+  server.store.accounts.update(ada.userNumber, { isPurge: true, purge: String(2 * WEEK) });
+  await register(ada, { userName: "Cleo" });
+  await start(ada);
+  expect(setting("PURGE_MESSAGE_ID")).toBe(String(2 * WEEK));
+  expect(setting("SELF_DESTRUCTION_ID")).toBeFalsy();
+});
+
 test("an account that is left before its rules are known keeps what they may no longer erase", async () => {
   const { ada, ben, choose } = await chatting();
   const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
@@ -367,7 +407,8 @@ test("an erasure that a kill cut short is finished by the next start, and only b
 });
 
 test("the purge takes old messages and their preview, from the account that chose it", async () => {
-  const { ada, ben, choose } = await chatting();
+  const { server, ada, ben, choose } = await chatting();
+  server.store.accounts.update(ada.userNumber, { isPurge: true, purge: String(WEEK) });
   await ada.sendText({ to: ada.userNumber, text: "a note" });
   choose("PURGE_MESSAGE_ID", WEEK);
   const preview = () =>

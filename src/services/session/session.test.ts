@@ -17,6 +17,7 @@ import {
 import { describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
+import { maskedNumber } from "@/wire/numbers";
 
 /** As the sign-in screen does it. */
 async function signIn(phone: Guarded, keys = { ...phone }, deferSocket = false) {
@@ -107,15 +108,20 @@ describe("signing out", () => {
     await eventually(() => tablet.navigations).toMatchObject([{ routeName: "intializing" }]);
   });
 
-  test("says so when the linked devices may still be in, as without a line", async () => {
-    const ada = await openGuarded(await openServer());
+  test("says whose linked devices may still be in, as without a line: another account may be open by then", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/alerts")),
+    }));
     const tablet = await ada.openSecondDevice();
     await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
     await ada.goOffline();
 
     await ada.signoutProcess();
 
-    await eventually(ada.alerts).toEqual([expect.stringContaining("may still be logged in")]);
+    const message = expect.stringContaining("may still be logged in");
+    const title = maskedNumber(ada.userNumber);
+    await eventually(() => ada.alertRequests.get()).toMatchObject([{ title, message }]);
   });
 
   test.each<[string, (ada: Guarded) => unknown]>([

@@ -15,6 +15,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { ECallConfigEventAction } from "@/wire/enums";
+import { maskedNumber } from "@/wire/numbers";
 import { sessionLeft } from "../erasing/deadline";
 import { erasePeopleOf, noteErasureOwed } from "../erasing/erase";
 import { screensReplaced } from "../security/shownContent";
@@ -216,9 +217,11 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
   const ended = parting.isSignedIn ? await endSession(account, parting) : undefined;
   const isErased = await eraseWhatGoes(account, parting);
   if (ended && !parting.isSilent) await showSignedOutScreens(account, parting, ended.isOffered);
-  if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"));
+  // Another account may be open by the time that somebody reads it.
+  const whose = { title: maskedNumber(account) };
+  if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"), whose);
   // Whoever has one of them would go on reading.
-  if (ended?.areOthersIn) plainAlerts.show(translateText("LINKED_NOT_LOGGED_OUT"));
+  if (ended?.areOthersIn) plainAlerts.show(translateText("LINKED_NOT_LOGGED_OUT"), whose);
 }
 
 /**

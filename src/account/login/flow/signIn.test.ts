@@ -590,6 +590,8 @@ test("a sign-in waits for an erasure that is under way, and keeps what came sinc
   await eventually(() => textsOf(ada, ben)).toHaveLength(1);
   await ada.signOut(true);
   await say(ben, ada, "today");
+  const rule = { isSelfDestruct: true, selfDestruct: "604800" };
+  server.store.accounts.update(ada.userNumber, rule);
   ada.prefService.setSetting(`SELF_DESTRUCTION_ID_${ada.userNumber}`, "604800");
   ada.prefService.setSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`, Date.now() - HOUR);
 

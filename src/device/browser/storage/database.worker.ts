@@ -14,7 +14,7 @@ code.catch(() => {});
 function tellMissing(error: unknown) {
   const message = "The database engine didn't load.";
   console.warn(message, error);
-  const told: WorkerMessage = { fatal: { reason: "storage", message } };
+  const told: WorkerMessage = { fatal: { reason: "not-fetched", message } };
   postMessage(told);
   return () => {};
 }

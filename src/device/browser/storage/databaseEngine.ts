@@ -1,6 +1,7 @@
 import { createEngineHost } from "../../database/host";
 import { loadSqlite, withCode } from "../../database/module";
 import { type EngineRequest, packFailure, type SendToEngine } from "../../database/protocol";
+import { DatabaseOpenError } from "../../errors";
 import type { WorkerMessage } from "./databaseWorker";
 import { JoiningPool } from "./joiningPool";
 import { asOpenError, holdLock } from "./ownership";
@@ -26,8 +27,15 @@ async function openPool(): Promise<JoiningPool> {
   return pool;
 }
 
+function asFetchError(error: unknown): never {
+  // The browser's word for a line that broke, and for another answer than the file.
+  if (!(error instanceof TypeError)) throw error;
+  throw new DatabaseOpenError("not-fetched", "The database engine didn't load.");
+}
+
 async function start(code: Promise<WebAssembly.Module>): Promise<SendToEngine> {
-  const [sqlite, vfs] = await Promise.all([code.then(withCode).then(loadSqlite), openPool()]);
+  const loading = code.catch(asFetchError).then(withCode).then(loadSqlite);
+  const [sqlite, vfs] = await Promise.all([loading, openPool()]);
   vfs.serve(sqlite);
   return createEngineHost({
     sqlite,

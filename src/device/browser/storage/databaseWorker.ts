@@ -1,5 +1,5 @@
 import type { EngineFailure, EngineReply, SendToEngine } from "../../database/protocol";
-import { onWorkerFailure } from "../workerFailures";
+import { isOfLine, onWorkerFailure } from "../workerFailures";
 
 export type WorkerMessage = EngineReply | { fatal: EngineFailure };
 
@@ -40,8 +40,12 @@ function startDatabaseWorker(): DatabaseWorker {
     }
     spawned.onmessage = ({ data }: MessageEvent<WorkerMessage>) =>
       "fatal" in data ? giveUp(data.fatal) : waiting.shift()?.(data);
-    onWorkerFailure(spawned, () =>
-      giveUp({ reason: "storage", message: "The database engine stopped." }),
+    onWorkerFailure(spawned, (event) =>
+      giveUp(
+        isOfLine(event)
+          ? { reason: "not-fetched", message: "The database engine didn't load." }
+          : { reason: "storage", message: "The database engine stopped." },
+      ),
     );
     return spawned;
   }

@@ -17,6 +17,7 @@ const LONG = [
   "server/socket/tests/noEnd.test.ts",
   "src/backup/killedBackup.test.ts",
   "src/backup/restore/sequence.test.ts",
+  "src/devicelink/comingBack.test.ts",
   "src/groups/actions/refused.test.ts",
   "src/messaging/control/friends/friends.test.ts",
   "src/messaging/control/friends/resync.test.ts",

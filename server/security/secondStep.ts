@@ -13,20 +13,28 @@ import {
   unlinkDevice,
 } from "./sessions";
 
+/** Nobody hands the linked devices the new pair of keys, so they could read nothing more. */
+function replaceKey(context: Context, account: string, publicKey: string): void {
+  const { store } = context;
+  if (publicKey === store.accounts.get(account).publicKey) return;
+  store.transaction(() => {
+    store.accounts.setPublicKey(account, publicKey);
+    for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
+  });
+}
+
 export function announceKey(context: Context, session: Session & Asker, publicKey: string): void {
   const { store, events } = context;
   const { account, standing } = session;
+  const isOther = publicKey !== store.accounts.get(account).publicKey;
+  // The account's phone would keep the old pair, and could read nothing more either.
+  if (isOther && store.devices.find(session)?.role === "linked") refuse("not_allowed");
   if (standing !== "full") {
     store.devices.defer(session, { publicKey });
     return;
   }
-  if (publicKey === store.accounts.get(account).publicKey) return;
-  if (store.devices.find(session)?.role === "linked") refuse("not_allowed");
-  store.transaction(() => {
-    store.accounts.setPublicKey(account, publicKey);
-    // Nobody hands the linked devices the new pair of keys, so they could read nothing more.
-    for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
-  });
+  if (!isOther) return;
+  replaceKey(context, account, publicKey);
   events.emit("keyChanged", session);
 }
 
@@ -74,15 +82,18 @@ export function deferPin(context: Context, device: DeviceRef, newPin: NewPin): v
 export function passSecondStep(context: Context, named: DeviceRef & { token?: string }): void {
   const { store, events } = context;
   const device = store.devices.find(named);
-  if (!device?.secondStepPending) return;
+  // The phone's new key, which waited too, may just have unlinked it.
+  if (!device?.secondStepPending || device.role === "replaced") return;
+  const { account, role } = device;
   const { publicKey, toErase, newPin } = device.deferred;
   const tellReplaced = store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
     store.devices.defer(device, { publicKey: "", toErase: "", newPin: null });
     if (newPin) replaceSecret(context, named, { kind: "pin", ...newPin, isForgotten: true });
-    if (publicKey) store.accounts.setPublicKey(device.account, publicKey);
-    if (device.role === "candidate") store.devices.makePrimary(device);
-    return device.role === "linked" ? null : settleMove(context, device, toErase);
+    if (role === "candidate") store.devices.makePrimary(device);
+    const tell = role === "linked" ? null : settleMove(context, device, toErase);
+    if (publicKey) replaceKey(context, account, publicKey);
+    return tell;
   });
   tellReplaced?.();
   if (newPin) events.emit("standingsChanged", device);

@@ -38,10 +38,14 @@ const newPinSchema = z.object({
 });
 export type NewPin = z.infer<typeof newPinSchema>;
 
-/** What a device has asked for while it owes the mailed code. `toErase` names another device. */
+/**
+ * What a device has asked for while it owes the mailed code. `toErase` names another device. All that was on that was
+ * stored at `storedAt`, which is 0 where its owner gave up the rest.
+ */
 const deferredSchema = z.object({
   publicKey: text,
   toErase: text,
+  storedAt: z.number().default(0),
   newPin: newPinSchema.nullable().default(null),
 });
 
@@ -77,6 +81,10 @@ export type DeviceRef = Pick<Device, "account" | "udid">;
 
 export const holdsAccount = (device: Device | null) =>
   device?.role === "primary" || device?.role === "linked";
+
+/** A linked device that has signed in since it was registered. */
+export const isLinked = (device: Device | null) =>
+  device?.role === "linked" && device.linkingSince === null;
 
 /** False while it owes the mailed code. */
 export const mayUseAccount = (device: Device | null) =>
@@ -207,12 +215,14 @@ export function deviceStore(db: Database) {
 
     /**
      * From now on messages are kept for it. It counts as linked once it has signed in, and gets the PIN that `by`, the
-     * phone, goes by.
+     * phone, goes by. One that was linked already stays so if this link breaks off, and goes by its own PIN until then.
      */
     beginLink(device: DeviceRef, by: DeviceRef): void {
+      const isNew = !isLinked(find(device));
+      const owesNewPin = find(by)?.owesNewPin ?? false;
       setRole(device, "linked");
-      set("owesNewPin")(device, find(by)?.owesNewPin ?? false);
-      setLinkingSince(device, Date.now());
+      if (isNew || owesNewPin) set("owesNewPin")(device, owesNewPin);
+      if (isNew) setLinkingSince(device, Date.now());
     },
 
     finishLink: (device: DeviceRef): void => setLinkingSince(device, null),

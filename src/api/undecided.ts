@@ -3,7 +3,7 @@ import { isConcealing } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { untilConnected } from "@/core/state/socket";
-import { ApiError, isExpired, isLimited, isWrongSecret, RefusalError } from "./errors";
+import { ApiError, isExpired, isLimited, isRefused, isWrongSecret, RefusalError } from "./errors";
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 300_000;
@@ -39,9 +39,11 @@ export async function sendUntilDecided<Reply>(send: () => Promise<Reply>): Promi
       error instanceof ApiError && (error.reason === "network" || error.status === 502);
     // After a switch of accounts, a repeated request would change the other account.
     if (!isBroken || isConcealing() || !isSameAccount()) throw error;
-    return send().catch((refusal: unknown) => {
-      // The first may have arrived, and replaced the secret or the token with which the second comes.
-      throw isWrongSecret(refusal) || isExpired(refusal) ? error : refusal;
+    return send().catch((second: unknown) => {
+      // The first may have arrived, and replaced the secret or the token with which the second comes. Nor does a limit
+      // say anything of it.
+      const isVerdict = isRefused(second) && !isWrongSecret(second) && !isExpired(second);
+      throw isVerdict ? second : error;
     });
   }
 }

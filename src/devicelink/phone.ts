@@ -36,15 +36,21 @@ const verdictShape = z.object({ type: z.enum(["completed", "End"]) });
 /** A device that is linked again right after a failure must not be removed by the clean-up. */
 let removal: Promise<void> = Promise.resolve();
 
-/** Takes back what the server and this phone know of a device that wasn't linked after all. */
+type Registration = ReturnType<typeof apiService.addNewDevice>;
+
+/**
+ * Takes back what the server and this phone know of a device that wasn't linked after all. One that was linked before
+ * stays so: removed, it would erase its chats. Where the answer is lost, the server drops by itself what never signs in.
+ */
 export function rollbackDeviceRegistration(
   account: string,
   deviceUdid: string,
-  /** A registration that is still on its way would come after the removal. */
-  registration: Promise<unknown> = Promise.resolve(),
+  /** One that is still on its way would come after the removal. */
+  registration: Registration,
 ): void {
   const remove = async () => {
-    await registration.catch(() => {});
+    const answer = await registration.catch(() => undefined);
+    if (answer?.data !== "") return;
     await dbService.deleteDeviceByUDID(deviceUdid, account);
     if (currentUserNumber() !== account) return;
     try {
@@ -77,7 +83,7 @@ export function linkDevice(scanned: string): Pairing {
   let breakOff: (error: Error) => void = () => {};
   let introduction: ReturnType<typeof setTimeout> | undefined;
   let linkingDevice: LinkDeviceInfo | undefined;
-  let registration: Promise<unknown> | undefined;
+  let registration: Registration | undefined;
   let reading: ReturnType<typeof readAccount> | undefined;
 
   async function register(info: LinkDeviceInfo): Promise<void> {
@@ -90,7 +96,7 @@ export function linkDevice(scanned: string): Pairing {
     if (currentUserNumber() !== account) throw new ExpectedError("The account has changed");
     if (pairing.hasEnded) return;
 
-    // An answer that is lost may have been a yes.
+    // This link may end ahead of the answer.
     linkingDevice = info;
     const asked = apiService.addNewDevice(registrationOf(info));
     registration = asked;
@@ -186,7 +192,8 @@ export function linkDevice(scanned: string): Pairing {
     clearTimeout(introduction);
     for (const stop of stops) stop();
     breakOff(new ExpectedError("The link has ended"));
-    if (linkingDevice) rollbackDeviceRegistration(account, linkingDevice.deviceUdid, registration);
+    if (linkingDevice && registration)
+      rollbackDeviceRegistration(account, linkingDevice.deviceUdid, registration);
     linkingDevice = undefined;
   }
 

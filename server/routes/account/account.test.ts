@@ -91,6 +91,20 @@ test("until the mailed code is entered, not even a renewed token opens the accou
   expect(await next.ask("POST UsersRecovery/verifycm", { code })).toMatchObject(refused("expired"));
 });
 
+test("a linked device leaves the account its key, also while it owes the mailed code", async () => {
+  const laptop = await openRawDevice(server);
+  await ada.change("POST users/device", { deviceUdid: laptop.udid });
+  await renew(laptop.udid);
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  laptop.token = await laptop.read("POST users/login", byPin(), "data", "authToken");
+  const change = (publicKey: string) => laptop.ask("POST settings/keychange", { publicKey });
+  expect(await change("its own")).toMatchObject(refused("not_allowed"));
+  expect((await change("key of Ada")).status).toBe("ok");
+  await laptop.read("POST UsersRecovery/getcode", {});
+  await laptop.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
+  expect(await laptop.read("GET users", undefined, "publicKey")).toBe("key of Ada");
+});
+
 test("with two-step verification, a PIN that replaces a forgotten one waits for the mailed code", async () => {
   const { accounts, secrets } = server.store;
   accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
@@ -228,6 +242,10 @@ test("a new PIN is told to each device that hasn't shown it, and to no other", a
   expect(await told()).toEqual(["ada", "laptop"]);
   await show("2580");
   expect(await told()).toEqual(["laptop"]);
+  // It stays linked if this link breaks off, and has the former PIN until it is through.
+  await link();
+  expect(await told()).toEqual(["laptop"]);
+  await ada.read("POST users/rmdevice", { Key: laptop.udid });
   await link();
   expect(await told()).toEqual([]);
 
@@ -521,6 +539,9 @@ test("linked devices are limited, and lose their tokens when they are removed", 
   const tablet = await openRawDevice(server);
   expect(await ada.change("POST users/device", { deviceUdid: tablet.udid })).toBe("");
   tablet.token = String((await renew(tablet.udid)).data);
+  // This link is never finished, and the tablet keeps its place.
+  const again = await ada.change("POST users/device", { deviceUdid: tablet.udid });
+  expect(again).toBe("linked-before");
   expect(await ada.change("POST users/device", { deviceUdid: "third" })).toBe("device-limit");
   expect((await tablet.ask("POST users/rmdevice", { Key: ada.udid })).status).toBe("error");
   await ada.read("POST users/rmdevice", { Key: tablet.udid });

@@ -5,7 +5,7 @@ import { refuse } from "../../refusal";
 import { namedDevice } from "../../security/deviceHandle";
 import { settleMove } from "../../security/secondStep";
 import { endSession, forgetDevice, isToErase, unlinkDevice } from "../../security/sessions";
-import type { DeviceRef } from "../../store/devices";
+import { type DeviceRef, isLinked } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { present, presentUnlessNew, provePresent, provePresentUnlessNew } from "./proofs";
@@ -57,6 +57,7 @@ export function deviceRoutes(workplace: Workplace): void {
       const abandoned = others.filter(({ linkingSince }) => linkingSince !== null);
       for (const device of abandoned) unlinkDevice(workplace, device);
       if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
+      const answer = isLinked(store.devices.find(device)) ? "linked-before" : "";
       store.transaction(() => {
         // An earlier sign-out may wait in the device's inbox. A linked device that only signed out
         // still has its chats, and needs what it has missed.
@@ -69,7 +70,7 @@ export function deviceRoutes(workplace: Workplace): void {
         store.devices.describe(device, details);
       });
       events.emit("deviceRegistered", { account, udid: deviceUdid });
-      return "";
+      return answer;
     },
   );
 
@@ -84,10 +85,17 @@ export function deviceRoutes(workplace: Workplace): void {
   // only now is it known whether the old one is to erase its data.
   shared.user(
     "POST device/changedevice",
-    presentUnlessNew.extend({ deviceUDID: field.deviceId, clearData: optional(field.flag) }),
-    async ({ deviceUDID, clearData, ...proof }, caller) => {
+    presentUnlessNew.extend({
+      deviceUDID: field.deviceId,
+      clearData: optional(field.flag),
+      isAllStored: optional(field.flag),
+    }),
+    async ({ deviceUDID, clearData, isAllStored, ...proof }, caller) => {
       const toErase = clearData ? deviceUDID : "";
-      if (caller.standing === "secondStep") return store.devices.defer(caller, { toErase });
+      const storedAt = isAllStored ? Date.now() : 0;
+      if (caller.standing === "secondStep") {
+        return store.devices.defer(caller, { toErase, storedAt });
+      }
       if (clearData) await provePresentUnlessNew(workplace, caller, proof);
       requirePrimary(caller);
       const tellReplaced = store.transaction(() => settleMove(workplace, caller, toErase));

@@ -1,4 +1,5 @@
 /** Somebody is half way into an account, by a secret that its owner changes meanwhile. */
+import { once } from "node:events";
 import { textsIn } from "@server/seed/texts";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import {
@@ -10,7 +11,7 @@ import {
   signUpRaw,
 } from "@testing/raw/rawApi";
 import { openRawSocket } from "@testing/raw/rawSocket";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { MOVE_AHEAD } from "@/wire/socket/moving";
 
@@ -219,6 +220,30 @@ test.each(crossings)("$way $leads after a change of $change", async ({ way, chan
   await CHANGES[change](ada);
   expect(await goOn?.()).toBe(leads === "goes on");
 });
+
+test.each([
+  { minutes: 5, isAllStored: true, clearData: true },
+  { minutes: 60, isAllStored: true, clearData: false },
+  // He was asked, and gave up whatever isn't stored.
+  { minutes: 60, isAllStored: false, clearData: true },
+])(
+  "a code that comes $minutes minutes after the wish to erase the last phone, now off, still has it erased: $clearData (all was stored: $isAllStored)",
+  async ({ minutes, isAllStored, clearData }) => {
+    const ada = await signUpRaw(server);
+    askForCode(ada);
+    const next = await openRawDevice(server);
+    next.token = await next.read("POST users/confirmlogin", byPinOf(ada), "authToken");
+    const order = { deviceUDID: ada.udid, clearData: true, isAllStored };
+    await next.read("POST /api/device/changedevice", order);
+
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + minutes * 60_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    await next.read("POST usersRecovery/getcode", {});
+    const moved = once(server.events, "deviceMoved");
+    await next.read("POST usersRecovery/verifycm", { code: await mailedDigest() });
+    expect(await moved).toMatchObject([{ udid: ada.udid, clearData }]);
+  },
+);
 
 test("a code that was mailed for a sign-in confirms no PIN that somebody has chosen there since", async () => {
   const ada = await signUpRaw(server);

@@ -12,11 +12,15 @@ import { requireSameStanding } from "../../security/sessions";
 import { textsIn } from "../../seed/texts";
 import { holdsAccount } from "../../store/devices";
 import type { CodePurpose } from "../../store/secrets";
+import { MINUTE } from "../../time";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
 import { lastBackup } from "./lastBackup";
 import { claimOf, present, provePresent } from "./proofs";
+
+/** Whoever can't get at his mail may go on for days with the phone that he wanted erased. */
+const STAYS_STORED = 15 * MINUTE;
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
@@ -128,8 +132,11 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     z.object({ code: field.digest }),
     async ({ code }, caller) => {
       await guard.code(caller, "secondStep", code);
-      await lastBackup(workplace, caller);
+      const { toErase, storedAt } = store.devices.find(caller)?.deferred ?? {};
+      const isInDoubt = Boolean(toErase && storedAt && storedAt < Date.now() - STAYS_STORED);
+      const isAllStored = await lastBackup(workplace, caller, { toErase: isInDoubt });
       requireSameStanding(store, caller);
+      if (isInDoubt && !isAllStored) store.devices.defer(caller, { toErase: "" });
       passSecondStep(workplace, caller);
       return { statusCode: "success" };
     },

@@ -13,6 +13,11 @@ import { lastBackup } from "./lastBackup";
 
 const fromDevice = z.object({ DeviceModel: optional(field.text()) });
 const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.digest });
+const firstEntry = byPin.extend({
+  clearData: optional(field.flag),
+  /** The public half of the account's keys as the device has them; empty without any. Older apps don't say. */
+  heldKey: field.text(4096).optional(),
+});
 
 export function signInRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups } = workplace;
@@ -90,9 +95,16 @@ export function signInRoutes(workplace: Workplace): void {
     return { data: await enter(claim) };
   }
 
-  const toErase = byPin.extend({ clearData: optional(field.flag) });
+  /** Nobody would take new keys from a linked device. An older app that has signed out may have lost the account's. */
+  function hasLostKey(claim: DeviceRef, heldKey: string | undefined): boolean {
+    const own = store.devices.find(claim);
+    if (own?.role !== "linked") return false;
+    return heldKey === undefined
+      ? !own.signedIn
+      : heldKey !== store.accounts.get(claim.account).publicKey;
+  }
 
-  main.device("POST users/login", toErase, async (input, caller) => {
+  main.device("POST users/login", firstEntry, async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
     await guard.typed.pin(claim, input.pin);
     // He has chosen to erase what is there, and is asked once more unless all of it is stored. Nothing moves yet.
@@ -100,9 +112,7 @@ export function signInRoutes(workplace: Workplace): void {
       const isAllStored = await lastBackup(workplace, claim, { toErase: true });
       return { ...deviceChange(claim), isAllStored };
     }
-    const own = store.devices.find(claim);
-    // A linked device that signed out may have lost the keys, and nobody would take new ones from it.
-    if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);
+    if (hasLostKey(claim, input.heldKey)) unlinkDevice(workplace, claim);
     if (!isHeldElsewhere(claim)) return { data: await enterByPin(claim, input.DeviceModel) };
     // Begun while the person is still asked.
     void lastBackup(workplace, claim);

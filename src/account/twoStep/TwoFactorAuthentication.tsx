@@ -9,14 +9,13 @@ import type { HomeParams } from "@/core/navigation";
 import { onLongAbsence } from "@/core/state/away";
 import { device } from "@/device";
 import { withMainSpinner } from "@/services/device/spinner";
-import { signoutProcess } from "@/services/session/signOut";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { BehindPin } from "../ownerHere/BehindPin";
 import { askForPinOfQuickLogin } from "../switch/switchBack";
 import { CodePage } from "./CodePage";
-import { mailFirstSignInCode, mailSignInCode, passSecondStep } from "./codes";
+import { mailFirstSignInCode, mailSignInCode, passSecondStep, turnBackFromCode } from "./codes";
 import { SetUp } from "./SetUp";
 
 declare module "@/core/navigation" {
@@ -72,7 +71,7 @@ function SecondStep() {
       <SettingHeaderComponent
         hideBorder
         showText
-        onBack={() => void withMainSpinner(() => signoutProcess({ offersOthers: !isConcealing() }))}
+        onBack={() => void withMainSpinner(turnBackFromCode)}
       />
       <CodePage
         isByPhone={isByPhone}

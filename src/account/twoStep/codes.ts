@@ -19,6 +19,7 @@ import { isServersPin } from "@/services/security/secretChange";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { connectLoginSocket } from "@/services/session/connect";
 import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
+import { signoutProcess } from "@/services/session/signOut";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 import { finishLogin, resolveSyncRoute, stopsForRestore } from "../login/flow/finishLogin";
@@ -120,6 +121,10 @@ export async function passSecondStep(code: string, isPinDue: boolean): Promise<A
   if (answer.kind === "ok") await enterAccount(isPinDue);
   return answer.kind === "failed" ? { ...answer, text: translateText("ALERT10") } : answer;
 }
+
+/** Whoever can't get at his mail now goes on another day, with all that is here. */
+export const turnBackFromCode = (): Promise<void> =>
+  signoutProcess({ offersOthers: !isConcealing(), staysLinked: true });
 
 async function isSetUpWith(email: string): Promise<boolean> {
   if (isConcealing()) return false;

@@ -39,6 +39,8 @@ export interface DeviceMoveRequest extends DeviceChangeRequest {
   currentDeviceUDID: string;
   /** The device that the account leaves is to erase its data. */
   clearData?: boolean;
+  /** The backup had all that is there. Otherwise its owner has given up the rest. */
+  isAllStored?: boolean;
 }
 
 const deviceInfoQueue = createAccountQueue({ pauseMs: DEVICE_INFO_PAUSE_MS });
@@ -49,7 +51,10 @@ export const addPrimaryDevice = (body: DeviceRegistrationRequest) =>
 export const updateUserDevicesInfo = (body: DeviceRegistrationRequest | PushTokenUpdateRequest) =>
   deviceInfoQueue(() => accepted(post("users/updatedevice", withStoredPassword(body))));
 
-/** `data` is "device-limit" when the account has no room for another device. */
+/**
+ * `data` is "device-limit" when the account has no room for another device, and "linked-before" for one that stays
+ * linked if this link breaks off.
+ */
 export const addNewDevice = (body: DeviceRegistrationRequest) =>
   reply(provenPost("users/device", body));
 

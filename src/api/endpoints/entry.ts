@@ -40,6 +40,8 @@ export interface SwitchRequest extends SignInDeviceFields {
 export interface SignInRequest extends SwitchRequest {
   /** The digest of the PIN's digits. */
   pin: string;
+  /** The public half of the account's keys, if this device has the private one; empty otherwise. */
+  heldKey?: string;
 }
 
 export interface PasswordRequest extends SignInDeviceFields {

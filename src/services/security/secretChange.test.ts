@@ -136,15 +136,18 @@ test("a new PIN holds that was sent again after a lost answer, and with a renewe
   expect(await enter(ada, NEW_PIN)).toBe(true);
 });
 
-test("and so does one whose token was being renewed as it was sent again", async () => {
+test.each([
+  // So the server answers if the token is replaced while it hashes the PIN.
+  { statusCode: "expired", one: "whose token was being renewed" },
+  { statusCode: "server_busy", one: "for which the server had no time" },
+])("and so does one $one as it was sent again", async ({ statusCode }) => {
   const ada = await openAda(true);
   const { changepin } = ada.apiService;
   const sending = vi.spyOn(ada.apiService, "changepin").mockImplementationOnce(async (change) => {
     await changepin(change);
     throw new ada.ApiError("network", "The answer was lost");
   });
-  // So the server answers if the token is replaced while it hashes the PIN.
-  sending.mockRejectedValueOnce(new ada.RefusalError({ statusCode: "expired" }));
+  sending.mockRejectedValueOnce(new ada.RefusalError({ statusCode }));
   await ada.savePin(NEW_PIN).catch(() => {});
   expect(await enter(ada, NEW_PIN)).toBe(true);
 });

@@ -17,6 +17,7 @@ import type { Refusal, SignedInRecord } from "@/wire/records/account";
 import { endAccountSwitch } from "../../switch/endAccountSwitch";
 import { completeSignIn } from "./completeSignIn";
 import { type DeviceMove, forgetMove, type OtherDevice, rememberMove } from "./deviceMove";
+import { heldKey } from "./keyCheck";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "./refusals";
 
 /** The wrong attempt that starts the first lockout, and says so at once. */
@@ -90,6 +91,7 @@ export class SignIn {
   /** Whether the person has left the app since typing the last secret. */
   #hasLeft = () => false;
   #move?: DeviceMove;
+  #isAllStored = false;
 
   constructor(userNumber: string) {
     this.#userNumber = userNumber;
@@ -131,15 +133,18 @@ export class SignIn {
   async isAllStored(): Promise<boolean> {
     const asked = this.#loginRequest().then(apiService.loginUserToErase);
     const reply = await tolerate("Asking whether all is stored", asked, null);
-    if (reply?.status !== "ok" || reply.data.loginStatus !== "device_change") return false;
-    return reply.data.isAllStored === true;
+    this.#isAllStored =
+      reply?.status === "ok" &&
+      reply.data.loginStatus === "device_change" &&
+      reply.data.isAllStored === true;
+    return this.#isAllStored;
   }
 
   /** Takes the account over from the other device, with the PIN that was entered last. */
   confirmDeviceChange(move: DeviceMove): Promise<Outcome> {
     return this.#unlessHeld(async () => {
       // Noted first: the server may act on a request whose answer never arrives.
-      this.#move = move;
+      this.#move = { ...move, isAllStored: this.#isAllStored };
       rememberMove(this.#userNumber, move);
       resetFriendsSyncStateForUser(this.#userNumber);
       const request = await this.#loginRequest();
@@ -172,6 +177,7 @@ export class SignIn {
       ...signInDeviceFields(),
       IsConfirm: false,
       pin: await createHash(pin),
+      heldKey: await heldKey(this.#userNumber),
     };
   }
 

@@ -20,6 +20,8 @@ export interface OtherDevice {
 /** A confirmed move, of which the other device has still to be told. */
 export interface DeviceMove extends OtherDevice {
   isDeleteData: boolean;
+  /** The backup had all that is there when its owner decided. */
+  isAllStored?: boolean;
 }
 
 export function rememberMove(userNumber: string, { isDeleteData, ...other }: DeviceMove): void {
@@ -47,6 +49,7 @@ export async function reportMove(userNumber: string, move: DeviceMove): Promise<
     deviceUDID: move.deviceUdid,
     currentDeviceUDID: device.info.uniqueId,
     clearData: move.isDeleteData,
+    isAllStored: move.isAllStored ?? false,
   });
   forgetMove(userNumber);
 }

@@ -1,6 +1,8 @@
 import { apiService } from "@/api";
 import type { Corvel } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
+import { dbService } from "@/db";
 import type { KeyPair } from "@/device";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
 import { agreeFriendKeys } from "@/messaging/keys/rotation";
@@ -13,6 +15,14 @@ export interface KeySource extends KeyPair {
 /** The stored pair serves only if it is whole and the one that friends are given by the server. */
 export const hasKeys = (row: Corvel | null, serverKey: string): boolean =>
   Boolean(row?.privateKey) && row?.publicKey === serverKey;
+
+/** The account's key as this device has it, or an empty text: the server may take it for one that still has its data. */
+export async function heldKey(userNumber: string): Promise<string> {
+  // A kill may have cut the removal short.
+  if (prefs.REMOVAL_OWED.of(userNumber).get()) return "";
+  const row = await dbService.getUserByYarvoNumber(userNumber);
+  return (row?.privateKey && row.publicKey) || "";
+}
 
 export async function checkKeys(row: Corvel | null, serverKey: string): Promise<KeySource> {
   if (row?.privateKey && hasKeys(row, serverKey)) {

@@ -1,0 +1,171 @@
+/** What the server believes of a device, and what that has, after each way to lose its session and each way back. */
+import type { TestServer } from "@testing/network/server";
+import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { codeOn, link, loadLinking, outcomeOf } from "@testing/phones/linking";
+import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
+import { expect, test } from "vitest";
+import { typed } from "@/core/typed";
+
+const load = async () => ({
+  ...(await loadLinking()),
+  ...(await import("@/account/changePin/savePin")),
+  ...(await import("@/account/login/flow/SignIn")),
+  ...(await import("@/account/twoStep/codes")),
+  ...(await import("@/services/retention/selfDestruct")),
+  ...(await import("@/services/session/removeAccount")),
+  ...(await import("@/services/session/signOut")),
+  ...(await import("@/core/changedPin")),
+});
+type Device = Messenger<Awaited<ReturnType<typeof load>>>;
+
+interface World {
+  server: TestServer;
+  phone: Device;
+  laptop: Device;
+}
+
+/** With the right PIN, and the mailed code where that is owed. */
+async function enter({ server, phone: { userNumber, pin } }: World, device: Device) {
+  const signIn = new device.SignIn(userNumber);
+  const asked = await signIn.onLoginPin(pin);
+  const outcome =
+    asked.kind === "deviceChange"
+      ? await signIn.confirmDeviceChange({ ...asked.other, isDeleteData: false })
+      : asked;
+  expect(outcome).toEqual({ kind: "signedIn" });
+  if (!server.store.accounts.get(userNumber).profile.twoStepEmail) return;
+  await device.mailSignInCode();
+  expect(await device.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+}
+
+async function withoutLine(device: Device, work: () => Promise<unknown>): Promise<void> {
+  await device.goOffline();
+  await work();
+  device.line.restore();
+  device.device.setConnected(true);
+}
+
+interface Loss {
+  of: "laptop" | "phone";
+  keepsChats: boolean;
+  /** It takes two-step verification. */
+  isAtCode?: true;
+  lose(world: World): Promise<unknown>;
+}
+
+const LOSSES: Record<string, Loss> = {
+  "a laptop that was logged out": {
+    of: "laptop",
+    keepsChats: false,
+    lose: ({ laptop }) => laptop.signoutProcess(),
+  },
+  "a laptop that was logged out without a line": {
+    of: "laptop",
+    keepsChats: false,
+    lose: ({ laptop }) => withoutLine(laptop, () => laptop.signoutProcess()),
+  },
+  "a laptop that was killed before it had erased all": {
+    of: "laptop",
+    keepsChats: false,
+    async lose({ phone, laptop }) {
+      await laptop.makeWay();
+      await laptop.prefs.REMOVAL_OWED.of(phone.userNumber).save(true);
+    },
+  },
+  "a laptop whose session a new PIN has ended": {
+    of: "laptop",
+    keepsChats: true,
+    async lose({ phone, laptop }) {
+      await phone.savePin(typed("1379"));
+      phone.pin = typed("1379");
+      await laptop.leaveEndedSession({ isForgotten: false });
+    },
+  },
+  "a laptop that has made way for another account": {
+    of: "laptop",
+    keepsChats: true,
+    lose: ({ laptop }) => laptop.makeWay(),
+  },
+  "a laptop on which somebody has turned back at the mailed code": {
+    of: "laptop",
+    keepsChats: true,
+    isAtCode: true,
+    async lose({ phone: { userNumber, pin }, laptop }) {
+      await laptop.leaveEndedSession({ isForgotten: false });
+      await new laptop.SignIn(userNumber).onLoginPin(pin);
+      await laptop.turnBackFromCode();
+    },
+  },
+  "a phone that the account was taken off at its lock": {
+    of: "phone",
+    keepsChats: false,
+    async lose({ phone }) {
+      phone.setPinLockShown(true);
+      await phone.signoutProcess();
+      await phone.removeAccount(phone.userNumber);
+    },
+  },
+};
+
+const WAYS_BACK: Record<string, (world: World, device: Device) => Promise<unknown>> = {
+  "by the PIN": enter,
+  "by a link": ({ phone }, laptop) => link(phone, laptop),
+  async "by the PIN, after a link that has broken off"(world, laptop) {
+    const outcome = outcomeOf(world.phone);
+    const stop = laptop.subscribeTo(laptop.EListners.syncProgress, ({ completed }) => {
+      if (completed > 0) laptop.device.cutDeviceLinks();
+    });
+    world.phone.linkDevice(await codeOn(laptop));
+    expect(await outcome).toBe("sync_failed");
+    stop();
+    // As at its next start.
+    await laptop.executeSelfDestructProcedure();
+    await enter(world, laptop);
+  },
+};
+
+const cases = Object.entries(LOSSES)
+  .flatMap(([who, loss]) =>
+    Object.entries(WAYS_BACK).flatMap(([way, comeBack]) =>
+      [false, true].map((hasCode) => ({ ...loss, who, way, comeBack, hasCode })),
+    ),
+  )
+  .filter(({ of, way }) => of === "laptop" || way === "by the PIN")
+  .filter(({ isAtCode, way, hasCode }) =>
+    // A link asks for none.
+    isAtCode ? hasCode : !hasCode || way !== "by a link",
+  );
+
+test.each(cases)(
+  "$who reads again what friends write, once it is back $way (mailed code: $hasCode)",
+  async ({ of, keepsChats, lose, comeBack, hasCode }) => {
+    const server = await openServer();
+    const { ada: phone, ben } = await openFriends(server, { load });
+    const { userNumber } = phone;
+    await say(phone, ben, "before");
+    const laptop = await phone.openSecondDevice();
+    const chatId = chatOf(phone, ben);
+    const row = { isMessageFor: userNumber, conversationId: chatId, created: "1", time: "1" };
+    const text = { type: "text", user: userNumber, content: "only here" };
+    await laptop.dbService.addBackupMessage({ ...row, ...text });
+    if (hasCode) server.store.accounts.update(userNumber, { twoStepEmail: "ada@example.org" });
+
+    const world = { server, phone, laptop };
+    const device = world[of];
+    await lose(world);
+    await comeBack(world, device);
+
+    const holders = server.store.devices.holding(userNumber).map(({ udid }) => udid);
+    const holding = [phone, laptop].filter((it) => holders.includes(it.device.info.uniqueId));
+    expect(holding).toContain(device);
+    expect(holding).toHaveLength(holders.length);
+    const key = server.store.accounts.get(userNumber).publicKey;
+    const known = async () => (await ben.dbService.getFriendByNumber(userNumber))?.publicKey;
+    await eventually(known).toBe(key);
+    await say(ben, phone, "after");
+    for (const holder of holding) await eventually(() => textsOf(holder, ben)).toContain("after");
+    expect(device.isHeldForPin()).toBe(false);
+    if (of === "laptop")
+      expect((await textsOf(laptop, ben)).includes("only here")).toBe(keepsChats);
+  },
+);

@@ -5,6 +5,7 @@ import type { BackupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { backupAccount } from "./account";
 import { discardVemmoCopies } from "./companion/exports";
 import { patchMirrorSchedule } from "./companion/mirrorIndex";
 import { isAwaitingVemmoRestore } from "./companion/request";
@@ -71,7 +72,8 @@ export const engine: BackupEngine = {
   purgeBackupForAccount: destroyBackups,
   callOffPurge,
   forgetOnPhone,
-  onPinChanged: () => inBackground("Renewing the backup's keys", onPinChanged()),
+  onPinChanged: (formerPin) =>
+    inBackground("Renewing the backup's keys", onPinChanged(backupAccount(), formerPin)),
   stopsForRestore,
   offerRestoreFrom,
 };

@@ -5,8 +5,8 @@ export const lastDecisionOn = (account: string): number =>
   Math.max(backupPrefs.restoredAt.of(account).get(), backupPrefs.givenUpAt.of(account).get());
 
 /**
- * Another phone made the stored backup, and the person has neither restored it nor given it up. Until
- * then nothing may take its place.
+ * The one question before anything takes the stored backup's place, and before it is offered. Another phone made it, or this
+ * one before it lost what is in there, and the person has neither restored it nor given it up.
  */
 export const isBackupOfAnotherPhone = (account: string): boolean =>
   backupPrefs.othersBackupAt.of(account).get() > lastDecisionOn(account);

@@ -64,6 +64,8 @@ async function load() {
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/services/retention/selfDestruct")),
     ...(await import("@/services/session/removeAccount")),
+    ...(await import("@/db/engine/connection")),
+    ...(await import("@/db/engine/copies")),
     ...(await watchOutputs()),
   };
 }

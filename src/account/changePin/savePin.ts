@@ -10,7 +10,7 @@ import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { pinFields, pinStatusOf } from "@/services/security/ownPin";
+import { ownPin, pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { changeSecret } from "@/services/security/secretChange";
 import { followServer } from "@/services/session/serverCopy";
 import { passwordDigest } from "@/wire/digest";
@@ -44,6 +44,8 @@ export function savePin(
         // Stored with the PIN, or that would open the chats where nobody can ask the server.
         ...(proof && isEnabledTwoFactor && { is2FAVerified: false, isPinUnconfirmed: true }),
       },
+      // Without a proof, the page has just asked for it.
+      formerPin: proof ? undefined : ownPin(),
       send: () => sendUntilDecided(() => apiService.changepin(sent)),
     };
   });

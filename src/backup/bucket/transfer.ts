@@ -12,7 +12,7 @@ import { noteServerFull } from "./space";
 const MINUTE_MS = 60_000;
 
 /** For a snapshot or a journal on its way up. */
-const BACKUP_TRANSFER_TIMEOUT_MS = 30 * MINUTE_MS;
+export const BACKUP_TRANSFER_TIMEOUT_MS = 30 * MINUTE_MS;
 /**
  * A line that falls silent ends a download by itself. A line that is only slow brings years of
  * chats all the same.
@@ -40,6 +40,8 @@ export async function withTransferTimeout<Result>(
     return await Promise.race([work(limit.signal), end]);
   } finally {
     clearTimeout(timer);
+    // Lets go of longer-lived signals that are followed along with this one.
+    limit.abort();
   }
 }
 

@@ -8,6 +8,7 @@ import { device } from "@/device";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { resetBackupDataKeepingSettings } from "../journal/backedUp";
 import { EBackupFrequency, isVemmoDestination, setBackupFrequency } from "../settings";
+import { isPurgeOwed } from "../state/pendingPurges";
 
 const FREQUENCIES: Record<EYarvoBackupSchedule, EBackupFrequency> = {
   [EYarvoBackupSchedule.daily]: EBackupFrequency.daily,
@@ -58,7 +59,8 @@ export async function storeOwnBackup(
   const own = backupPrefs.ownBackupAt.of(account);
   await own.save(0);
   const stored = await store();
-  if (!stored) return undefined;
+  // An erasure of the chats takes the note along, also while they are on their way.
+  if (!stored || !own.isStored()) return undefined;
   // An answer that is still on its way may know of no backup, or of the last one.
   backupSettings.noteChange(account);
   own.set(ARRIVED);
@@ -66,9 +68,19 @@ export async function storeOwnBackup(
 }
 
 /**
- * A backup under this phone's name that is newer than its last one comes from a later state: its data was put back to an
- * earlier one, or a copy of it runs elsewhere. That is as good as another phone's.
+ * Whether a backup under this phone's name has what isn't here. One that is newer than its last one comes from a later
+ * state: its data was put back to an earlier one, or a copy of it runs elsewhere. Where no last one is known, the chats
+ * that it was made of are gone. What is still to be purged wasn't lost.
  */
+function hasLostBackup(account: string, createdAt: number): boolean {
+  const { ownBackupAt, lastRowCount } = backupPrefs;
+  const own = ownBackupAt.of(account);
+  if (own.isStored()) return own.get() > ARRIVED && createdAt > own.get();
+  // Earlier releases noted this alone.
+  return !lastRowCount.of(account).isStored() && !isPurgeOwed(account);
+}
+
+/** What this phone has lost is as good as another phone's. */
 function noteWhoseBackup(
   { deviceUdid, vemmoEnabled }: BackupSettingsRecord,
   account: string,
@@ -77,8 +89,8 @@ function noteWhoseBackup(
   const own = backupPrefs.ownBackupAt.of(account);
   // The companion app's copies have times of their own.
   if (vemmoEnabled) own.set(0);
-  const isLater = own.get() > ARRIVED && createdAt > own.get();
-  const isAnothers = deviceUdid !== "" && (deviceUdid !== device.info.uniqueId || isLater);
+  const isAnothers =
+    deviceUdid !== "" && (deviceUdid !== device.info.uniqueId || hasLostBackup(account, createdAt));
   backupPrefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
   if (own.get() === ARRIVED && !isAnothers) own.set(createdAt);
 }

@@ -10,7 +10,7 @@ const ROUNDS = 600_000;
 /** The empty text when this phone doesn't know the PIN, or somebody else is signed in. */
 const pinOf = (account: string) => (corvelService.get().userNumber === account ? ownPin() : "");
 
-async function deriveSlowly(pin: string, account: string): Promise<string> {
+export async function deriveSlowly(pin: string, account: string): Promise<string> {
   const secret = await crypto.subtle.importKey("raw", utf8ToBytes(pin), "PBKDF2", false, [
     "deriveBits",
   ]);

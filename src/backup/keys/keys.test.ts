@@ -1,5 +1,11 @@
-import { type BackupPhone, openBackupPhone, signInOnNewPhone } from "@testing/phones/backup";
+import {
+  type BackupPhone,
+  openBackupPhone,
+  openBlankBackupPhone,
+  signInOnNewPhone,
+} from "@testing/phones/backup";
 import { eventually } from "@testing/phones/chatting";
+import { link } from "@testing/phones/linking";
 import { openServer } from "@testing/phones/messenger";
 import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
@@ -58,6 +64,21 @@ test("a new phone opens the key with the PIN, also with one that has been change
   expect(await fourth.handlePinCallback(typed("9753"))).toEqual({ isAccepted: true });
   await eventually(() => fourth.getBackupMasterKey()).not.toBe(underLastPin);
   expect(keyOn(await signInOnNewPhone(server, ada, typed("9753")))).toBe(key);
+});
+
+test("a PIN that is changed on a linked device opens the key on the next phone, and leaves nothing there", async () => {
+  const { server, ada, key } = await adaWithKeys();
+  const laptop = await openBlankBackupPhone(server);
+  await link(ada, laptop);
+  await laptop.corvelService.set({ digitPin: [...ada.pin], pin: await createHash(ada.pin) });
+  await ada.goOffline();
+  const blob = () => server.store.backups.find(ada.userNumber)?.cloudPassword;
+  const underOldPin = blob();
+  laptop.admitOwner(ada.userNumber, ada.pin);
+  await laptop.savePin("1379");
+  await eventually(blob).not.toBe(underOldPin);
+  expect([keyOn(laptop), laptop.getBackupMasterKey()]).toEqual(["", ""]);
+  expect(keyOn(await signInOnNewPhone(server, ada, typed("1379")))).toBe(key);
 });
 
 test("a key that an older release wrapped opens with the PIN, and is wrapped anew", async () => {

@@ -12,7 +12,12 @@ import { qlog } from "../log";
 import { getBackupMasterKey, getBackupSecretKey, isHexKey } from "../secretKey";
 import { parseServerTime } from "./adoptSettings";
 import { type BackupKeyBlobs, unwrapSecretKey, wrapSecretKey } from "./blobs";
-import { generateBackupMasterKey, generateBackupSecretKey, olderBackupMasterKey } from "./derive";
+import {
+  deriveSlowly,
+  generateBackupMasterKey,
+  generateBackupSecretKey,
+  olderBackupMasterKey,
+} from "./derive";
 import { derivePhraseKey } from "./phrase";
 import { isLocalKeyMode } from "./requests";
 import { fetchBackupSettings } from "./serverSettings";
@@ -79,11 +84,23 @@ async function isWrappedForCurrentPin(account: string): Promise<boolean> {
 }
 
 /**
+ * For a device without the key, such as a linked one: the phone that has it may be lost. Keeps neither the key nor what
+ * opens it.
+ */
+async function rewrapFrom(formerPin: string, account: string): Promise<boolean> {
+  const blobs = await fetchBackupKeys(account);
+  if (!blobs?.password) return false;
+  const key = await unwrapSecretKey(await deriveSlowly(formerPin, account), blobs.password);
+  const blob = await wrapSecretKey(await generateBackupMasterKey(account), key);
+  return blob !== "" && updateBackupKeyPassword(account, blob);
+}
+
+/**
  * For a PIN that may be new: it can also have been changed while the backup server was out of reach, or
  * by somebody who had forgotten it. Resolves with whether the PIN opens the stored key.
  */
-export async function onPinChanged(account = backupAccount()): Promise<boolean> {
-  if (!getBackupSecretKey(account)) return false;
+export async function onPinChanged(account = backupAccount(), formerPin = ""): Promise<boolean> {
+  if (!getBackupSecretKey(account)) return formerPin !== "" && rewrapFrom(formerPin, account);
   if (await isWrappedForCurrentPin(account)) return true;
   // Only the key that is stored may be wrapped anew. This phone may have slept through a new set-up.
   await resolveEnablePath(account);
@@ -116,6 +133,9 @@ export async function completePhraseSetup(
   };
   if (!blobs.password || !blobs.phrase || accountSwitchedAway(account)) return false;
   if (!(await uploadBackupKeys(account, blobs, settings))) return false;
+  // Nothing opens another phone's backup any more, so nobody is to be asked about it.
+  const givenUpAt = backupPrefs.givenUpAt.of(account);
+  givenUpAt.set(Math.max(givenUpAt.get(), backupPrefs.othersBackupAt.of(account).get()));
   await noteMasterKey(account, masterKey);
   return adopt(account, secretKey, blobs);
 }

@@ -94,21 +94,25 @@ export async function copyLocalMediaContainer(
   return "here";
 }
 
-/** Nothing lies at the file's own place before it is whole. */
+/** Nothing lies at the file's own place before it is whole: should its message be erased, nobody would look for a part. */
 export async function fetchMediaFile(
   { localPath, remoteName }: MediaFileRef,
   { bucketFolder = "", vemmoFolder }: MediaSource,
   key: string,
   account: string,
 ): Promise<Fetched> {
-  const container = `${restoreStagingFolder()}/${remoteName}.ybkm`;
+  const opened = `${restoreStagingFolder()}/${remoteName}`;
+  const container = `${opened}.ybkm`;
   try {
     const found = vemmoFolder
       ? await copyLocalMediaContainer(vemmoFolder, remoteName, container)
       : await download(remoteName, container, account, bucketFolder);
     if (found !== "here") return found;
-    const outcome = await decryptBackupMediaFile(container, localPath, key);
-    if (outcome === "written") return "restored";
+    const outcome = await decryptBackupMediaFile(container, opened, key);
+    if (outcome === "written") {
+      await device.files.move(opened, localPath);
+      return "restored";
+    }
     qlog("restore media: decrypt FAILED —", remoteName, outcome);
     return outcome;
   } catch (error) {

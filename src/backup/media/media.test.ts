@@ -4,7 +4,7 @@ import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/p
 import { eventually } from "@testing/phones/chatting";
 import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles";
 import { signInOn } from "@testing/phones/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
 import { ExpectedError } from "@/wire/expected";
 
@@ -154,6 +154,24 @@ test("what is written while files are sent is stored ahead of them before the ac
   await eventually(() => objectsOf(server, ada)).toHaveLength(1);
 });
 
+test("a file for which no answer comes holds up no later backup", async () => {
+  const { ada } = await adaWhoKeeps({ 1001: { type: "voice", content: "Yarvo/voice.m4a" } });
+  await switchOn(ada);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const { backupFiles } = ada.device;
+  const { uploadBackupFile } = backupFiles;
+  const sending = vi.spyOn(backupFiles, "uploadBackupFile");
+  sending.mockImplementation(async (path, place, signal) => {
+    if (!place.key.includes("/tiles/")) return uploadBackupFile(path, place, signal);
+    sending.mockRestore();
+    vi.advanceTimersByTime(3_600_000);
+    return signal.aborted ? { status: "failed", data: "stopped" } : new Promise(() => {});
+  });
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  await backUp(ada);
+});
+
 async function givenUpOn(phone: BackupPhone): Promise<string[]> {
   const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
   return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);
@@ -187,6 +205,11 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
     expect(phone.isMediaRestorePending()).toBe(true);
     expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([{}, but]);
   };
+  await isOwed({ but: [] });
+  // As when one is to be sent again.
+  for (const row of await phone.dbService.getMessagebyChatId(ownChatOf(phone))) {
+    await expect(phone.downloadMedia(row)).rejects.toMatchObject({ reason: "missing" });
+  }
   await isOwed({ but: [] });
 
   device.setDiskFull(true);
@@ -306,6 +329,70 @@ test("whoever erases the chats while their files wait for Wi-Fi is offered them 
   await eventually(phone.isMediaRestoreRunning).toBe(false);
   await signInOn(phone, ada);
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+});
+
+test("what a kill leaves of a photo that was coming back is gone with the next start", async () => {
+  const { server, ada } = await adaWhoKeeps({ 1001: { content: { path: "Yarvo/face.jpg" } } });
+  await switchOn(ada);
+  await backUp(ada);
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const { backupFiles, files } = phone.device;
+  const killed = new Promise<BackupPhone>((resolve) => {
+    vi.spyOn(backupFiles, "decryptBackupMediaFile").mockImplementation(async ({ to }) => {
+      await files.write(`${to}.part`, "half a face");
+      resolve(phone.restart());
+      await new Promise(() => {});
+    });
+  });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  const next = await killed;
+  const [row] = await next.dbService.getMessagebyChatId(ownChatOf(phone));
+  if (row) await next.dbService.deleteMessagebyCreated(row);
+  await next.backup.catchUp("app-start");
+  await eventually(next.isMediaRestorePending).toBe(false);
+  const left = await Promise.all(
+    ["Yarvo", "yarvobackup", "yarvobackup/tiles_restore"].map((folder) =>
+      next.device.files.names(`/documents/${folder}`),
+    ),
+  );
+  expect(left.flat().filter((name) => name.endsWith(".part") || name === "tiles_restore")).toEqual(
+    [],
+  );
+});
+
+test("a phone that still owes files is offered what another has stored since, files included", async () => {
+  const voice = (name: string) => ({ type: "voice", content: `Yarvo/${name}.m4a` });
+  const { server, ada } = await adaWhoKeeps({ 1000: voice("early"), 1001: voice("old") });
+  await switchOn(ada);
+  await backUp(ada);
+  const first = await signInOnNewPhone(server, ada, ada.pin);
+  first.device.setNetwork({ type: "cellular" });
+  expect(await first.restoreFromActiveSource()).toBe(true);
+  await eventually(first.isMediaRestoreRunning).toBe(false);
+
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await eventually(next.isMediaRestorePending).toBe(false);
+  await keep(next, { 1002: voice("young"), 1003: voice("new") });
+  await backUp(next);
+
+  await signInOn(first, ada);
+  expect(first.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+  expect(await first.runBackupNow()).toEqual({ ok: false, outcome: "held" });
+  const { backupFiles } = first.device;
+  const fetch = backupFiles.downloadBackupFile;
+  let isRestored = false;
+  vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (place, ...rest) => {
+    if (place.key.includes("/tiles/")) await eventually(() => isRestored).toBe(true);
+    return fetch(place, ...rest);
+  });
+  first.device.setNetwork({});
+  await eventually(first.isMediaRestoreRunning).toBe(true);
+  expect(first.areOnlyFilesOwed()).toBe(false);
+  expect(await first.restoreFromActiveSource()).toBe(true);
+  isRestored = true;
+  await eventually(first.isMediaRestorePending).toBe(false);
+  expect(await filesOn(first)).toEqual(await filesOn(next));
 });
 
 test("a file that is on its way over Wi-Fi doesn't go on over mobile data", async () => {

@@ -1,10 +1,12 @@
 /** Brings an account's files back, while the person reads the messages that name them. */
 import { showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
 import { getRestoreSource, isMediaRestorePending } from "../state/restore";
-import type { MediaSource } from "./fetch";
+import { type MediaSource, restoreStagingFolder } from "./fetch";
 import { startBackgroundMediaQueue } from "./queue";
 import { restoreMediaFromBackup } from "./restorePass";
 import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress";
@@ -41,6 +43,11 @@ let isRunning = false;
 
 export const isMediaRestoreRunning = (): boolean => isRunning;
 
+/** For what a kill has left: its messages may have been erased since, or the whole restore been given up. */
+export async function sweepMediaRestore(): Promise<void> {
+  if (!isRunning) await device.files.remove(restoreStagingFolder());
+}
+
 /**
  * Resolves with false when it runs already or could not begin; what is owed then waits for the next
  * start.
@@ -51,8 +58,15 @@ export async function startMediaRestore(
 ): Promise<boolean> {
   if (isRunning) return false;
   isRunning = true;
+  const restoredAt = backupPrefs.restoredAt.of(account);
   try {
-    return await runPasses(account, source);
+    for (;;) {
+      const begun = restoredAt.get();
+      const hasBegun = await runPasses(account, source);
+      // What another restore has brought meanwhile, these passes didn't look for.
+      if (!hasBegun || restoredAt.get() === begun || !isMediaRestorePending(account))
+        return hasBegun;
+    }
   } catch (error) {
     logFailure("Restoring media", error);
     return false;

@@ -139,6 +139,10 @@ async function noteGone(account: string, containers: ReadonlySet<string>): Promi
 }
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
+  const restoredAt = backupPrefs.restoredAt.of(account);
+  const begun = restoredAt.get();
+  /** A purge, or an erasure of the chats, ends the restore meanwhile, and another one brings more to look for. */
+  const isOver = () => !isMediaRestorePending(account) || restoredAt.get() !== begun;
   // What an erasure has still to delete may lie where the restored files are to come back.
   await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
@@ -170,8 +174,6 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     refused: 0,
     "disk full": 0,
   };
-  /** A purge, or an erasure of the chats, ends the restore meanwhile. */
-  const isOver = () => !isMediaRestorePending(account);
   let hasStopped = false;
   let failuresInARow = 0;
   /** So many failures may also come from broken files, and every pass would end at those. */

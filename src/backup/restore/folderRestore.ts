@@ -7,7 +7,7 @@ import { vemmoExportDir, vemmoIncomingDir } from "../companionFolders";
 import { qlog } from "../log";
 import { startMediaRestore } from "../media/restore";
 import {
-  clearRestoreStateIfUntouched,
+  clearFailedRestore,
   isRestoreInFlight,
   setRestoreSource,
   setRestoreState,
@@ -48,7 +48,7 @@ export async function restoreFromVemmoFolder(
     const path = await stageDatabase(folder, account);
     if (!path || !(await restoreStagedDatabase(path, account, onStep))) return false;
   } finally {
-    await clearRestoreStateIfUntouched(account);
+    await clearFailedRestore(account);
   }
   qlog("vemmo restore: DATABASE COMPLETE — media continues in the background");
   inBackground("Restoring media", startMediaRestore(account, { vemmoFolder: folder }));

@@ -139,6 +139,8 @@ test("a restore that fails says why, leaves nothing owed and changes nothing", a
   expect(phone.getLastRestoreFailure()).toMatch(/^no-space: /);
   phone.device.setDiskFull(false);
   phone.line.cut();
+  // As a kill amid the merge leaves it.
+  await phone.setRestoreState(phone.userNumber, "db");
   expect(await restore()).toBe(false);
   expect(phone.getLastRestoreFailure()).toMatch("download-failed: no connection");
   expect(phone.isRestoreInFlight()).toBe(false);

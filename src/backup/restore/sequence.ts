@@ -20,12 +20,13 @@ import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
 import type { MediaSource } from "../media/fetch";
 import { watchNetworkForMedia } from "../media/network";
-import { startMediaRestore } from "../media/restore";
+import { startMediaRestore, sweepMediaRestore } from "../media/restore";
 import { isBackupOfAnotherPhone } from "../othersBackup";
 import { getBackupSecretKey } from "../secretKey";
 import { restoreFlowFor } from "../settings";
 import {
-  clearRestoreStateIfUntouched,
+  areOnlyFilesOwed,
+  clearFailedRestore,
   getRestoreSource,
   isDbRestoreInFlight,
   isRestoreInFlight,
@@ -50,7 +51,7 @@ export async function shouldOfferRestore(): Promise<boolean | undefined> {
   // The restore screen shows the device of origin only for an offer that it belongs to.
   setLastDeviceInfo(NO_ORIGIN);
   const account = backupAccount();
-  if (!account || isRestoreInFlight(account)) return false;
+  if (!account || isDbRestoreInFlight(account) || areOnlyFilesOwed(account)) return false;
 
   if (restoreFlowFor(account) === "vemmo") {
     const isHere = await holds(vemmoExportDir(account), BACKUP_DB_OBJECT);
@@ -145,7 +146,7 @@ async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise
     inBackground("Restoring media", restoreMedia(account, { bucketFolder: snapshot.folder }));
     return true;
   } finally {
-    await clearRestoreStateIfUntouched(account);
+    await clearFailedRestore(account);
   }
 }
 
@@ -215,6 +216,7 @@ let isResuming = false;
 
 /** Goes on with a restore that was interrupted. */
 export async function resumeRestoreIfIncomplete(): Promise<boolean | "busy"> {
+  await tolerate("Sweeping what a restore has left", sweepMediaRestore());
   const account = backupAccount();
   if (!account || !isRestoreInFlight(account) || isResuming) return false;
   isResuming = true;

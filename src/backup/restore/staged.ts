@@ -5,7 +5,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { reconnect } from "@/transport";
 import { qlog } from "../log";
-import { clearRestoreStateIfUntouched, setRestoreActive, setRestoreState } from "../state/restore";
+import { clearFailedRestore, setRestoreActive, setRestoreState } from "../state/restore";
 import type { OnRestoreStep } from "../state/steps";
 import { untilPurged } from "../state/untilPurged";
 import { applyRestoreFromFile } from "./merge";
@@ -39,7 +39,7 @@ export async function restoreStagedDatabase(
     return true;
   } finally {
     setRestoreActive(null);
-    await clearRestoreStateIfUntouched(account);
+    await clearFailedRestore(account);
     await device.files.remove(path);
   }
 }

@@ -215,6 +215,18 @@ test("whoever skips a backup that his PIN can't open begins a new one with new w
   expect(stored()).not.toBeNull();
 });
 
+test("new words in place of lost ones give up the backup that nothing opens any more", async () => {
+  const { server, ada, ben, stored } = await adaWithBackup();
+  server.store.backups.save(ada.userNumber, { cloudPassword: "" });
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const before = stored();
+  await switchOn(phone);
+  await befriend(phone, ben);
+  await say(phone, ben, "anew");
+  await backUp(phone);
+  expect(stored()).not.toEqual(before);
+});
+
 test("a phone whose line was too bad to open the key as it signed in opens it for its first backup", async () => {
   const { server, ada, ben } = await backupFriends();
   await switchOn(ada);

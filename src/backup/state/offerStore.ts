@@ -54,7 +54,4 @@ export const RestoreOfferStore = {
   },
 
   uiIsMounted: (): boolean => mounted > 0,
-
-  /** The messages are back, and only the media are still to come. */
-  dbPhaseDone: (): boolean => backupPrefs.restoreState.of(backupAccount()).get() === "media",
 };

@@ -2,6 +2,7 @@
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { backupAccount } from "../account";
 import { qlog } from "../log";
+import { isBackupOfAnotherPhone } from "../othersBackup";
 import { RestoreOfferStore } from "./offerStore";
 
 export type RestoreState = "" | "fetching" | "db" | "media" | "complete";
@@ -35,25 +36,34 @@ export const isMediaRestorePending = (account?: string): boolean => stateOf(acco
 export const isRestoreInFlight = (account?: string): boolean =>
   isDbRestoreInFlight(account) || isMediaRestorePending(account);
 
+/** Not once another phone has stored more than what was restored here. */
 export function isDbRestoreDone(account?: string): boolean {
-  return ["media", "complete"].includes(stateOf(account));
+  const isDone = ["media", "complete"].includes(stateOf(account));
+  return isDone && !isBackupOfAnotherPhone(backupAccount(account));
 }
+
+/** What is still owed comes by itself, so there is nothing to offer. */
+export const areOnlyFilesOwed = (account?: string): boolean =>
+  isMediaRestorePending(account) && isDbRestoreDone(account);
 
 /** Resolves once a killed app would find the state, or the phone has been found full. */
 export async function setRestoreState(account: string, state: RestoreState): Promise<void> {
   // What can't be stored stays in memory, and the notice about a full disk learns of it there.
   const stored = Promise.allSettled([backupPrefs.restoreState.of(account).save(state)]);
   qlog("restore: state ->", state || "(cleared)");
-  if ((state === "media" || state === "complete") && RestoreOfferStore.getPending(account)) {
+  if (isDbRestoreDone(account) && RestoreOfferStore.getPending(account)) {
     qlog("restore: the offer is answered — dropping the pending handoff");
     RestoreOfferStore.forget(account);
   }
   await stored;
 }
 
-/** After a restore has ended: one that failed before it changed anything is not taken up again. */
-export async function clearRestoreStateIfUntouched(account: string): Promise<void> {
-  if (stateOf(account) === "fetching") await setRestoreState(account, "");
+/**
+ * After a restore has ended: one that has failed is not taken up again, or a killed one would hold the offer's page without
+ * a line. The merge is one commit, so nothing is left half done.
+ */
+export async function clearFailedRestore(account: string): Promise<void> {
+  if (isDbRestoreInFlight(account) && active !== account) await setRestoreState(account, "");
 }
 
 export function getRestoreSource(account?: string): RestoreSource {

@@ -32,8 +32,11 @@ export interface BackupEngine {
    * backup itself stays.
    */
   forgetOnPhone(account: string): Promise<void>;
-  /** Call it after a change of PIN, from which the backup's keys are derived. */
-  onPinChanged(): void;
+  /**
+   * Call it after a change of PIN, from which the backup's keys are derived. With the former one, where it has just been
+   * typed, a device without the backup's key sees to it, too.
+   */
+  onPinChanged(formerPin?: string): void;
   /** Asked at the end of a sign-in: whether the person has to decide about a stored backup first. */
   stopsForRestore(): Promise<boolean>;
   /** For a link that names the folder of a backup. The person is asked first. */

@@ -27,7 +27,7 @@ export const backupPrefs = {
   /** The last success that the server has heard of. */
   successReported: ofAccount("backup_success_reported_{account}", plain(decimal())),
   /** The number of rows in the last snapshot that was uploaded. */
-  lastRowCount: ofAccount("backup_last_row_count_{account}", plain(decimal())),
+  lastRowCount: ofAccount("backup_last_row_count_{account}", plain(decimal()), "history"),
   /** The `state` of that snapshot. */
   lastState: ofAccount("backup_last_state_{account}", plain(decimal())),
   /** When a snapshot was first held back for having lost nearly all its rows. */
@@ -57,16 +57,16 @@ export const backupPrefs = {
 
   // Restoring
   /** Empty, "fetching", "db", "media" or "complete". */
-  restoreState: ofAccount("backup_restore_state_{account}", plain(text()), "itself"),
+  restoreState: ofAccount("backup_restore_state_{account}", plain(text()), "history"),
   restoreSource: ofAccount("backup_restore_source_{account}", plain(text()), "itself"),
   restoreSourceDir: ofAccount("backup_restore_source_dir_{account}", plain(text()), "itself"),
-  restoredAt: ofAccount("backup_restored_at_{account}", plain(decimal())),
+  restoredAt: ofAccount("backup_restored_at_{account}", plain(decimal()), "history"),
   /** The server has been asked since the last sign-in whether there is something to restore. */
   isLoginSettled: ofAccount("backup_login_settled_{account}", plain(flag())),
-  /** When another phone made the backup that the server holds, or this one in a later state; 0 when it is this one's. */
+  /** When the backup that the server holds was made, if it may have what isn't here; 0 if all of it is. */
   othersBackupAt: ofAccount("backup_device_marker_{account}", plain(decimal())),
-  /** When the server got this phone's last snapshot, as far as that is known. */
-  ownBackupAt: ofAccount("backup_own_at_{account}", plain(decimal())),
+  /** When the server got this phone's last snapshot, as far as that is known. Not stored: what is here was in none. */
+  ownBackupAt: ofAccount("backup_own_at_{account}", plain(decimal()), "history"),
   /** What the server held by then, the person doesn't want back. */
   givenUpAt: ofAccount("backup_given_up_at_{account}", plain(decimal())),
   /** Since when changes are missing: a restore lacked the journal of those made from then on. */

@@ -21,10 +21,10 @@ export interface Secret<Value, Written = Value> {
 }
 
 /**
- * With whom a value is erased. `people` are those that an account knows. `signedIn` is whoever is
- * signed in, whose number isn't in the key.
+ * With whom a value is erased. `people` are those that an account knows. `history` is all of its chats, which a lost
+ * database takes too. `signedIn` is whoever is signed in, whose number isn't in the key.
  */
-export type Owner = "device" | "signedIn" | "account" | "people" | "friend" | "chat";
+export type Owner = "device" | "signedIn" | "account" | "people" | "history" | "friend" | "chat";
 
 export interface Declaration {
   owner: Owner;
@@ -79,8 +79,8 @@ export function sealed<Value, Written>(shape: Shape<Value, Written>): Open<Secre
 
 type With<Part extends string> = `${string}{${Part}}${string}`;
 
-/** Whom an account's text tells of. A number or a switch names nobody. */
-type About = "itself" | "people";
+/** What an account's value tells of. A number or a switch names nobody. */
+type About = "itself" | "people" | "history";
 type Wordless = Pick<Pref<boolean | number>, "get">;
 
 /** Gives the same value, but one that stores nothing new while the account is closed. */
@@ -117,7 +117,8 @@ export function ofAccount<Entry extends object>(
   about: About = "itself",
 ): PerAccount<Entry> {
   const entryOf = (account: string) => open(fill(key, { account }));
-  if (about === "itself") return { owner: "account", key, of: entryOf };
+  if (about !== "people")
+    return { owner: about === "itself" ? "account" : about, key, of: entryOf };
   return { owner: "people", key, of: (account) => unlessClosed(entryOf(account), account) };
 }
 

@@ -94,6 +94,7 @@ export const storedSecrets = {
 /** How far an erasure of the account has to go to take a value. */
 const TAKEN_BY: Partial<Record<Owner, Reach>> = {
   chat: "chats",
+  history: "chats",
   friend: "people",
   people: "people",
   account: "account",
@@ -117,6 +118,15 @@ export const removeSecretsOfAccount = (account: string) =>
 export async function removePrefsAndSecrets(account: string, reach: Reach): Promise<void> {
   await removeOwn(storedPrefs, account, reach);
   await removeOwn(storedSecrets, account, reach);
+}
+
+/** For a database that is lost: what takes its place holds an earlier history, or none. */
+export async function removePrefsOfHistories(): Promise<void> {
+  await device.settings.whenComplete();
+  const histories = storedPrefs.claims().filter(({ owner }) => owner === "history");
+  if (histories.length === 0) return;
+  storedPrefs.remove(histories.map(({ key }) => key));
+  await device.settings.flush();
 }
 
 /** What has come for whoever was signed in. */

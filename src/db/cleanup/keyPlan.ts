@@ -87,6 +87,7 @@ function judgePlainKey(key: string, value: string, context: KeyContext): Verdict
       return "keep";
     case "account":
     case "people":
+    case "history":
       return keepIf(account === context.account, "setting of another account");
     case "friend":
       if (account !== context.account) return { reason: "friend record of another account" };

@@ -1,5 +1,6 @@
 import { delay } from "@/core/async/deadline";
-import { writeLogToFile } from "@/core/debugLog";
+import { tolerate, writeLogToFile } from "@/core/debugLog";
+import { removePrefsOfHistories } from "@/core/prefs/owners";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
 import { replaceWithBackup } from "./copies";
@@ -37,7 +38,10 @@ async function restore(): Promise<OpenedFile> {
 async function attempt(): Promise<OpenedFile> {
   // Lost files are looked for first, because the engine would quietly make an empty one in their place.
   const [isThere, key] = await Promise.all([holdsDatabase(DATABASE_FILE), rawKey()]);
-  if (!isThere && (await anyHoldsDatabase(ALL_COPIES))) return restore();
+  if (!isThere) {
+    await tolerate("Forgetting which chats were here", removePrefsOfHistories());
+    if (await anyHoldsDatabase(ALL_COPIES)) return restore();
+  }
   const connection = await device.database.open(DATABASE_FILE, key);
   return { connection, wasReplaced: false };
 }

@@ -196,6 +196,8 @@ async function fetchFile(step: Step): Promise<MessageRecord> {
   if (await isOnPhone(resolveMediaPath(named))) return row;
   // A file that has vanished from the phone is fetched again, while the server has it.
   const address = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
+  // A restore may still owe what was sent from an earlier phone, and passes over what counts as gone.
+  if (row.isMine && !address) throw new TransferError("missing");
   try {
     return await (isSpecialNumber(row.user) ? fetchOfficialFile : fetchSealedFile)(step, address);
   } catch (error) {

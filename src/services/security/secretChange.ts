@@ -56,20 +56,29 @@ async function noteChangeAsOwn(account: string): Promise<void> {
 }
 
 /** The steps after a new PIN. False if the next start has to repeat them. */
-async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
+async function followNewPin(
+  account: string,
+  change: SecretChange,
+  formerPin?: string,
+): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
   // The lock may be waiting for an entry of the old length.
   if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   const pinStatus = pinStatusOf(change.digitPin?.join("") ?? "");
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
-  backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
+  backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged(formerPin));
   if (change.isDecoyPinEnabled === false) prefs.DECOY_PIN_DISABLED_POPUP.of(account).set(true);
   const noted = noteChangeAsOwn(account).then(() => true);
   return tolerate("Noting the change", noted, false);
 }
 
-async function finish(account: string, change: SecretChange, isStored: boolean): Promise<void> {
-  const isDone = change.pin === undefined || (await followNewPin(account, change));
+async function finish(
+  account: string,
+  change: SecretChange,
+  isStored: boolean,
+  formerPin?: string,
+): Promise<void> {
+  const isDone = change.pin === undefined || (await followNewPin(account, change, formerPin));
   if (isStored && isDone) await tolerate("Forgetting the change", forget(account));
 }
 
@@ -141,6 +150,8 @@ export async function settleTypedPin(entry: Typed): Promise<boolean> {
 
 export interface NewSecret {
   change: SecretChange;
+  /** Where it was typed for this change. It is stored nowhere. */
+  formerPin?: string | undefined;
   /** Rejects unless the server has made the change. */
   send(): Promise<unknown>;
 }
@@ -157,7 +168,7 @@ export async function changeSecret(
   const account = requireCurrentUser();
   return inTurn(account, async () => {
     await settle(account);
-    const { change, send } = await prepare();
+    const { change, formerPin, send } = await prepare();
     if (currentUserNumber() !== account) {
       throw new ExpectedError("The account changed before the request was sent");
     }
@@ -179,7 +190,7 @@ export async function changeSecret(
     }
     // The change has ended every token from before it.
     await tolerate("Renewing the token", apiService.getAuthToken(true));
-    if (currentUserNumber() === account) await finish(account, change, isStored);
+    if (currentUserNumber() === account) await finish(account, change, isStored, formerPin);
     return { isStored };
   });
 }

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { backupState } from "@/backup/backupState";
 import { RestoreOfferStore } from "@/backup/state/offerStore";
+import { areOnlyFilesOwed } from "@/backup/state/restore";
 import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
@@ -13,9 +14,8 @@ import { lazyView } from "@/ui/shell/views/lazyView";
 const page = lazyView(() => import("./RestoreBackup"), "RestoreOfferPage");
 const props = { onward: {} };
 
-/** Once the messages are back, what else is owed comes by itself. */
 function check(): void {
-  if (RestoreOfferStore.dbPhaseDone()) RestoreOfferStore.forget();
+  if (areOnlyFilesOwed()) RestoreOfferStore.forget();
   else RestoreOfferStore.announce();
 }
 

@@ -10,11 +10,7 @@ import {
 import { restoreFromActiveSource } from "@/backup/restore/sequence";
 import { discardBackupAfterSkip } from "@/backup/runs/skip";
 import { getBackupSecretKey } from "@/backup/secretKey";
-import {
-  isDbRestoreDone,
-  isDbRestoreInFlight,
-  isMediaRestorePending,
-} from "@/backup/state/restore";
+import { areOnlyFilesOwed, isDbRestoreDone, isDbRestoreInFlight } from "@/backup/state/restore";
 import type { RestoreStep } from "@/backup/state/steps";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
@@ -77,7 +73,7 @@ export function useRestore(goOn: () => Promise<void>) {
 
   const follow = useEffectEvent(() => {
     if (isOwn) return;
-    const isDone = isMediaRestorePending() || (isFollowing && isDbRestoreDone());
+    const isDone = areOnlyFilesOwed() || (isFollowing && isDbRestoreDone());
     if (isDone) void goOn();
     else setIsFollowing(isDbRestoreInFlight());
   });

@@ -92,7 +92,8 @@ export function passSecondStep(context: Context, named: DeviceRef & { token?: st
     if (newPin) replaceSecret(context, named, { kind: "pin", ...newPin, isForgotten: true });
     if (role === "candidate") store.devices.makePrimary(device);
     const tell = role === "linked" ? null : settleMove(context, device, toErase);
-    if (publicKey) replaceKey(context, account, publicKey);
+    // An earlier release also put aside what a linked device had made for itself.
+    if (publicKey && role !== "linked") replaceKey(context, account, publicKey);
     return tell;
   });
   tellReplaced?.();

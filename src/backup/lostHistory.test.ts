@@ -35,6 +35,7 @@ const LOSSES: Record<Reach | `${string} ${string}`, (scene: Scene) => Promise<Ba
   async chats({ ada }) {
     await ada.prefs.ERASURE_OWED.of(ada.userNumber).save(true);
     await ada.eraseBeforeShowing();
+    ada.setLastBackupAt(1);
     return ada;
   },
   async people(scene) {
@@ -84,7 +85,6 @@ test.each(Object.entries(LOSSES))(
     await phone.goOnline();
     await say(ben, phone, "new");
     await eventually(() => rowWith(phone, ben, "new")).toBeDefined();
-    phone.setLastBackupAt(1);
     await phone.savePendingChange("DELETE FROM messages WHERE isMessageFor = ?", [userNumber]);
     await phone.backup.catchUp("app-active");
     await phone.backup.uploadPendingChangesNow(userNumber, "test");

@@ -75,7 +75,13 @@ test("a PIN that is changed on a linked device opens the key on the next phone, 
   const blob = () => server.store.backups.find(ada.userNumber)?.cloudPassword;
   const underOldPin = blob();
   laptop.admitOwner(ada.userNumber, ada.pin);
+  const mend = dropRequests("POST Backup/recovery");
   await laptop.savePin("1379");
+  const asked = () => vi.mocked(fetch).mock.calls.map(([url]) => String(url));
+  await eventually(asked).toContainEqual(expect.stringMatching(/Backup\/recovery$/));
+  mend();
+  expect(blob()).toBe(underOldPin);
+  await laptop.backup.catchUp("app-active");
   await eventually(blob).not.toBe(underOldPin);
   expect([keyOn(laptop), laptop.getBackupMasterKey()]).toEqual(["", ""]);
   expect(keyOn(await signInOnNewPhone(server, ada, typed("1379")))).toBe(key);

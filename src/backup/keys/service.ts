@@ -83,16 +83,23 @@ async function isWrappedForCurrentPin(account: string): Promise<boolean> {
   return true;
 }
 
+/** The PIN that still opens the stored key, on a device without that key. It is stored nowhere. */
+let opener: { account: string; pin: string } | undefined;
+
 /**
- * For a device without the key, such as a linked one: the phone that has it may be lost. Keeps neither the key nor what
- * opens it.
+ * For a device without the key, such as a linked one: the phone that has it may be lost. Keeps neither the key nor, once
+ * that is wrapped anew, what opens it.
  */
-async function rewrapFrom(formerPin: string, account: string): Promise<boolean> {
+async function rewrapFrom({ account, pin }: { account: string; pin: string }): Promise<boolean> {
   const blobs = await fetchBackupKeys(account);
-  if (!blobs?.password) return false;
-  const key = await unwrapSecretKey(await deriveSlowly(formerPin, account), blobs.password);
-  const blob = await wrapSecretKey(await generateBackupMasterKey(account), key);
-  return blob !== "" && updateBackupKeyPassword(account, blob);
+  if (blobs === undefined) return false;
+  const blob = blobs?.password ?? "";
+  const key = await unwrapSecretKey(await deriveSlowly(pin, account), blob);
+  const isOpen = key !== "";
+  const newBlob = isOpen ? await wrapSecretKey(await generateBackupMasterKey(account), key) : "";
+  const isWrapped = newBlob !== "" && (await updateBackupKeyPassword(account, newBlob));
+  if (isWrapped || !isOpen) opener = undefined;
+  return isWrapped;
 }
 
 /**
@@ -100,7 +107,8 @@ async function rewrapFrom(formerPin: string, account: string): Promise<boolean> 
  * by somebody who had forgotten it. Resolves with whether the PIN opens the stored key.
  */
 export async function onPinChanged(account = backupAccount(), formerPin = ""): Promise<boolean> {
-  if (!getBackupSecretKey(account)) return formerPin !== "" && rewrapFrom(formerPin, account);
+  if (opener?.account !== account) opener = formerPin ? { account, pin: formerPin } : undefined;
+  if (!getBackupSecretKey(account)) return opener !== undefined && rewrapFrom(opener);
   if (await isWrappedForCurrentPin(account)) return true;
   // Only the key that is stored may be wrapped anew. This phone may have slept through a new set-up.
   await resolveEnablePath(account);

@@ -123,9 +123,14 @@ export async function removePrefsAndSecrets(account: string, reach: Reach): Prom
 /** For a database that is lost: what takes its place holds an earlier history, or none. */
 export async function removePrefsOfHistories(): Promise<void> {
   await device.settings.whenComplete();
-  const histories = storedPrefs.claims().filter(({ owner }) => owner === "history");
-  if (histories.length === 0) return;
-  storedPrefs.remove(histories.map(({ key }) => key));
+  // Whoever is signed in is asked anew whether the server has what is gone.
+  const keys = storedPrefs
+    .claims()
+    .flatMap(({ key, name, owner }) =>
+      owner === "history" || name === "isLoginSettled" ? key : [],
+    );
+  if (keys.length === 0) return;
+  storedPrefs.remove(keys);
   await device.settings.flush();
 }
 

@@ -145,7 +145,7 @@ export class SignIn {
     return this.#unlessHeld(async () => {
       // Noted first: the server may act on a request whose answer never arrives.
       this.#move = { ...move, isAllStored: this.#isAllStored };
-      rememberMove(this.#userNumber, move);
+      rememberMove(this.#userNumber, this.#move);
       resetFriendsSyncStateForUser(this.#userNumber);
       const request = await this.#loginRequest();
       const reply = await apiService.confirmLoginUser(request);

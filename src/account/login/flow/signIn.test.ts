@@ -474,6 +474,20 @@ describe("a device change", () => {
   });
 
   test.each([
+    ["if all was stored then", true, false],
+    ["unless its owner gave up the rest", false, true],
+  ])("erases nothing an hour later %s", async (_, isAllStored, isDeleteData) => {
+    const { ada } = await adaSignedIn();
+    const { rememberMove, untoldMove } = await import("./deviceMove");
+    const other = { deviceName: "Phone", deviceUdid: "another", isAllStored };
+    rememberMove(ada.userNumber, { ...other, isDeleteData: true });
+    expect(untoldMove(ada.userNumber)).toEqual({ ...other, isDeleteData: true });
+    onTestFinished(() => void vi.useRealTimers());
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
+    expect(untoldMove(ada.userNumber)).toEqual({ ...other, isDeleteData });
+  });
+
+  test.each([
     ["holds across the password page", false, true],
     ["erases nothing when it is resumed after the app was closed there", true, false],
   ])("%s", async (_, isInterrupted, clearData) => {
@@ -735,13 +749,10 @@ test("whoever deletes a group from his list takes nobody out of it who signs in 
   await signInOn(ada, eve);
   await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(2);
 
-  const { emitSocketEvent } = ada.socketService;
-  const emitted = vi.spyOn(ada.socketService, "emitSocketEvent");
-  // The answer is late.
-  emitted.mockImplementation((event, data) => emitSocketEvent(event, data));
+  const asking = vi.spyOn(ada.socketService, "askServer");
   const deleted = ada.groupActions.deleteForMe(groupId).catch(() => {});
-  await eventually(() => emitted.mock.calls.map(([event]) => event)).toContain("GROUP_CONFIG");
-  emitted.mockRestore();
+  const asked = () => asking.mock.calls.map(([event]) => event);
+  await eventually(asked).toContain("REMOVE_USER_FROM_GROUP_USER");
   await signInOn(ada, ada);
   await deleted;
   const members = expect.arrayContaining([ada.userNumber]);

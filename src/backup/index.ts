@@ -20,7 +20,7 @@ import { onPinChanged } from "./keys/service";
 import { settleLogin, stopsForRestore } from "./login/loginFlow";
 import { stopBackupMediaQueue } from "./media/queue";
 import { forgetOnPhone } from "./purge/onPhone";
-import { callOffPurge, purgeBackupForAccount } from "./purge/purge";
+import { purgeBackupForAccount } from "./purge/purge";
 import { takeAwaitedRestore } from "./restore/importRestore";
 import { offerRestoreFrom } from "./restore/link";
 import { uploadPendingChangesFile } from "./runs/storing";
@@ -70,7 +70,6 @@ export const engine: BackupEngine = {
   uploadPendingChangesNow,
   stopBackupMediaQueue,
   purgeBackupForAccount: destroyBackups,
-  callOffPurge,
   forgetOnPhone,
   onPinChanged: (formerPin) =>
     inBackground("Renewing the backup's keys", onPinChanged(backupAccount(), formerPin)),

@@ -52,7 +52,7 @@ async function loadBackup() {
   };
 }
 
-async function load() {
+export async function load() {
   return {
     ...(await loadLinking()),
     ...(await loadBackup()),

@@ -112,6 +112,8 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   const wasHeldOffline = endHold();
   if (!isSameAccount()) return;
   if (wasHeldOffline) inBackground("Going online", goOnline());
+  // Ahead of the first PIN, since a decoy would put it off.
+  inBackground("Finishing a reverse PIN", finishReversePin());
 
   inBackground("Loading the friends' pictures", dbService.loadPicturesOfChats());
   // Ahead of the routing: where the PIN may be skipped, the unlock looks for the link at once.
@@ -135,7 +137,6 @@ async function beginErrands(record: Corvel): Promise<void> {
     "Repairing chat ids": repairChatIds,
     "Noting the notification permission": forgetSkippedPermission,
     "Refreshing the user": () => refreshUser(record),
-    "Finishing a reverse PIN": finishReversePin,
     "Counting the missed calls": countMissedCalls,
     ...EVERY_START,
   });

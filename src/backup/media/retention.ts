@@ -157,7 +157,7 @@ export async function deleteOrphanedBackupMedia(
     qlog("retention: delete deferred — no bucket session");
     return;
   }
-  if (await askWhetherHeld()) return;
+  if (await askWhetherHeld(account)) return;
   const names = dueForDeletion.slice(0, RETENTION_DELETE_BATCH);
   const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
   const manifest = deleteManifestPath(account);

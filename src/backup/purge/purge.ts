@@ -1,5 +1,6 @@
 /** Removes an account's backup from the server. What fails is tried again later. */
 import { inBackground, tolerate } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { wasDue } from "@/services/retention/wasDue";
@@ -75,19 +76,20 @@ async function isBeforeItsTime({ quon, dueFrom }: Purge): Promise<boolean | unde
 }
 
 /** Also while the server hasn't said whether the PIN was changed. */
-const isHeld = async ({ quon }: Purge): Promise<boolean> =>
-  quon === backupAccount() && tolerate("Asking about the PIN", askWhetherHeld(), true);
+const isHeld = ({ quon }: Purge): Promise<boolean> =>
+  tolerate("Asking about the PIN", askWhetherHeld(quon), true);
 
 /**
  * Whoever knows only a former PIN may have asked for the purge, and then signed out: only a signed-in account can say. A
  * self-destruct is nobody's doing, and an account that was closed has no other PIN.
  */
 const isForFormerPin = async (purge: Purge): Promise<boolean> =>
-  purge.keepSettings &&
-  purge.dueFrom === 0 &&
-  (purge.quon !== backupAccount() || (await isHeld(purge)));
+  purge.keepSettings && purge.dueFrom === 0 && isHeld(purge);
 
-async function run(purge: Purge, reason: string): Promise<boolean> {
+const mayBegin = async (purge: Purge): Promise<boolean> =>
+  !(await isForFormerPin(purge)) && (await isBeforeItsTime(purge)) === false;
+
+async function run(purge: Purge, reason: string, mayGo = async () => true): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
   backupPrefs.givenUpAt.of(quon).set(purge.at);
@@ -104,10 +106,12 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
     return true;
   }
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
-  const mayGo = !(await isForFormerPin(purge)) && (await isBeforeItsTime(purge)) === false;
+  // A repeated one has asked by now.
+  const isTried = await mayGo();
   // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
-  const isGone = mayGo && (await emptyFolder(purge));
+  if (!isTried) await tolerate("Noting a purge", putOff({ ...purge, attempts: attempts - 1 }));
+  const isGone = isTried && (await emptyFolder(purge));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
   // The purge is repeated only if the account signs in again, which may never happen, so its files
@@ -138,7 +142,7 @@ export async function purgeBackupForAccount(
   const place = folder ?? getBackupBucketFolder(account) ?? "";
   const at = reachOf(account, sparesOthers);
   const purge = { quon: account, folder: place, keepSettings, reEnable, attempts: 1, at, dueFrom };
-  return run(purge, reason);
+  return run(purge, reason, () => mayBegin(purge));
 }
 
 /**
@@ -148,24 +152,23 @@ export async function purgeBackupForAccount(
 const isNewerOfAnother = ({ quon, at }: PendingPurge): boolean =>
   backupPrefs.othersBackupAt.of(quon).get() > at;
 
-async function isCalledOff(pending: PendingPurge): Promise<boolean> {
-  const isEarly = (await isBeforeItsTime(pending)) === true;
-  return isEarly && cancelPendingPurge(pending.quon, "its time hasn't come");
-}
-
-async function isOvertaken(pending: PendingPurge): Promise<boolean | undefined> {
+/** Whether a purge that is owed goes ahead now. While the server hasn't said so it waits, and that is no attempt. */
+async function outlookOf(pending: PendingPurge): Promise<"due" | "waiting" | "over"> {
   const { quon } = pending;
-  if (quon === backupAccount() && !(await fetchBackupSettings(quon))) return undefined;
-  return isNewerOfAnother(pending);
+  const isSignedIn = quon === backupAccount();
+  // The server has yet to judge the reverse PIN that has asked for it.
+  if (prefs.REVERSE_PIN_AT.of(quon).get()) return "waiting";
+  if (isSignedIn && (await isHeld(pending))) return "waiting";
+  const isEarly = await isBeforeItsTime(pending);
+  if (isEarly === undefined) return "waiting";
+  if (isSignedIn && !(await fetchBackupSettings(quon))) return "waiting";
+  if (isEarly) cancelPendingPurge(quon, "its time hasn't come");
+  else if (isNewerOfAnother(pending)) cancelPendingPurge(quon, "a newer backup is stored");
+  // A new backup that is being stored may also have ended the purge meanwhile.
+  return isPurgeOwed(quon) ? "due" : "over";
 }
 
-async function retry(pending: PendingPurge): Promise<void> {
-  if (await isCalledOff(pending)) return;
-  const isNewer = await isOvertaken(pending);
-  if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
-  // A new backup that is being stored may also have ended the purge meanwhile.
-  if (isNewer !== false || !isPurgeOwed(pending.quon)) return;
-  const { nextAt, ...purge } = pending;
+async function repeat({ nextAt, ...purge }: PendingPurge): Promise<void> {
   const next = { ...purge, attempts: purge.attempts + 1 };
   await tolerate("Repeating a purge", run(next, "retry after an earlier failure"));
 }
@@ -180,24 +183,16 @@ export async function retryPendingPurges(): Promise<void> {
   const now = getAccurateTime();
   const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
   for (const pending of due.filter(canBeTried)) {
-    if (!(await isHeld(pending))) await retry(pending);
+    if ((await outlookOf(pending)) === "due") await repeat(pending);
   }
-}
-
-/** For what was begun with a former PIN. What this phone has lost by it is offered from the backup. */
-export function callOffPurge(account: string): void {
-  // A self-destruct is nobody's doing, and the server knows whether it was due.
-  if (pendingPurgeOf(account)?.dueFrom) return;
-  if (!cancelPendingPurge(account, "it was for a former PIN")) return;
-  RestoreOfferStore.remember({ routeName: "messages" }, account);
 }
 
 /** For a sign-in: whether the stored backup was to go. Then it goes now, and isn't to be offered. */
 export async function finishPurgeOf(account: string): Promise<boolean> {
   const pending = pendingPurgeOf(account);
-  if (!pending || (await isCalledOff(pending)) || (await isOvertaken(pending))) return false;
-  inBackground("Repeating a purge", retry(pending));
-  return true;
+  const outlook = pending ? await outlookOf(pending) : "over";
+  if (pending && outlook === "due") inBackground("Repeating a purge", repeat(pending));
+  return outlook !== "over";
 }
 
 /**

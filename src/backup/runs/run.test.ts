@@ -181,6 +181,8 @@ test.each(Object.keys(DESTROYED))(
     await ada.goOnline();
     await retryPurges(ada);
     expect(stored()).toEqual(before);
+    // While it waits for the new PIN, its attempts aren't used up.
+    expect(JSON.stringify(ada.backupPrefs.pendingPurges.get())).not.toMatch(/"attempts":[2-9]/);
 
     if (ada.corvelService.get().pin) await enter("1379");
     else await ada.checkPin(typed("1379"), "signIn");

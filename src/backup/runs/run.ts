@@ -113,7 +113,7 @@ async function standDown({ account, source }: Run): Promise<BackupOutcome | unde
  * stays until the person has restored it or given it up.
  */
 async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome | undefined> {
-  if (await askWhetherHeld()) return "held";
+  if (await askWhetherHeld(account)) return "held";
   if (!(await fetchBackupSettings(account))) return "failed";
   // A backup under any other key than the stored one opens nowhere else.
   if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";

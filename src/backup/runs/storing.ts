@@ -31,7 +31,7 @@ async function putIntoMirror(account: string, path: string): Promise<boolean> {
 export async function uploadPendingChangesFile(account: string, path: string): Promise<boolean> {
   try {
     if (isVemmoDestination(account)) return await putIntoMirror(account, path);
-    if (await askWhetherHeld()) return false;
+    if (await askWhetherHeld(account)) return false;
     // Another phone may have stored a backup since this one last asked.
     if (!(await fetchBackupSettings(account)) || isBackupOfAnotherPhone(account)) return false;
     const folder = getBackupBucketFolder(account);

@@ -4,6 +4,8 @@ import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn, isRecord } from "@/wire/json";
 import { qlog } from "../log";
+import { isBackupEnabled } from "../settings";
+import { RestoreOfferStore } from "./offerStore";
 
 export const MOST_ATTEMPTS = 6;
 const FIRST_PAUSE_MS = 5 * 60_000;
@@ -49,19 +51,40 @@ export const isPurgeOwed = (account: string): boolean => pendingPurgeOf(account)
 
 const othersThan = (account: string) => readPending().filter(({ quon }) => quon !== account);
 
+/** What hasn't been tried yet waits for its permission alone. */
 export async function putOff(purge: Purge): Promise<void> {
-  const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (purge.attempts - 1));
+  const { attempts } = purge;
+  const pause = attempts && Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (attempts - 1));
   await backupPrefs.pendingPurges.save([
     ...othersThan(purge.quon),
     { ...purge, nextAt: getAccurateTime() + pause },
   ]);
 }
 
-/** Whether there was one. */
-export function cancelPendingPurge(account: string, reason: string): boolean {
-  const others = othersThan(account);
-  if (others.length === readPending().length) return false;
+/**
+ * For what has only been asked for, and begins in this run or a later one. What another phone had stored by then goes as
+ * well.
+ */
+export function notePurge(quon: string, upTo: number): Promise<void> {
+  const at = Math.max(upTo, backupPrefs.othersBackupAt.of(quon).get());
+  const purge = { quon, keepSettings: true, reEnable: isBackupEnabled(quon), at };
+  return backupPrefs.pendingPurges.save([...othersThan(quon), purge]);
+}
+
+export function cancelPendingPurge(account: string, reason: string): void {
+  if (!isPurgeOwed(account)) return;
   qlog("purge: CANCELLED for", account, "—", reason);
-  backupPrefs.pendingPurges.set(others);
-  return true;
+  backupPrefs.pendingPurges.set(othersThan(account));
+}
+
+/**
+ * For what was begun with a former PIN, or by a reverse PIN that the server refuses. What this phone has lost by it is
+ * offered from the backup, where that was on.
+ */
+export function callOffPurge(account: string): void {
+  const pending = pendingPurgeOf(account);
+  // A self-destruct is nobody's doing, and the server knows whether it was due.
+  if (!pending || pending.dueFrom) return;
+  cancelPendingPurge(account, "whoever has asked for it may not");
+  if (pending.reEnable) RestoreOfferStore.remember({ routeName: "messages" }, account);
 }

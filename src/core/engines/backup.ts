@@ -25,8 +25,6 @@ export interface BackupEngine {
       dueFrom?: number | undefined;
     },
   ): Promise<unknown>;
-  /** Keeps the backup that somebody was to destroy with a former PIN, and offers it. */
-  callOffPurge(account: string): void;
   /**
    * Removes the files that lie here for the backup of an account that leaves this device. The
    * backup itself stays.

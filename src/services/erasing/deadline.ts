@@ -5,6 +5,7 @@ import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
+import { cutShortAt } from "./cutShort";
 
 export function chosenSeconds(account: string): number | undefined {
   const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
@@ -22,9 +23,14 @@ export function isSelfDestructDue(account = currentUserNumber()): boolean {
   return overdueSeconds(account) !== undefined;
 }
 
-/** Whether the account's chats are to be erased or are being erased, so that nobody may make a copy of them. */
+/**
+ * Whether the account's chats are to be erased or are being erased, here or elsewhere, so that nobody may make a copy of
+ * them.
+ */
 export function isErasureDue(account: string): boolean {
-  return prefs.ERASURE_OWED.of(account).get() || isSelfDestructDue(account);
+  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
+  const isOwed = ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).get() > 0;
+  return isOwed || cutShortAt(account) > 0 || isSelfDestructDue(account);
 }
 
 function putOff(account: string): void {

@@ -3,20 +3,15 @@
  * that: its data may have been put back to an earlier state.
  */
 import { apiService } from "@/api";
+import { pendingPurgeOf } from "@/backup/state/pendingPurges";
 import { currentUserNumber } from "@/core/account";
 import { isCodeOwed } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
-import { backupPrefs } from "@/core/prefs/backupPrefs";
-import { numberFrom } from "@/wire/fields";
-import { recordFrom } from "@/wire/json";
 import { chosenSeconds, isSelfDestructDue } from "./deadline";
 
 /** The backup of chats that have destroyed themselves has still to go, which the last use before that decides. */
-function isBackupToGo(account: string): boolean {
-  const purges = backupPrefs.pendingPurges.get().map(recordFrom);
-  return purges.some(({ quon, dueFrom }) => quon === account && numberFrom(dueFrom) > 0);
-}
+const isBackupToGo = (account: string) => Boolean(pendingPurgeOf(account)?.dueFrom);
 
 /**
  * For each unlock that puts a self-destruct off. The server hears of no sign-in: only after that is a backup judged which

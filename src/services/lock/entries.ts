@@ -14,6 +14,7 @@ import { prefs, secrets } from "@/core/prefs";
 import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
+import { noteWhileJudged } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
 import { setDontAskChoice } from "../security/dontAsk";
 import {
@@ -34,6 +35,7 @@ import { loadOpening, whatFollows } from "./whatFollows";
 
 /** With so many wrong attempts on record, the next one signs out. */
 export const ATTEMPTS_BEFORE_SIGN_OUT = 3;
+const isOneTooMany = (wrongCount: number) => wrongCount > ATTEMPTS_BEFORE_SIGN_OUT;
 
 export interface EntryOutcome {
   isAccepted: boolean;
@@ -72,7 +74,7 @@ export async function enforceLockout(account: string): Promise<boolean> {
 async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
   const wrongAttempt = await warnOfWrongPin(account);
   if (currentUserNumber() !== account) return REFUSED;
-  if (wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
+  if (isOneTooMany(wrongCount)) await signOutLockedOut(account);
   else plainAlerts.show(translateText("ALERT19"));
   return { isAccepted: false, wrongAttempt };
 }
@@ -156,7 +158,7 @@ async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
   const meaning = await meaningOf(entry.pin, user);
   if (meaning === "wrong") {
     // A list that doesn't open tells it, long before the start has come to the sign-out.
-    if (guess.wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await noteLockout(account);
+    if (isOneTooMany(guess.wrongCount)) await noteLockout(account);
     return { guess };
   }
   if (meaning !== "real" || !isStillLocked()) {
@@ -175,13 +177,11 @@ async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
   return { outcome };
 }
 
-async function takeEntry(entry: Entry): Promise<EntryOutcome> {
-  const account = currentUserNumber();
-  const wasLocked = globalState.showedPinModal;
-  if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
-  if (!(await settleChange(account, entry.pin))) return REFUSED;
-  const ahead = await takeAhead(account, entry);
-  if (ahead.outcome) return ahead.outcome;
+async function judgeOnceStarted(
+  account: string,
+  entry: Entry,
+  { ahead, wasLocked }: { ahead: Ahead; wasLocked: boolean },
+): Promise<EntryOutcome> {
   // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
   const { verifySecurityPIN } = await whatFollows();
   // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
@@ -205,6 +205,21 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
     await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
   }
   return outcome;
+}
+
+/** Where the server judges, the phone can't tell. */
+const isReverse = async (pin: Typed) =>
+  !isForServerToJudge() && (await meaningOf(pin, corvelService.get())) === "reverse";
+
+async function takeEntry(entry: Entry): Promise<EntryOutcome> {
+  const account = currentUserNumber();
+  const wasLocked = globalState.showedPinModal;
+  if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
+  if (!(await settleChange(account, entry.pin))) return REFUSED;
+  const ahead = await takeAhead(account, entry);
+  if (ahead.outcome) return ahead.outcome;
+  const judge = () => judgeOnceStarted(account, entry, { ahead, wasLocked });
+  return (await isReverse(entry.pin)) ? noteWhileJudged(account, judge) : judge();
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
@@ -243,9 +258,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   }
   const { wrongCount } = guess ?? (await countGuess(account, "pin"));
   await warnOfWrongPin(account);
-  if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
-    return { isRight: false, reason: translateText("ALERT19") };
-  }
+  if (!isOneTooMany(wrongCount)) return { isRight: false, reason: translateText("ALERT19") };
   await signOutLockedOut(account, await lockoutOf(account));
   return { isRight: false };
 }

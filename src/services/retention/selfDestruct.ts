@@ -18,7 +18,7 @@ import {
   noteErasureOwed,
   purgeOwnBackupsOf,
 } from "../erasing/erase";
-import { finishReversePin } from "../security/reversePin";
+import { finishReversePin, judgeCutShort } from "../security/reversePin";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { removeAccount } from "../session/removeAccount";
 import { signoutProcess } from "../session/signOut";
@@ -101,6 +101,7 @@ export function eraseBeforeShowing(): Promise<void> {
     if (prefs.SECRETS_OWED.of(account).get()) {
       await signoutProcess({ account, isDeleteData: true, isDeviceChange: true });
     }
+    await judgeCutShort();
     await finishOwedErasures();
     await eraseOverdue([currentUserNumber()]);
   });

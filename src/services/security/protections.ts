@@ -19,7 +19,7 @@ import { InitSocket, SocketDownError } from "@/transport";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
-import type { SettingWith } from "@/wire/settingViews";
+import { type SettingWith, settingsWith } from "@/wire/settingViews";
 import { sendBlockUponList, sendScreenshotPolicy, tellAllChats } from "./screenshotServer";
 
 export type Protection = SettingWith<"protection">;
@@ -49,7 +49,7 @@ const retries = createRetries("Sending a protection again");
 /** What the server's copy of the account doesn't know yet. */
 export function unsentProtections(account: string): Corvel {
   const held = prefs.UNSENT_PROTECTIONS.of(account).get();
-  const unsent = Object.keys(SWITCHES).filter((name) => name in held);
+  const unsent = settingsWith("protection").filter((name) => name in held);
   return Object.fromEntries(unsent.map((name) => [name, isOn(held[name])]));
 }
 
@@ -64,12 +64,8 @@ export async function forgetOutdatedProtections(server: AccountRecord): Promise<
   if (current.length === held.length) return;
   await unsent.save(Object.fromEntries(current));
   if (userNumber !== currentUserNumber()) return;
-  const { isReversePinEnabled, stealthWipeout } = server;
-  await corvelService.set({
-    isReversePinEnabled,
-    stealthWipeout,
-    ...unsentProtections(userNumber),
-  });
+  const atServer = settingsWith("protection").map((name) => [name, server[name]]);
+  await corvelService.set({ ...Object.fromEntries(atServer), ...unsentProtections(userNumber) });
 }
 
 /**

@@ -1,11 +1,15 @@
 import { apiService } from "@/api";
+import { ApiError, isWrongSecret } from "@/api/errors";
 import { limitText, refusalText } from "@/api/refusalText";
+import { notePurge } from "@/backup/state/pendingPurges";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { isHeldForPin } from "@/core/changedPin";
+import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -14,9 +18,11 @@ import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
+import { cutShortAt } from "../erasing/cutShort";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { sendUnsentProtections, unsentProtections } from "./protections";
+import { callOffReversePin } from "./untoldReversePin";
 
 /** Whoever is watching must not be kept waiting by a poor connection. */
 const SERVER_WAIT_MS = 3000;
@@ -42,13 +48,14 @@ function noticeFields(account: string, stamp = getUniqueMessageTime()) {
   };
 }
 
-export function emitGroupReversePinTrigger(): void {
+/** Takes the account out of the groups that it was in by `upTo`. */
+export function emitGroupReversePinTrigger(upTo?: number): void {
   const me = currentUserNumber();
   socketService.emitSocketEvent(EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED, {
     userNumber: me,
     from: me,
     message: {
-      ...noticeFields(me),
+      ...noticeFields(me, upTo),
       content: me,
       type: EGroupTypes.DELETE_GROUP,
       renderTime: true,
@@ -94,37 +101,98 @@ async function ensureServerKnows(account: string): Promise<void> {
   await tolerate("Sending the reverse PIN's switch", sent);
 }
 
-/** Neither silence nor a limit is a refusal: the wipe must work without a connection, and after guesses. */
-async function refusalOfReport(): Promise<Refusal | undefined> {
+/** While the password is made from the PIN, another password means another PIN. */
+function isPinRefused(error: unknown): boolean {
+  const isRefused = error instanceof ApiError && isWrongSecret(error.cause);
+  return isRefused && !corvelService.get().isPsdChange;
+}
+
+/**
+ * What the server has against the reverse PIN: it was switched off on another device, or the PIN changed. Neither silence
+ * nor a limit is a refusal: the wipe must work without a connection, and after guesses. Never rejects.
+ */
+async function refusalOfReport(account: string): Promise<Refusal | undefined> {
+  await ensureServerKnows(account);
   try {
-    const reply = await withDeadline(reportPin(true), SERVER_WAIT_MS, "The report");
-    return reply.status === "error" && !limitText(reply.data) ? reply.data : undefined;
+    const { status, data } = await withDeadline(reportPin(true), SERVER_WAIT_MS, "The report");
+    if (status === "error") return limitText(data) ? undefined : data;
+    // To the server, what was typed is the PIN itself.
+    return data.rpin ? undefined : "";
   } catch (error) {
     logFailure("Reporting the PIN", error);
-    return undefined;
+    return isPinRefused(error) ? "" : undefined;
   }
 }
 
-/** Tells the friends of a reverse PIN, whose note goes unless another has been entered meanwhile. */
-async function tellOf(upTo: number, account: string): Promise<void> {
+/** Notes all that a reverse PIN erases, in one write. What a kill leaves undone, later starts and sign-ins finish. */
+async function noteWipe(account: string, upTo: number): Promise<void> {
+  const noted = Promise.all([
+    noteErasureOwed(account),
+    prefs.REVERSE_PIN_AT.of(account).save(upTo),
+    notePurge(account, upTo),
+  ]);
+  prefs.REVERSE_TYPED_AT.of(account).remove();
+  await tolerate("Noting the reverse PIN", noted);
+}
+
+/** Asks the server, and unless it refuses, has it erase what it holds itself. */
+async function eraseAtServer(account: string, isReported = false): Promise<Refusal | undefined> {
+  const refusal = isReported ? undefined : await refusalOfReport(account);
+  if (refusal === undefined && currentUserNumber() === account) {
+    void purgeBackupsOf(account, "reverse pin");
+    inBackground("Clearing the missed calls", apiService.clearMissedCount());
+    inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
+  }
+  return refusal;
+}
+
+async function spareOthers(account: string): Promise<void> {
+  await callOffReversePin(account);
+  // The friends keep their chats with the account, so the account lists them again, with nothing in them.
+  if (currentUserNumber() === account) await reconnect();
+}
+
+/** Has groups and friends follow, unless the server has refused. If the account was left, that waits until it is back. */
+async function settle(account: string, upTo: number, refusal: Refusal | undefined): Promise<void> {
+  if (currentUserNumber() !== account) return;
+  if (refusal !== undefined) {
+    inBackground("Calling off a reverse PIN", spareOthers(account));
+    return;
+  }
+  emitGroupReversePinTrigger(upTo);
   await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
+  // Another may have been entered meanwhile.
   if (enteredAt.get() === upTo) enteredAt.remove();
 }
 
-/** Runs at a start, for an app that was killed during a reverse PIN. The account's data here is gone by then. */
+/**
+ * At a start, ahead of any other PIN: judges a reverse PIN whose verdict a kill has cut short. The server is asked before
+ * anything goes, since it may know of another PIN. What this notes, the start erases next.
+ */
+export async function judgeCutShort(): Promise<void> {
+  const account = currentUserNumber();
+  const typedAt = cutShortAt(account);
+  if (!typedAt) return;
+  const stands = () => Boolean(corvelService.get().isReversePinEnabled) && !isHeldForPin();
+  if (stands() && (await refusalOfReport(account)) === undefined && stands()) {
+    // Not up to now: elsewhere the chats may have gone on for days.
+    await noteWipe(account, Math.max(typedAt, (await dbService.getLastExchange(account)) + 1));
+  } else prefs.REVERSE_TYPED_AT.of(account).remove();
+}
+
+/**
+ * For a start or a sign-in: does elsewhere what a reverse PIN has still to do there, since the app was killed or the
+ * account left. Its data here is gone by then.
+ */
 export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
-  if (upTo && !isConcealing() && !isHeldForPin()) await tellOf(upTo, account);
-}
-
-/** The friends keep their chats with the account, so the account lists them again, with nothing in them. */
-async function listChatsAgain(account: string): Promise<void> {
-  await dbService.reopenAll(account);
-  if (currentUserNumber() !== account) return;
-  await reconnect();
+  if (!upTo || isConcealing() || isHeldForPin()) return;
+  await settle(account, upTo, await refusalOfReport(account));
+  // Its purge was noted with it, and has waited for this.
+  backupEngine.tell("Purging the backup", (backup) => backup.catchUp("app-active"));
 }
 
 export interface ReversePinOptions {
@@ -139,35 +207,22 @@ export async function applyRversePin({
   isReported,
 }: ReversePinOptions = {}): Promise<PinCheckResult> {
   const account = requireCurrentUser();
-  void purgeBackupsOf(account, "reverse pin");
-  emitGroupReversePinTrigger();
-  const isKnown = ensureServerKnows(account);
   const upTo = await dbService.stampErasure(account);
-  const enteredAt = prefs.REVERSE_PIN_AT.of(account);
-  await Promise.all([
-    noteErasureOwed(account),
-    tolerate("Noting the reverse PIN", enteredAt.save(upTo)),
-  ]);
+  await noteWipe(account, upTo);
   // What is noted is erased all the same, by the next start at the latest.
   if (currentUserNumber() !== account) return { code: "undecided" };
   await setReversePinApplied();
-  inBackground("Clearing the missed calls", apiService.clearMissedCount());
-  inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
+  const judged = eraseAtServer(account, isReported);
   // What a failure leaves behind is still concealed.
   await tolerate("Erasing the chats", eraseChatsOf(account));
-
-  await isKnown;
-  const refusal = isReported ? undefined : await refusalOfReport();
+  const refusal = await judged;
+  // Waited for, since the empty chat list closes the connection.
+  await settle(account, upTo, refusal);
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
-    enteredAt.remove();
-    inBackground("Listing the chats again", listChatsAgain(account));
     plainAlerts.show(refusalText(refusal));
     return { code: "undecided" };
   }
-  // Waited for, since the empty chat list closes the connection.
-  await tellOf(upTo, account);
-  if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "empty_app" };
 }

@@ -1,7 +1,7 @@
 /** What a reverse PIN has yet to erase elsewhere, and mustn't any more. */
+import { callOffPurge } from "@/backup/state/pendingPurges";
 import { isHeldForPin } from "@/core/changedPin";
 import { ownRecord } from "@/core/corvel/current";
-import { backupEngine } from "@/core/engines/backup";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { REVERSE_PIN_EVENTS } from "@/transport";
@@ -24,10 +24,12 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
   }
 }
 
-async function callOffReversePin(account: string): Promise<void> {
+/** Spares the backup, the groups and the friends. What has gone here is offered from the backup. */
+export async function callOffReversePin(account: string): Promise<void> {
   const isUntold = prefs.REVERSE_PIN_AT.of(account).get() || (await untoldEvents(account)).length;
   if (!isUntold) return;
-  await backupEngine.ask((backup) => backup.callOffPurge(account));
+  // Both at once: after a kill, the next start would take the one that is left for the owner's.
+  callOffPurge(account);
   await forgetUntoldReversePin(account);
 }
 
@@ -42,6 +44,6 @@ export async function forgetFormerReversePin(account: string, pin: string): Prom
 
 /** For a sign-in that finds another PIN than the one by which the phone went until then. */
 export async function forgetFormerErasures(account: string): Promise<void> {
-  await backupEngine.ask((backup) => backup.callOffPurge(account));
+  callOffPurge(account);
   await callOffReversePin(account);
 }

@@ -8,6 +8,7 @@ import { isSocketConnected, socketState } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { InitSocket } from "@/transport";
+import { finishReversePin } from "../security/reversePin";
 import { getDailyMessages, initAppMetaData } from "../server/settings";
 import { tellFriendsWhatIsOwed } from "./announce";
 import { getCallLogsAndStoreToDb } from "./callHistory";
@@ -43,6 +44,7 @@ async function connectThen(account: string, load: () => void): Promise<boolean> 
       if (currentUserNumber() !== account) return false;
       inBackground("Loading the call history", getCallLogsAndStoreToDb());
       inBackground("Looking for the account's other devices", noteOtherDevices(account));
+      inBackground("Finishing a reverse PIN", finishReversePin());
       load();
       return hasConversations;
     });

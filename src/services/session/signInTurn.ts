@@ -1,5 +1,6 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { prefs } from "@/core/prefs";
 import { dbStorage } from "@/db";
 
 const inTurn = createKeyedQueue();
@@ -16,5 +17,7 @@ export const inSignInTurn = <Result>(open: () => Promise<Result>): Promise<Resul
  * time, and what the sign-in wrote after it would bring the account's secrets back.
  */
 export async function makeCurrent(account: string, record: Corvel): Promise<void> {
+  // A kill amid a sign-out may have left it, and a later start would erase what has come since.
+  prefs.REVERSE_TYPED_AT.of(account).remove();
   await Promise.all([dbStorage.setCurrentUserNumber(account), corvelService.set(record)]);
 }

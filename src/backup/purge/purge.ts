@@ -195,6 +195,12 @@ export async function finishPurgeOf(account: string): Promise<boolean> {
   return outlook !== "over";
 }
 
+/** Ahead of a new backup: false while the server hasn't said whether a self-destruct was due, whose purge that would end. */
+export async function areEarlyPurgesOver(account: string): Promise<boolean> {
+  const pending = pendingPurgeOf(account);
+  return !pending?.dueFrom || (await outlookOf(pending)) !== "waiting";
+}
+
 /**
  * Right before a backup is stored: what was to go goes now or never, since a later purge would take
  * the new backup with it. Once `purged` is aborted, the new backup itself is to go, and that purge

@@ -10,7 +10,7 @@ import {
   switchOn,
 } from "@testing/phones/backup";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
-import { signInOn } from "@testing/phones/signIn";
+import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 
@@ -266,6 +266,32 @@ test.each(Object.entries(TOO_EARLY))(
     expect(await textsOf(ada, ben)).toEqual(["hello"]);
   },
 );
+
+test("nor does it cost the backup if that can't be asked for as its owner signs in again", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  server.store.accounts.update(ada.userNumber, RULE);
+  makeOverdue(ada);
+  await ada.goOffline();
+  onTestFinished(() => void vi.useRealTimers());
+  TOO_EARLY["data from before their last use"]?.({ server, ada });
+  await ada.eraseBeforeShowing();
+  vi.useRealTimers();
+  const stored = () => server.store.backupObjects.list(ada.userNumber);
+  const before = stored();
+
+  ada.line.restore();
+  ada.device.setConnected(true);
+  const mend = dropRequests("POST Backup/setting");
+  await signInOn(ada, ada);
+  mend();
+  await say(ben, ada, "new");
+  await eventually(() => textsOf(ada, ben)).toEqual(["new"]);
+  expect(await ada.runBackupNow()).toEqual({ ok: false, outcome: "held" });
+  expect(stored()).toEqual(before);
+});
 
 test.each([true, false])("an erasure leaves backup as it was, on: %s", async (isOn) => {
   const { ada } = await backupFriends();

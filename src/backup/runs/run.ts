@@ -24,7 +24,7 @@ import { isMediaRestoreRunning } from "../media/restore";
 import { runRetentionIfDue } from "../media/retention";
 import { uploadPendingMedia } from "../media/upload";
 import { isBackupOfAnotherPhone } from "../othersBackup";
-import { endPurgesOf } from "../purge/purge";
+import { areEarlyPurgesOver, endPurgesOf } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { getBackupSecretKey } from "../secretKey";
 import { isVemmoDestination, switchBackupOffHere } from "../settings";
@@ -114,6 +114,8 @@ async function standDown({ account, source }: Run): Promise<BackupOutcome | unde
  */
 async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome | undefined> {
   if (await askWhetherHeld(account)) return "held";
+  // What a purge that is called off has spared counts as lost here, as the server's settings then say.
+  if (!(await areEarlyPurgesOver(account))) return "failed";
   if (!(await fetchBackupSettings(account))) return "failed";
   // A backup under any other key than the stored one opens nowhere else.
   if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";

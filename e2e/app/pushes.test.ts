@@ -129,6 +129,21 @@ test("a closed app rings until the caller gives up, or until the call is taken b
   for (const phone of [ada, ben.phone]) await callScreen(phone, "connected");
 });
 
+test("a window that only says that another one has the app keeps no notification away", async () => {
+  const service = await openPushService();
+  onTestFinished(service.close);
+  const world = await openWorld({ settings: { pushHosts: [service.origin] } });
+  const ben = await openNotifiedPhone(world, "ben", service);
+  const to = await register(ben.phone, "Ben");
+  await ben.registered(to);
+  const second = await ben.phone.openSecondTab("/?second");
+  await second.getByRole("button", { name: "Use it here" }).click();
+  await second.getByTestId("pinComponent_View_1").waitFor();
+  await ben.hideApp("second");
+  await ben.receive({ type: "Message", to, chatId: "1", title: "Ada" });
+  expect(await ben.shown()).toEqual(["Ada: New message"]);
+});
+
 test("after the decoy PIN and after a sign-out nothing is shown, and the real PIN ends that", async () => {
   const { ada, ben, bens, service } = await openPair({ askBack: true });
   const { phone } = ben;

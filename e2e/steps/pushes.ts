@@ -161,16 +161,20 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
       await phone.open(address);
     },
 
-    /** The app goes on behind another one, and its browser says so too. */
-    async hideApp(): Promise<void> {
-      await phone.hide();
+    /** The app goes on behind another one, and its browser says so too: of all windows, or of those with this address. */
+    async hideApp(address = ""): Promise<void> {
+      if (!address) await phone.hide();
       const worker = phone.page.context().serviceWorkers().at(-1);
-      await worker?.evaluate(() => {
+      await worker?.evaluate((hidden) => {
         const { prototype } = Reflect.get(self, "WindowClient");
-        Object.defineProperty(prototype, "visibilityState", { value: "hidden" });
+        Object.defineProperty(prototype, "visibilityState", {
+          get(this: { url: string }) {
+            return this.url.includes(hidden) ? "hidden" : "visible";
+          },
+        });
         // Only a person's own tap may bring the app to the front.
         prototype.focus = async () => undefined;
-      });
+      }, address);
     },
 
     /** Taps the one notification of the hidden app, which comes back to the front. */

@@ -141,6 +141,13 @@ test("the first note to self lists its chat on the other device too", async () =
   await eventually(() => ada.dbService.getConversationsbyId(notes)).not.toBeNull();
 });
 
+test("a note to self that is written without a line reaches the other device later", async () => {
+  await laptop.goOffline();
+  await laptop.sendText({ to: ada.userNumber, text: "milk" });
+  await laptop.goOnline();
+  await eventually(() => textsOn(ada, chatOf(ada, ada))).toEqual(["milk"]);
+});
+
 test("all notes to self that are erased on one device go from the other, and none is lost that was still on its way", async () => {
   const notes = chatOf(ada, ada);
   const write = (from: LinkingPhone, text: string) => from.sendText({ to: ada.userNumber, text });

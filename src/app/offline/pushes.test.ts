@@ -1,14 +1,17 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 
-test("a phone that hears of a mention and of what came after it at once tells of the mention", async () => {
+let takePush: (event: object) => void;
+let shown: object[];
+let pages: object[];
+
+beforeEach(async () => {
   onTestFinished(() => void vi.unstubAllGlobals());
-  let takePush = (_event: object) => {};
-  let shown: object[] = [];
+  [shown, pages] = [[], []];
   vi.stubGlobal("self", {
     addEventListener(type: string, run: typeof takePush) {
       if (type === "push") takePush = run;
     },
-    clients: { matchAll: async () => [] },
+    clients: { matchAll: async () => pages },
     registration: {
       getNotifications: async () => shown,
       async showNotification(_title: string, options: object) {
@@ -18,10 +21,13 @@ test("a phone that hears of a mention and of what came after it at once tells of
   });
   const words = { GroupMention: "You were mentioned", GroupMessage: "New message" };
   vi.stubGlobal("caches", { match: async () => Response.json({ account: "1", words }) });
+  vi.resetModules();
   await import("./pushes");
+});
 
+async function receive(...types: string[]): Promise<void> {
   const work: Promise<unknown>[] = [];
-  for (const type of ["GroupMention", "GroupMessage"]) {
+  for (const type of types) {
     const push = { type, to: "1", chatId: "choir", title: "Choir" };
     takePush({
       data: { json: () => push },
@@ -29,5 +35,26 @@ test("a phone that hears of a mention and of what came after it at once tells of
     });
   }
   await Promise.all(work);
+}
+
+test("a phone that hears of a mention and of what came after it at once tells of the mention", async () => {
+  await receive("GroupMention", "GroupMessage");
   expect(shown).toMatchObject([{ body: "You were mentioned" }]);
+});
+
+test("a message is shown unless the window that has the app is in view", async () => {
+  const windowOf = (visibilityState: string, hasApp: boolean) => ({
+    url: "https://localhost/",
+    visibilityState,
+    postMessage(_message: unknown, [port]: MessagePort[] = []) {
+      if (hasApp) port?.postMessage("this one");
+      port?.close();
+    },
+  });
+  pages = [windowOf("hidden", false), windowOf("visible", true)];
+  await receive("GroupMessage");
+  expect(shown).toEqual([]);
+  pages = [windowOf("visible", false), windowOf("hidden", true)];
+  await receive("GroupMessage");
+  expect(shown).toMatchObject([{ body: "New message" }]);
 });

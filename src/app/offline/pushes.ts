@@ -15,7 +15,7 @@ interface Page {
   url: string;
   visibilityState: DocumentVisibilityState;
   focus(): Promise<unknown>;
-  postMessage(message: unknown): void;
+  postMessage(message: unknown, ports?: MessagePort[]): void;
 }
 
 declare const self: {
@@ -37,12 +37,26 @@ const PUSH_TAP = "/push-tap";
 const APP_NAME = "Yarvo";
 const APP_ICON = "/icons/app-icon-192.png";
 const QUIET_FOR_MS = 15_000;
+const ANSWERS_WITHIN_MS = 1000;
 const RINGING = [600, 400, 600, 400, 600, 400, 600];
 
-/** The app's windows. The questions and the privacy policy stand in others, which tell of nothing. */
-async function openPages(): Promise<Page[]> {
-  const pages = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
-  return pages.filter(({ url }) => new URL(url).pathname === "/");
+/** One window has the app. The others only say so, and don't answer. */
+function ownerAmong(pages: readonly Page[]): Promise<Page | undefined> {
+  return new Promise((resolve) => {
+    setTimeout(resolve, ANSWERS_WITHIN_MS);
+    for (const page of pages) {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve(page);
+      page.postMessage("who has the app?", [port2]);
+    }
+  });
+}
+
+/** The app's window. The questions and the privacy policy stand in others, which tell of nothing. */
+async function openPage(): Promise<Page | undefined> {
+  const windows = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
+  const pages = windows.filter(({ url }) => new URL(url).pathname === "/");
+  return pages.length > 1 ? ownerAmong(pages) : pages[0];
 }
 
 interface Notice {
@@ -80,10 +94,10 @@ function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
 }
 
 async function showPush(push: PushData): Promise<void> {
-  const pages = await openPages();
-  for (const page of pages) page.postMessage({ push });
+  const page = await openPage();
+  page?.postMessage({ push });
   // An app that is in front shows the message by itself.
-  if (pages.some(({ visibilityState }) => visibilityState === "visible")) return;
+  if (page?.visibilityState === "visible") return;
   const kept = await caches.match(PUSH_GUIDE, { cacheName: PUSH_CACHE });
   const guide: PushGuide | undefined = await kept?.json();
   if (guide?.account !== push.to) return;
@@ -109,7 +123,7 @@ async function showPush(push: PushData): Promise<void> {
 
 async function followPush(push: unknown): Promise<void> {
   await (await caches.open(PUSH_CACHE)).put(PUSH_TAP, new Response(JSON.stringify(push)));
-  const [page] = await openPages();
+  const page = await openPage();
   if (!page) {
     await self.clients.openWindow("/");
     return;

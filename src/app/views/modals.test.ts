@@ -180,8 +180,7 @@ test("a lock closes no modal in which somebody has written, unless that was to p
     return hasField(path) && !isKept ? name : [];
   });
   const proofs = ["ChangePinAlert", "PrivatePhraseModal", "SecurityQuestionModal"];
-  // A document may ask for its password.
-  expect(closing.sort()).toEqual([...proofs, "DocumentModal"].sort());
+  expect(closing.sort()).toEqual(proofs);
 });
 
 test("over the lock lies only what the lock or a call opens", () => {

@@ -14,9 +14,9 @@ export interface CallEvent {
   data?: unknown;
 }
 
-/** What somebody who didn't answer is left: a recording, or a text that has yet to be written. */
+/** What somebody who didn't answer is left: a video, or a text that has yet to be written. */
 export interface CallFollowUp {
-  type: "Message" | "VoiceMail" | "Video";
+  type: "Message" | "Video";
   voiceData: unknown;
 }
 

@@ -18,7 +18,8 @@ export interface ShareTarget {
   onArrival(listener: () => void): void;
   read(): Promise<WaitingShare | undefined>;
   setOwner(account: string): Promise<void>;
-  clear(): Promise<void>;
+  /** Leaves what has come later than that. */
+  clear(until: number): Promise<void>;
 }
 
 export interface Inbox extends Pick<Links, "onReceivingIntent" | "forgetIntent" | "onSharedIn"> {
@@ -35,8 +36,9 @@ export function createInbox(target: ShareTarget): Inbox {
   async function forget(share?: HandedIn): Promise<void> {
     if (share && share !== waiting) return;
     clearTimeout(expiry);
+    const until = waiting?.since ?? Infinity;
     waiting = undefined;
-    await target.clear();
+    await target.clear(until);
   }
 
   function hold(share: WaitingShare): void {

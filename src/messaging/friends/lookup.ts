@@ -14,7 +14,7 @@ import { ExpectedError } from "@/wire/expected";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { isSettled, noteNews, settle } from "./settled";
-import { assertSignedIn, storeFriend } from "./store";
+import { assertSignedIn, generateKey, storeFriend } from "./store";
 
 /**
  * For look-ups that nobody waits for. After weeks without a connection, or in a large group, there are
@@ -128,13 +128,21 @@ export async function checkFriendAndSave(number: string): Promise<void> {
   await getFreindFromServerAndUpdateToDB(number);
 }
 
+/** Both halves of the key that the account shares with itself are here. */
+async function keyedSelf(account: string) {
+  assertSignedIn(account);
+  return generateKey(friendFrom(creator()));
+}
+
 /** The friend with an agreed key, fetched once more if need be. Nothing may be sent without it. */
 export async function requireKeyedFriend(
   number: string,
   account = requireCurrentUser(),
 ): Promise<FriendRecord> {
   const stored = await dbService.getFriendByNumber(number, account);
-  const friend = stored?.secretKey ? stored : await getFriendFromServer(number, account);
+  const obtain = () =>
+    padNumber(number) === account ? keyedSelf(account) : getFriendFromServer(number, account);
+  const friend = stored?.secretKey ? stored : await obtain();
   if (!friend.secretKey) throw new ExpectedError("No key is agreed with this person");
   return friend;
 }

@@ -53,7 +53,7 @@ export function CallNotAnswered(props: CallNotAnsweredProps) {
       <VoiceMessage
         otherUser={otherUser}
         onClose={() => setRecording(false)}
-        onSend={(mail) => thenClose(() => leaveVoice(friend, mail))()}
+        onSend={(take) => thenClose(() => leaveVoice(friend, take))()}
       />
     );
   }

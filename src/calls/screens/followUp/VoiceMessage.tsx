@@ -4,7 +4,6 @@ import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { VoiceRecorderWaveComponent } from "@/ui/chat/media/voice/VoiceRecorderWaveComponent";
-import { recordTimerOf } from "@/ui/chat/message/voiceTimes";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
@@ -15,13 +14,12 @@ import stage from "../call/stage.module.css";
 import { useFocusInCall } from "../useFocusInCall";
 import { CalledPerson } from "./CalledPerson";
 import styles from "./followUp.module.css";
-import type { VoiceMail } from "./leave";
-import { createVoiceTake } from "./voiceTake";
+import { createVoiceTake, type VoiceTake } from "./voiceTake";
 
 interface VoiceMessageProps {
   otherUser: CallPerson;
   onClose(): void;
-  onSend(mail: VoiceMail): void;
+  onSend(take: VoiceTake): void;
 }
 
 /** Records a voice message for somebody who didn't answer. */
@@ -43,12 +41,6 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
     onClose();
     return true;
   });
-
-  function send(): void {
-    const recorded = take.handOver();
-    if (!recorded) return;
-    onSend({ path: recorded.path, recordTimer: recordTimerOf(recorded.seconds) });
-  }
 
   return (
     <Screen
@@ -115,7 +107,7 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
               isLabelled
               label={translateText("SEND")}
               disabled={phase === "storing"}
-              onClick={send}
+              onClick={() => onSend(take)}
             />
           </>
         )}

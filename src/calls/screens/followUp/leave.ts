@@ -2,32 +2,24 @@
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
-import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
 import { initSendMessage, openChatInFront } from "@/messaging/control/chats/opening";
 import { refusalOfVoice } from "@/ui/chat/session/voiceRefusal";
+import { sendVoiceTo } from "@/ui/chat/share/voice";
 import type { FriendProfile } from "@/wire/records/friend";
-
-export interface VoiceMail {
-  /** In the media folder. The code that sends the file also removes it. */
-  path: string;
-  /** "0:07" */
-  recordTimer: string;
-}
+import type { VoiceTake } from "./voiceTake";
 
 export function leaveText(friend: FriendProfile): void {
   inBackground("Leaving a text", initSendMessage(friend, "Message"));
 }
 
-export function leaveVoice(friend: FriendProfile, { path, recordTimer }: VoiceMail): void {
-  const data = { content: path };
-  const left = initSendMessage(friend, "VoiceMail", { data, recordTimer }).catch(
-    async (error: unknown) => {
-      await deleteLocalFilesWithoutAddingGarbage(path);
-      throw error;
-    },
+/** The message is stored before the chat opens: whoever leaves that at once has sent it all the same. */
+export function leaveVoice(friend: FriendProfile, take: VoiceTake): void {
+  const left = take.leave((recorded) => sendVoiceTo(friend, recorded));
+  inBackground(
+    "Leaving a voice message",
+    left.then(() => openChatInFront(friend)),
   );
-  inBackground("Leaving a voice message", left);
 }
 
 /** The chat that opens in front has the camera for the video. */

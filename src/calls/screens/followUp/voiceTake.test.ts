@@ -1,7 +1,11 @@
-import { eventually } from "@testing/phones/chatting";
-import { openMessenger, openServer } from "@testing/phones/messenger";
+import type { TestServer } from "@testing/network/server";
+import { ok } from "@testing/phones/accounts";
+import { eventually, load as loadChatter, rowsOf } from "@testing/phones/chatting";
+import { openMessenger, openServer, storeFriend } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
+import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { friendProfileFrom } from "@/wire/records/friend";
 
 const BENS = "222222222";
 
@@ -13,6 +17,9 @@ async function load() {
   const { createVoiceTake } = await import("./voiceTake");
   const { getPendingMediaUpdatesAndProcessThem } = await import("@/messaging/files/localFiles");
   return {
+    ...(await loadChatter()),
+    ...(await import("./leave")),
+    ...(await import("@/core/alerts")),
     globalState,
     prefs,
     incomingCallChannel,
@@ -22,11 +29,11 @@ async function load() {
   };
 }
 
-async function recording() {
-  const ada = await openMessenger(await openServer(), "Ada", { load });
+async function recording(partner = BENS, server?: TestServer) {
+  const ada = await openMessenger(server ?? (await openServer()), "Ada", { load });
   const { acts, answers } = ada.device;
   answers.recordedMs = 3000;
-  const take = ada.createVoiceTake(BENS);
+  const take = ada.createVoiceTake(partner);
   const microphone = () => acts.findLast(([what]) => what === "microphone")?.[1];
   async function record(): Promise<void> {
     await take.record();
@@ -36,7 +43,8 @@ async function recording() {
     (await phone.files.list(ada.globalState.directoryUrl)).filter(({ name }) =>
       name.endsWith("m4a"),
     );
-  const draft = () => ada.prefs.voiceDraft.of(createChatID(ada.userNumber, BENS), ada.userNumber);
+  const draft = () =>
+    ada.prefs.voiceDraft.of(createChatID(ada.userNumber, partner), ada.userNumber);
   await record();
   return { ada, take, record, microphone, stored, draft };
 }
@@ -91,4 +99,35 @@ test("a recording goes with the next start if the app is killed before it is sen
   expect(await stored(later.device)).toHaveLength(1);
   await later.getPendingMediaUpdatesAndProcessThem();
   expect(await stored(later.device)).toEqual([]);
+});
+
+test("what is sent is a message at once, and the chat's draft where no more may be written", async () => {
+  const server = await openServer();
+  const ben = await openMessenger(server, "Ben", { load });
+  await ok(ben.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_EVERYONE }));
+  const { ada, take, record, stored, draft } = await recording(ben.userNumber, server);
+  await storeFriend(ada, ben);
+  const bens = friendProfileFrom({ ...(await ada.dbService.getFriendByNumber(ben.userNumber)) });
+  const leave = async () => {
+    await take.stop();
+    ada.leaveVoice(bens, take);
+  };
+  const types = async () => (await rowsOf(ada, ben)).map(({ type }) => type);
+
+  // No chat ever comes to the front here.
+  await leave();
+  await eventually(types).toEqual([EMsgTypes.voice]);
+  expect((await rowsOf(ada, ben))[0]?.metaData).toMatchObject({ voiceDuration: "0:03" });
+
+  // A stranger takes three messages before he answers.
+  for (const text of ["One", "Two"]) await ada.sendText({ to: ben.userNumber, text });
+  await record();
+  await leave();
+  await eventually(() => draft().get().recordTimer).toBe("0:03");
+  await eventually(() => ada.alertRequests.get()).toMatchObject([
+    { message: expect.stringContaining("again") },
+  ]);
+  await ada.getPendingMediaUpdatesAndProcessThem();
+  expect(await stored()).toHaveLength(2);
+  expect(await types()).toHaveLength(3);
 });

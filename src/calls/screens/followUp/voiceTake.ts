@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { createNoteFiles, newNotePath, noteOf } from "@/ui/chat/media/voice/noteFiles";
 import { obtainMicrophone, startRecording, type Take } from "@/ui/chat/media/voice/recording";
+import type { Recorded } from "@/ui/chat/share/voice";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 
@@ -18,9 +19,11 @@ interface TakeState {
   path: string | undefined;
 }
 
+export type VoiceTake = ReturnType<typeof createVoiceTake>;
+
 const IDLE: TakeState = { phase: "idle", seconds: 0, path: undefined };
 
-/** One recording at a time, for one person. Its file goes with it, unless it has been handed on. */
+/** One recording at a time, for one person. Its file goes with it, unless it is left. */
 export function createVoiceTake(userNumber: string) {
   const account = currentUserNumber();
   const draft = createNoteFiles(createChatID(userNumber, account), account);
@@ -86,26 +89,23 @@ export function createVoiceTake(userNumber: string) {
     });
   }
 
-  /** The file is the caller's from now on. */
-  function handOver(): { path: string; seconds: number } | undefined {
-    const { path, seconds } = state.get();
-    if (!path) return undefined;
-    state.set(IDLE);
-    return { path, seconds };
-  }
-
-  /** Another call has taken the screen away: what was said waits in the person's chat, as its draft. */
-  async function leave(): Promise<void> {
+  /**
+   * What was said waits in the person's chat, as its draft, unless `send` has stored it as a message.
+   * Nobody has asked for that when another call or the back key takes the screen away.
+   */
+  async function leave(send?: (recorded: Recorded) => Promise<boolean>): Promise<void> {
     await stop();
-    const recorded = handOver();
-    if (!recorded) return;
-    if (!draft.isLasting()) return remove(recorded.path);
+    const { path, seconds } = state.get();
+    if (!path) return;
+    state.set(IDLE);
+    if (draft.isLasting() && (await send?.({ path, seconds }))) return;
+    if (!draft.isLasting()) return remove(path);
     // An older draft gives way, with its files.
     await draft.read();
-    await draft.keep(noteOf(recorded.path, recorded.seconds));
-    await dbService.removeMediaUpdate(recorded.path);
+    await draft.keep(noteOf(path, seconds));
+    await dbService.removeMediaUpdate(path);
   }
 
   const { get, subscribe } = state;
-  return { get, subscribe, record, stop, discard, handOver, leave };
+  return { get, subscribe, record, stop, discard, leave };
 }

@@ -10,7 +10,9 @@ const registration = () => navigator.serviceWorker?.getRegistration();
 export function createNotifications(): Notifications {
   const [arrivals, taps] = [createListeners<unknown>(), createListeners()];
   // From the service worker: `app/offline/pushes.ts`.
-  navigator.serviceWorker?.addEventListener("message", ({ data }) => {
+  navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
+    // It asks which window has the app.
+    ports[0]?.postMessage("this one");
     if (data === "tapped") taps.tell();
     else if (typeof data === "object" && data && "push" in data) arrivals.tell(data.push);
   });

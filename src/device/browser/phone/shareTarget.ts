@@ -53,9 +53,12 @@ export function createShareTarget(launchAddress: string): ShareTarget {
       const isKept = "caches" in globalThis && (await caches.has(CACHE));
       if (isKept) await (await caches.open(CACHE)).put(OWNER, new Response(account));
     },
-    async clear() {
+    async clear(until) {
       isLost = false;
-      if ("caches" in globalThis) await caches.delete(CACHE);
+      if (!("caches" in globalThis)) return;
+      // The service worker may just be writing the next one.
+      const note = await caches.match(TEXT, { cacheName: CACHE });
+      if (note && Number(note.headers.get("Since")) <= until) await caches.delete(CACHE);
     },
   };
 }

@@ -59,7 +59,7 @@ export async function openChatInFront(friend: FriendProfile): Promise<void> {
   }
 }
 
-/** Has the friend's chat send what was recorded after an unanswered call, or take a text. */
+/** Has the friend's chat send a video, or take a text. */
 export async function initSendMessage(
   friend: FriendProfile,
   type: CallFollowUp["type"],

@@ -13,6 +13,8 @@ import { lazyView } from "@/ui/shell/views/lazyView";
 import { OnItsWay } from "@/ui/shell/views/OnItsWay";
 import { PlaceContext } from "@/ui/shell/views/placeContext";
 import { useChatSession } from "../session/context";
+import { partnerOf } from "../session/peer";
+import type { ChatSession } from "../session/types";
 import { sendVideoNote, type VideoNote } from "./open";
 
 type Request = PropsOfModal<"VideoMessageCameraModal">;
@@ -27,12 +29,18 @@ function holdsNote(data: unknown): data is { videoResp: VideoNote } {
   return typeof data === "object" && data !== null && "videoResp" in data;
 }
 
-async function handOver({ otherUser, onVideoSend }: Request, note: VideoNote): Promise<boolean> {
+async function handOver(
+  session: ChatSession,
+  { otherUser, onVideoSend }: Request,
+  note: VideoNote,
+): Promise<boolean> {
   if (onVideoSend) return onVideoSend(note);
-  if (otherUser && "userNumber" in otherUser) {
-    const sent = initSendMessage(otherUser, "Video", { videoResp: note });
-    inBackground("Leaving a video message", sent);
-  }
+  if (!otherUser || "isGroup" in otherUser) return true;
+  // Stored at once, since somebody may leave the chat as soon as the camera has closed.
+  const isHere = partnerOf(session.get())?.userNumber === otherUser.userNumber;
+  if (isHere) return sendVideoNote(session, note);
+  const sent = initSendMessage(otherUser, "Video", { videoResp: note });
+  inBackground("Leaving a video message", sent);
   return true;
 }
 
@@ -65,7 +73,7 @@ export function VideoNoteCamera() {
     onClose: close,
     // Sends the note although the recorder may have gone meanwhile: "send" was pressed.
     async callback(note: VideoNote): Promise<void> {
-      if (!(await handOver(request, note))) return;
+      if (!(await handOver(session, request, note))) return;
       setRequest((current) => (current === request ? undefined : current));
     },
   };

@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect } from "react";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { createStore, useStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
@@ -61,11 +62,18 @@ export function useVoiceBar(isEditing: boolean): ReactNode {
 
   useEffect(() => {
     if (!hasRoom) return;
-    if (hasVoiceDraft(session.get())) {
+    function showDraft(): void {
+      if (session.get().voiceBar || !hasVoiceDraft(session.get())) return;
       session.set({ voiceBar: "draft" });
       void load();
     }
-    return () => session.set({ voiceBar: null });
+    showDraft();
+    // What was recorded after a call may become the draft of the chat under it.
+    const stop = onChatChange(session.get().chatId, showDraft, { parts: ["preview"] });
+    return () => {
+      stop();
+      session.set({ voiceBar: null });
+    };
   }, [hasRoom, session]);
 
   return hasRoom && from && voice ? <voice.VoiceChangerComponent from={from} /> : undefined;

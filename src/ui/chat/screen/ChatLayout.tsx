@@ -10,7 +10,6 @@ import { takeDropped } from "../composer/dropped";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
 import { ChatList } from "../list/ChatList";
-import { LeftVoice } from "../media/voice/LeftVoice";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
 import { useChat, useChatSession } from "../session/context";
@@ -89,7 +88,6 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
       <MessageUpkeep />
       <BubbleTimerSheet />
       <VideoNoteCamera />
-      <LeftVoice />
     </Screen>
   );
 }

@@ -29,7 +29,12 @@ export function mayWrite(session: ChatSession, { isAmending = false } = {}): boo
 }
 
 /** Notes my last message without its words, which would outlive it. */
-async function noteAsMyLast({ conversationId, created, type, user }: MessageRecord): Promise<void> {
+export async function noteAsMyLast({
+  conversationId,
+  created,
+  type,
+  user,
+}: MessageRecord): Promise<void> {
   // A turn later, or the outbox's read would wait behind this commit.
   await delay(0);
   if (user !== currentUserNumber()) return;
@@ -94,7 +99,7 @@ function newestOf(stored: readonly MessageRecord[]): MessageRecord {
 }
 
 /** A voice note's clock starts as it plays, so a short timer alone would cut it off. */
-function lifetimeOf({ type, imageMetaData }: Attached, timer: number): number {
+export function lifetimeOf({ type, imageMetaData }: Attached, timer: number): number {
   if (timer === 0 || type !== EMsgTypes.voice) return timer;
   return timer + Math.round(secondsOf(imageMetaData?.voiceDuration));
 }

@@ -216,6 +216,30 @@ describe("forwarding", () => {
     await alertsOn(ada).toEqual(["Ben isn’t taking voice notes right now."]);
   });
 
+  test("of several documents the next waits for the end of a lock that has come meanwhile", async () => {
+    const { ada, ben } = await threePhones();
+    const send = vi.fn(async () => ada.setPinLockShown(true));
+    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
+    const previews: unknown[] = [];
+    ada.subscribeTo(ada.EListners.modalUpdates, ({ showHide, props }) => {
+      const { fileName, callBack } = { ...props } as Record<string, unknown>;
+      if (!showHide || typeof callBack !== "function") return;
+      previews.push(fileName);
+      queueMicrotask(() => callBack({}));
+    });
+    const documents = ["menu.pdf", "plan.txt"].map((fileName) => ({
+      filePath: new File(["x"], fileName),
+      fileName,
+      fileType: "document" as const,
+    }));
+    const sharing = ada.onSendCallBack(documents, [await targetOn(ada, ben)], () => {});
+    await eventually(() => send.mock.calls).toHaveLength(1);
+    expect(previews).toEqual(["menu.pdf"]);
+    ada.setPinLockShown(false);
+    await sharing;
+    expect(previews).toEqual(["menu.pdf", "plan.txt"]);
+  });
+
   test("whoever signs out a phone that still copies a file for several chats isn't told whose they are", async () => {
     const { ada, ben, cleo } = await threePhones();
     standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: () => ada.signoutProcess() });

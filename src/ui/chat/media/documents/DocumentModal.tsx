@@ -10,6 +10,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useFilled } from "@/ui/shell/modals/filled";
 import { KindCard, Loading } from "./cards";
 import { AUDIO, type FileKind, kindOf } from "./kinds";
 import { PdfView } from "./pdf/PdfView";
@@ -71,6 +72,7 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
   const [isAskingPassword, setAskingPassword] = useState(false);
   const close = () => callBack();
   useWhenGone(path, close);
+  useFilled("DocumentModal", sending !== undefined);
 
   useEffect(() => {
     initializeDocument(file, kind).then(setShown, (error: unknown) => {

@@ -52,10 +52,11 @@ export function createNoteFiles(chatId: string, account: string) {
   }
 
   async function removeUnless(kept: VoiceDraft | undefined, old: VoiceDraft | undefined) {
+    // The draft of an account that was signed out waits for its return.
+    const waiting = isLasting() ? undefined : draft.get();
+    const spared = [kept, waiting].flatMap((note) => [note?.path, note?.originalPath]);
     for (const path of new Set(old && [old.path, old.originalPath])) {
-      if (path !== kept?.path && path !== kept?.originalPath) {
-        await deleteLocalFilesWithoutAddingGarbage(path);
-      }
+      if (!spared.includes(path)) await deleteLocalFilesWithoutAddingGarbage(path);
     }
   }
 
@@ -88,5 +89,8 @@ export function createNoteFiles(chatId: string, account: string) {
     });
   }
 
-  return { keep, read, isLasting };
+  /** What was recorded after a call has taken the place of the note that is held, or the chat was erased. */
+  const isReplaced = () => held !== undefined && isLasting() && draft.get().path !== held.path;
+
+  return { keep, read, isLasting, isReplaced };
 }

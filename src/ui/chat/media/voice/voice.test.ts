@@ -13,6 +13,8 @@ async function load() {
     ...(await import("./playback")),
     ...(await import("../../session/voiceRefusal")),
     ...(await import("./voiceNote")),
+    ...(await import("./noteFiles")),
+    ...(await import("@/services/session/signOut")),
     setConcealing,
     setPinLockShown,
     getChatDraftValue,
@@ -184,6 +186,35 @@ test("a decoy session leaves the real draft alone, and a draft without its file 
   await ada.device.files.remove(real.get().note?.path ?? "");
   ada.openVoiceNote(chat, "draft");
   await eventually(hasDraft).toBe(false);
+});
+
+test("a recording that is left after a call takes the place of the older draft in the open bar", async () => {
+  const { ada, chat, record, sounds } = await inChat();
+  const older = await record(2000);
+  await older.pauseRecording();
+  const files = ada.createNoteFiles(chat.get().chatId, ada.userNumber);
+  await files.read();
+  const left = ada.noteOf(ada.newNotePath(), 7);
+  await files.keep(left, new Blob(["left"]));
+  await eventually(() => older.get().note).toEqual(left);
+  await older.sendVoiceMessage();
+  expect([chat.get().voiceBar, await sounds()]).toEqual([null, ["left"]]);
+});
+
+test("a sign-out that keeps the chats also keeps the note that waits in the open one", async () => {
+  for (const isDraft of [false, true]) {
+    const { ada, chat, record, sounds } = await inChat();
+    let note = await record(2000);
+    await note.pauseRecording();
+    if (isDraft) {
+      await note.saveVoiceDraft();
+      note = ada.openVoiceNote(chat, "draft");
+      await eventually(() => note.get().phase).toBe("ready");
+    }
+    await ada.signoutProcess();
+    await note.saveVoiceDraft();
+    expect(await sounds()).toEqual(["voice"]);
+  }
 });
 
 test("a partner's setting refuses a recording, also one that was made before", async () => {

@@ -1,4 +1,5 @@
 import { alertFailure } from "@/api/tellFailure";
+import { onChatChange } from "@/core/chats/chatChanges";
 import type { VoiceDraft } from "@/core/chats/drafts";
 import { createRecordStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
@@ -9,6 +10,7 @@ import { device } from "@/device";
 import { NO_VOICE_FILTER, VoiceFiltersTypes } from "@/device/voices/names";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
+import { allOf } from "../../session/liveEvents";
 import { sendFile } from "../../session/sending";
 import type { ChatSession } from "../../session/types";
 import { createNoteFiles, newNotePath, noteOf } from "./noteFiles";
@@ -39,7 +41,10 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
   let stopRecording: ReturnType<typeof startRecording> | undefined;
   let filtering: AbortController | undefined;
   let isOpen = true;
-  const stopWatching = session.subscribe(_cancelVoiceRecordingIfActive);
+  const stopWatching = allOf(
+    session.subscribe(_cancelVoiceRecordingIfActive),
+    onChatChange(chatId, () => files.isReplaced() && restoreVoiceDraft(), { parts: ["preview"] }),
+  );
 
   /** Whichever side a screenshot has locked out: the chat is covered on both. */
   function _cancelVoiceRecordingIfActive(): void {

@@ -2,7 +2,7 @@
 
 import { toastFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { mayShowChats } from "@/core/appLock";
+import { mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
@@ -164,8 +164,10 @@ export async function previewFiles(
   let isSent = false;
   for (const [place, group] of inPreviews(files).entries()) {
     const [first] = group;
-    // A lock closes the preview that is open, and no other may follow.
-    if (!first || !mayShowChats()) break;
+    // After a lock, the person finds the whole choice again. Once a part has gone, the rest waits here instead.
+    if (!first || !(isSent || mayShowChats())) break;
+    await whenChatsMayShow();
+    if (!isSameAccount()) break;
     if (first.fileType === "document") closePicker();
     const words = { caption: place === 0 ? caption : "", fromChat };
     const media = await {

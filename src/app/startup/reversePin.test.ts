@@ -5,6 +5,7 @@ import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, copyRecord, openMessenger, openServer } from "@testing/phones/messenger";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { readPendingChanges } from "@/backup/journal/file";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
@@ -275,5 +276,7 @@ test.each([false, true])(
     await eventually(() => phone.RestoreOfferStore.getPending()).not.toBeNull();
     expect(phone.backupPrefs.pendingPurges.get()).toEqual([]);
     expect(await left(phone)).toEqual({ ...ALL, here: [] });
+    expect(await phone.restoreFromActiveSource()).toBe(true);
+    expect(await readPendingChanges(phone.userNumber)).toEqual([]);
   },
 );

@@ -6,6 +6,7 @@ import { isOn, isRecord } from "@/wire/json";
 import { qlog } from "../log";
 import { isBackupEnabled } from "../settings";
 import { RestoreOfferStore } from "./offerStore";
+import { endForPurge } from "./untilPurged";
 
 export const MOST_ATTEMPTS = 6;
 const FIRST_PAUSE_MS = 5 * 60_000;
@@ -63,9 +64,10 @@ export async function putOff(purge: Purge): Promise<void> {
 
 /**
  * For what has only been asked for, and begins in this run or a later one. What another phone had stored by then goes as
- * well.
+ * well. A backup or a restore that is under way ends at once: it has the chats half erased.
  */
 export function notePurge(quon: string, upTo: number): Promise<void> {
+  endForPurge(quon);
   const at = Math.max(upTo, backupPrefs.othersBackupAt.of(quon).get());
   const purge = { quon, keepSettings: true, reEnable: isBackupEnabled(quon), at };
   return backupPrefs.pendingPurges.save([...othersThan(quon), purge]);
@@ -79,12 +81,13 @@ export function cancelPendingPurge(account: string, reason: string): void {
 
 /**
  * For what was begun with a former PIN, or by a reverse PIN that the server refuses. What this phone has lost by it is
- * offered from the backup, where that was on.
+ * offered from the backup, where that was on. Says whether there was any.
  */
-export function callOffPurge(account: string): void {
+export function callOffPurge(account: string): boolean {
   const pending = pendingPurgeOf(account);
   // A self-destruct is nobody's doing, and the server knows whether it was due.
-  if (!pending || pending.dueFrom) return;
+  if (!pending || pending.dueFrom) return false;
   cancelPendingPurge(account, "whoever has asked for it may not");
   if (pending.reEnable) RestoreOfferStore.remember({ routeName: "messages" }, account);
+  return true;
 }

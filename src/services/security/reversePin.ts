@@ -21,6 +21,7 @@ import type { Refusal } from "@/wire/records/account";
 import { cutShortAt } from "../erasing/cutShort";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
+import { ownPin } from "./ownPin";
 import { sendUnsentProtections, unsentProtections } from "./protections";
 import { callOffReversePin } from "./untoldReversePin";
 
@@ -190,6 +191,8 @@ export async function finishReversePin(): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
   if (!upTo || isConcealing() || isHeldForPin()) return;
+  // After a quick login the PIN has yet to be typed, and the server is told of it by its digits.
+  if (!ownPin()) return;
   await settle(account, upTo, await refusalOfReport(account));
   // Its purge was noted with it, and has waited for this.
   backupEngine.tell("Purging the backup", (backup) => backup.catchUp("app-active"));

@@ -1,7 +1,9 @@
 /** What a reverse PIN has yet to erase elsewhere, and mustn't any more. */
+import { clearPendingChanges } from "@/backup/journal/file";
 import { callOffPurge } from "@/backup/state/pendingPurges";
 import { isHeldForPin } from "@/core/changedPin";
 import { ownRecord } from "@/core/corvel/current";
+import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { REVERSE_PIN_EVENTS } from "@/transport";
@@ -11,11 +13,22 @@ async function untoldEvents(account: string) {
   return waiting.filter(({ eventName }) => REVERSE_PIN_EVENTS.includes(eventName));
 }
 
+function spareBackup(account: string): void {
+  if (!callOffPurge(account)) return;
+  // That has the erasure of all that the backup still holds.
+  inBackground("Clearing the change journal", clearPendingChanges(account));
+}
+
+const isUntold = async (account: string): Promise<boolean> =>
+  prefs.REVERSE_PIN_AT.of(account).get() > 0 || (await untoldEvents(account)).length > 0;
+
 /**
  * For an account that has been on another phone since. If others were told only now, the account
  * would leave the groups and lose the chats that have gone on there.
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
+  // With the note: after a kill, the next start would take a purge that is left for one that was judged.
+  if (await isUntold(account)) spareBackup(account);
   prefs.REVERSE_PIN_AT.of(account).remove();
   // The chats may have gone on there, and come back with that phone's backup.
   await dbService.reopenAll(account);
@@ -26,11 +39,7 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
 
 /** Spares the backup, the groups and the friends. What has gone here is offered from the backup. */
 export async function callOffReversePin(account: string): Promise<void> {
-  const isUntold = prefs.REVERSE_PIN_AT.of(account).get() || (await untoldEvents(account)).length;
-  if (!isUntold) return;
-  // Both at once: after a kill, the next start would take the one that is left for the owner's.
-  callOffPurge(account);
-  await forgetUntoldReversePin(account);
+  if (await isUntold(account)) await forgetUntoldReversePin(account);
 }
 
 /**
@@ -44,6 +53,6 @@ export async function forgetFormerReversePin(account: string, pin: string): Prom
 
 /** For a sign-in that finds another PIN than the one by which the phone went until then. */
 export async function forgetFormerErasures(account: string): Promise<void> {
-  callOffPurge(account);
+  spareBackup(account);
   await callOffReversePin(account);
 }

@@ -7,6 +7,7 @@ import { watchLeaving } from "@/core/async/lateReplies";
 import { tolerate } from "@/core/debugLog";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import type { Typed } from "@/core/typed";
 import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
@@ -144,7 +145,7 @@ export class SignIn {
   confirmDeviceChange(move: DeviceMove): Promise<Outcome> {
     return this.#unlessHeld(async () => {
       // Noted first: the server may act on a request whose answer never arrives.
-      this.#move = { ...move, isAllStored: this.#isAllStored };
+      this.#move = { ...move, storedAt: this.#isAllStored ? getAccurateTime() : undefined };
       rememberMove(this.#userNumber, this.#move);
       resetFriendsSyncStateForUser(this.#userNumber);
       const request = await this.#loginRequest();

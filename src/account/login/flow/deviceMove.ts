@@ -13,7 +13,6 @@ const noteShape = z.object({
   deviceName: z.optional(z.string()),
   deviceUdid: z.string(),
   confirmLoginData: z.optional(z.object({ isDeleteData: z.optional(z.unknown()) })),
-  /** When all that is there was stored, if it was. */
   storedAt: z.optional(z.number()),
 });
 
@@ -26,20 +25,27 @@ export interface OtherDevice {
 /** A confirmed move, of which the other device has still to be told. */
 export interface DeviceMove extends OtherDevice {
   isDeleteData: boolean;
-  /** The backup had all that is there when its owner decided. */
-  isAllStored?: boolean;
+  /** When its owner decided, if the backup had all that is there. */
+  storedAt?: number | undefined;
+}
+
+/** What was stored once may not be all by now. */
+export function spareNews(move: DeviceMove): DeviceMove {
+  const { storedAt, isDeleteData } = move;
+  const isOutdated = storedAt !== undefined && storedAt < getAccurateTime() - STAYS_STORED_MS;
+  return { ...move, isDeleteData: isDeleteData && !isOutdated };
 }
 
 export function rememberMove(
   userNumber: string,
-  { deviceName, deviceUdid, isDeleteData, isAllStored }: DeviceMove,
+  { deviceName, deviceUdid, isDeleteData, storedAt }: DeviceMove,
 ): void {
   const record = {
     confirmLoginData: { isDeleteData },
     previousDeviceToken: null,
     deviceName,
     deviceUdid,
-    ...(isAllStored && { storedAt: getAccurateTime() }),
+    ...(storedAt !== undefined && { storedAt }),
   };
   prefs.PREV_DEVICE_DATA.of(userNumber).set(record);
   prefs.IS_LINKED_DEVICE.of(userNumber).remove();
@@ -49,14 +55,13 @@ export function forgetMove(userNumber: string): void {
   prefs.PREV_DEVICE_DATA.of(userNumber).remove();
 }
 
-/** A move of which the other device has not been told yet. What was stored once may not be all by now. */
+/** A move of which the other device has not been told yet. */
 export function untoldMove(userNumber: string): DeviceMove | undefined {
   const note = checked(noteShape, prefs.PREV_DEVICE_DATA.of(userNumber).get());
   if (!note) return undefined;
   const { deviceName = "", deviceUdid, confirmLoginData, storedAt } = note;
-  const isOutdated = storedAt !== undefined && storedAt < getAccurateTime() - STAYS_STORED_MS;
-  const isDeleteData = isOn(confirmLoginData?.isDeleteData) && !isOutdated;
-  return { deviceName, deviceUdid, isDeleteData, isAllStored: storedAt !== undefined };
+  const isDeleteData = isOn(confirmLoginData?.isDeleteData);
+  return spareNews({ deviceName, deviceUdid, isDeleteData, storedAt });
 }
 
 /** The note stays until the server knows of the move, so a failure is made up for at the next start. */
@@ -66,7 +71,7 @@ export async function reportMove(userNumber: string, move: DeviceMove): Promise<
     deviceUDID: move.deviceUdid,
     currentDeviceUDID: device.info.uniqueId,
     clearData: move.isDeleteData,
-    isAllStored: move.isAllStored ?? false,
+    isAllStored: move.storedAt !== undefined,
   });
   forgetMove(userNumber);
 }

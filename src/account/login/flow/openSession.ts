@@ -25,7 +25,7 @@ import { numberFrom } from "@/wire/fields";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
-import { type DeviceMove, rememberMove, reportMove, untoldMove } from "./deviceMove";
+import { type DeviceMove, rememberMove, reportMove, spareNews, untoldMove } from "./deviceMove";
 import { checkKeys, hasKeys, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
@@ -55,7 +55,7 @@ function interruptedMove(userNumber: string): DeviceMove | undefined {
 
 /** What can't be told here, the home screen tells by the note that stays. */
 async function finishMove(userNumber: string, token: string, held?: DeviceMove): Promise<void> {
-  const move = held ?? interruptedMove(userNumber);
+  const move = held ? spareNews(held) : interruptedMove(userNumber);
   if (!move) return;
   rememberMove(userNumber, move);
   await apiService.setNodeApiInstance(token);

@@ -479,7 +479,8 @@ describe("a device change", () => {
   ])("erases nothing an hour later %s", async (_, isAllStored, isDeleteData) => {
     const { ada } = await adaSignedIn();
     const { rememberMove, untoldMove } = await import("./deviceMove");
-    const other = { deviceName: "Phone", deviceUdid: "another", isAllStored };
+    const storedAt = isAllStored ? Date.now() : undefined;
+    const other = { deviceName: "Phone", deviceUdid: "another", storedAt };
     rememberMove(ada.userNumber, { ...other, isDeleteData: true });
     expect(untoldMove(ada.userNumber)).toEqual({ ...other, isDeleteData: true });
     onTestFinished(() => void vi.useRealTimers());

@@ -91,6 +91,20 @@ describe("with a second step", () => {
   });
 });
 
+test("a lost phone is still told to erase itself after many moves to other phones, which have an end", async () => {
+  const { devices } = server.store;
+  const lost = await openRawDevice(server);
+  devices.setRole({ account: ada.number, udid: lost.udid }, "replaced");
+  devices.setClearData({ account: ada.number, udid: lost.udid }, true);
+  for (let move = 0; move < 200; move++) {
+    devices.setRole({ account: ada.number, udid: `phone-${move}` }, "replaced");
+  }
+  await (await openRawDevice(server)).read("POST users/confirmlogin", byPin());
+  const accounts = [ada.number];
+  expect((await lost.ask("POST users/erasures", { accounts })).data).toEqual(accounts);
+  expect(devices.all(ada.number).length).toBeLessThan(110);
+});
+
 test("a logout ends its own session, and not the next one that it arrives after", async () => {
   async function signIn(): Promise<string> {
     ada.token = await ada.read("POST auth/device", { udid: ada.udid });

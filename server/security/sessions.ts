@@ -1,12 +1,15 @@
 import type { Context } from "../context";
 import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
-import { type DeviceRef, holdsAccount, mayUseAccount } from "../store/devices";
+import { type Device, type DeviceRef, holdsAccount, mayUseAccount } from "../store/devices";
 import { DAY } from "../time";
 
-/** How many devices are kept that wait to take an account over, or have lost it. */
-const BYSTANDERS_KEPT = 10;
-/** A linked device keeps its place for so long, however much waits for it. */
+/**
+ * How many devices are kept that wait to take an account over, or have lost it. Those may still have its chats, and be
+ * found after years.
+ */
+const BYSTANDERS_KEPT = { candidate: 10, replaced: 100 };
+/** A device keeps its place, or all that waits for it, for so long, however much that is. */
 const KEPT_WHILE_AWAY = 30 * DAY;
 
 /**
@@ -61,9 +64,11 @@ export function admitCandidate({ store, events }: Context, newcomer: DeviceRef):
   const newPin = store.devices.find(newcomer)?.deferred.newPin;
   store.transaction(() => {
     removeDevice(store, newcomer);
-    for (const role of ["candidate", "replaced"]) {
+    for (const [role, most] of Object.entries(BYSTANDERS_KEPT)) {
       const devices = store.devices.all(account).filter((device) => device.role === role);
-      for (const device of devices.slice(0, -BYSTANDERS_KEPT)) removeDevice(store, device);
+      // Last those that have yet to hear that they are to erase themselves.
+      const inOrder = devices.toSorted((one, other) => +one.clearData - +other.clearData);
+      for (const device of inOrder.slice(0, -most)) removeDevice(store, device);
     }
     store.devices.setRole(newcomer, "candidate");
     if (newPin) store.devices.defer(newcomer, { newPin });
@@ -151,16 +156,18 @@ export function unlinkDevice({ store, events }: Context, device: DeviceRef): voi
   events.emit("deviceUnlinked", device);
 }
 
+export const isLongAway = ({ connected, lastSeen }: Device): boolean =>
+  !connected && lastSeen !== null && lastSeen < Date.now() - KEPT_WHILE_AWAY;
+
 /**
  * A laptop that lies in a drawer would in the end use up the space of all who write to its account, and of
- * the account itself. Linked anew, it gets everything.
+ * the account itself. Linked anew, it gets everything, as long as there is a phone that has it.
  */
 export function unlinkLongAway(context: Context, account: string): void {
-  for (const device of context.store.devices.linkedTo(account)) {
-    const { connected, lastSeen } = device;
-    const isLongAway = !connected && lastSeen !== null && lastSeen < Date.now() - KEPT_WHILE_AWAY;
-    if (isLongAway) unlinkDevice(context, device);
-  }
+  const { devices } = context.store;
+  const phone = devices.primaryOf(account);
+  if (!phone || isLongAway(phone)) return;
+  for (const device of devices.linkedTo(account).filter(isLongAway)) unlinkDevice(context, device);
 }
 
 /**

@@ -128,6 +128,10 @@ export function inboxStore(db: Database) {
     takenBackFor: (device: DeviceRef, upTo: number) =>
       itemsAt(onOnePage(device, IS_TAKING_BACK, [0, upTo]).positions),
 
+    /** The oldest messages there, as many as fit onto a page. They don't count as handed over. */
+    messagesFor: (device: DeviceRef, stretch: Stretch) =>
+      itemsAt(onOnePage(device, IS_MESSAGE, stretch).positions),
+
     /** Which of a chat's messages don't wait for the device: it has them, or never will. */
     notWaiting(
       { account, udid }: DeviceRef,

@@ -11,6 +11,7 @@ import { type InboxItem, MESSAGE_KIND } from "../../store/inbox";
 import { type Connection, type Connections, takesLive } from "../line/connections";
 import type { Errands } from "../turns/errands";
 import type { Turns } from "../turns/turns";
+import { giveUpOldest } from "./absentPhone";
 import type { Audience } from "./gate";
 import type { KeptFiles } from "./keptFiles";
 import {
@@ -147,10 +148,17 @@ export function createPost(
     return presences.includes(true) ? "sent" : "kept";
   }
 
-  /** Refuses for now. By the next try, no device of the audience that is long away takes up space. */
-  function putOff(audience: Audience): never {
+  /**
+   * Refuses for now what may fill this part of its sender's space. Soon no device of the audience that is long away
+   * takes that up.
+   */
+  function putOff(audience: Audience, part = 1): never {
+    const { account, sender } = audience;
     if (!isFromStranger(audience)) {
-      turns.run("Unlinking a device", () => unlinkLongAway(context, audience.account));
+      turns.run("Unlinking a device", () => unlinkLongAway(context, account));
+      errands.run(sender, "Making space on an absent phone", () =>
+        inStretches(giveUpOldest(context, audience, part), () => {}),
+      );
     }
     return refuse("inbox_full");
   }
@@ -241,11 +249,12 @@ export function createPost(
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
-      const fits = isBlocked(audience) || hasSpace(context, audience, shareFor(body.type), body);
+      const part = shareFor(body.type);
+      const fits = isBlocked(audience) || hasSpace(context, audience, part, body);
       const reached = fits ? addressees : takingReport(context, audience, addressees, body.type);
       // Put off, a mark of delivery would have its sender told that too much of what he wrote is undelivered.
       const isMark = body.type === EMsgTypes.delivery;
-      if (reached.length < addressees.length && !isMark) putOff(audience);
+      if (reached.length < addressees.length && !isMark) putOff(audience, part);
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
       return distribute(audience, reached, item, {

@@ -145,26 +145,49 @@ export function countStored(
   limiter.count("storedKbByAddress", address, kilobytes);
 }
 
-/**
- * The next item's size plays no part: a small one must not slip past a large one that was put off. Only among strangers
- * it tells who says a few first words, and who fills the room that is kept for them.
- */
-export function hasSpace(
+/** Whether what waits leaves room for more of this sender. `length` says how much waits for the account. */
+export function hasRoom(
   { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
   audience: Audience,
-  part = 1,
-  next?: object,
+  part: number,
+  length?: number,
 ): boolean {
   const { sender, account, closeness } = audience;
   const perKb = part * KB;
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
   const most = limiter.most(WAITING_LIMITS[closeness]) * perKb;
-  if (waiting >= most || !mayReach({ limiter }, audience)) return false;
-  // The fuller the inbox, the less may wait there of each. So whoever fills it keeps no other from writing.
-  const shareLeft = () => 1 - inbox.lengthFor(account) / limiter.most("waitingItems");
+  if (waiting >= most) return false;
+  const reserve = closeness === "self" ? most * RESERVE_FOR_OWN : RESERVE_KB * perKb;
+  if (waiting < reserve) return true;
+  return (
+    waiting < most * shareLeft({ limiter }, length ?? inbox.lengthFor(account)) &&
+    isBelow({ limiter }, "waitingKbFromAccount", inbox.bytesFrom(sender.account), part)
+  );
+}
+
+/** The fuller the inbox, the less may wait there of each. So whoever fills it keeps no other from writing. */
+const shareLeft = ({ limiter }: Pick<Context, "limiter">, length: number): number =>
+  1 - length / limiter.most("waitingItems");
+
+/**
+ * The next item's size plays no part: a small one must not slip past a large one that was put off. Only among strangers
+ * it tells who says a few first words, and who fills the room that is kept for them.
+ */
+export function hasSpace(
+  context: Pick<Context, "store" | "limiter">,
+  audience: Audience,
+  part = 1,
+  next?: object,
+): boolean {
+  const { inbox } = context.store;
+  const { limiter } = context;
+  const { sender, account } = audience;
+  if (!hasRoom(context, audience, part) || !mayReach(context, audience)) return false;
   if (isFromStranger(audience)) {
+    const waiting = inbox.bytesBetween(sender.account, account, true);
     const withNext = waiting + (next ? JSON.stringify(next).length : 0);
-    const share = withNext < FIRST_WORDS_KB * KB ? 1 : part * SHARE_FOR_FEW * shareLeft();
+    const isFirst = withNext < FIRST_WORDS_KB * KB;
+    const share = isFirst ? 1 : part * SHARE_FOR_FEW * shareLeft(context, inbox.lengthFor(account));
     const mostOfAll = limiter.most("waitingKbFromAllStrangers") * KB * share;
     if (inbox.bytesFromStrangers(account) >= mostOfAll) return false;
     const mostOfNetwork = (mostOfAll * limiter.most("storedPercentByAddress")) / 100;
@@ -173,13 +196,7 @@ export function hasSpace(
       return false;
     }
   }
-  const ofSender = () => inbox.bytesFrom(sender.account);
-  const reserve = closeness === "self" ? most * RESERVE_FOR_OWN : RESERVE_KB * perKb;
-  if (waiting >= reserve) {
-    if (waiting >= most * shareLeft()) return false;
-    if (!isBelow({ limiter }, "waitingKbFromAccount", ofSender(), part)) return false;
-  }
-  return mayStore({ limiter }, sender, ofSender, part);
+  return mayStore(context, sender, () => inbox.bytesFrom(sender.account), part);
 }
 
 /** Of the items for a device. While no more than this wait there, it is told who has its owner's messages. */

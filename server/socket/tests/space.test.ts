@@ -26,7 +26,7 @@ import {
   type RawSocket,
   rawEnvelope,
 } from "@testing/raw/rawSocket";
-import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
@@ -252,6 +252,109 @@ describe("quotas", () => {
     expect(await flood(ada, bob.number)).toBeGreaterThan(taken);
     const returning = await open(laptop);
     await expect.poll(() => returning.payloadsOf("LOGOUTUSER")).toHaveLength(1);
+  });
+
+  describe("with a phone that is gone and a laptop in daily use", () => {
+    let nextCreated: number;
+    let laptop: Credentials;
+    const phoneOfBob = () => ({ account: bob.number, udid: bob.udid });
+    const waitingForPhone = () =>
+      server.store.inbox.waitingFor(phoneOfBob()).map(({ created }) => created);
+
+    beforeEach(() => {
+      befriend();
+      laptop = link(bob);
+      bobWasHere(31);
+      nextCreated = Date.now();
+    });
+
+    /** Writes until something is refused, and says how much was taken. The reader has each message at once. */
+    async function writeAll(writer: Credentials, reader: Credentials): Promise<number> {
+      const [phone, other] = [await connect(writer), await connect(reader)];
+      for (let taken = 0; taken < 100; taken++) {
+        const created = String(nextCreated++);
+        const message = { created, metaData: padding(10) };
+        const reply = await phone.ask(
+          "chatConfig",
+          rawEnvelope(writer.number, reader.number, message),
+        );
+        if (!isAccepted(reply)) return taken;
+        await other.ask("DELETE_MULTIPLE_MESSAGES", deletion(created));
+      }
+      throw new Error("Nothing stopped the flood");
+    }
+
+    test.each<[string, () => [Credentials, Credentials]]>([
+      ["his friends", () => [ada, laptop]],
+      ["himself", () => [laptop, ada]],
+    ])("it silences neither %s", async (_, pair) => {
+      const taken = await writeAll(...pair());
+      expect(taken).toBeGreaterThan(10);
+      const all = waitingForPhone();
+      await eventually(() => waitingForPhone().length).toBeLessThan(0.8 * taken);
+      // The newest are still there, and go on waiting.
+      expect(waitingForPhone()).toEqual(all.slice(-waitingForPhone().length));
+      expect(waitingForPhone().length).toBeGreaterThan(taken / 2);
+      expect(await writeAll(...pair())).toBeGreaterThan(1);
+    });
+
+    test("gives up only what the laptop has, and nothing about what may be on the phone", async () => {
+      const [before, since] = [Date.now() - 32 * DAY, Date.now() - 30 * DAY];
+      const [unread, read, call] = [since + 1, since + 2, since + 3];
+      const later = since + 10;
+      const put = (name: string, written: number, body: object, conversationId = chatId) => {
+        const item = { created: String(written), conversationId, sender: ada.number };
+        const stored = { ...item, kind: `message ${name}`, body: { ...body, name } };
+        server.store.inbox.put(phoneOfBob(), stored);
+        return stored;
+      };
+      const text = { type: "text", content: "sealed" };
+      const erasing = (...ids: number[]) => ({
+        type: "deleteMessages",
+        content: JSON.stringify(ids),
+      });
+      const report = { type: "delivery", content: String(read) };
+      put("written before the phone went", before, text);
+      const device = { account: bob.number, udid: laptop.udid };
+      server.store.inbox.put(device, put("not on the laptop yet", unread, text));
+      put("on the laptop", read, text);
+      put("in another chat", read, text, "another");
+      put("a call", call, { type: "missedCall", content: "sealed" });
+      put("erases the call", later, erasing(read, call));
+      put("erases what the phone lacks", later, erasing(read));
+      put("erases what the phone has", later, erasing(read, before));
+      put("reports what the laptop wrote", later, report);
+      put("reports what the phone wrote", later, { ...report, cameWith: String(before) });
+      await writeAll(ada, laptop);
+      const namesLeft = () =>
+        server.store.inbox
+          .waitingFor(phoneOfBob())
+          .flatMap(({ body }) => recordFrom(body).name ?? []);
+      await eventually(namesLeft).toEqual([
+        "written before the phone went",
+        "not on the laptop yet",
+        "in another chat",
+        "a call",
+        "erases the call",
+        "erases what the phone has",
+        "reports what the phone wrote",
+      ]);
+    });
+
+    test("gives up nothing while the phone may just be on a journey", async () => {
+      bobWasHere(29);
+      const taken = await writeAll(ada, laptop);
+      await (await connect(ada)).settle();
+      expect(waitingForPhone()).toHaveLength(taken);
+    });
+
+    test("a laptop that is long away, too, stays linked: nobody could give its chats back", async () => {
+      const device = { account: bob.number, udid: laptop.udid };
+      server.store.devices.setLastSeen(device, Date.now() - 32 * DAY);
+      await flood(ada, bob.number);
+      await (await connect(ada)).settle();
+      expect(server.store.devices.find(device)?.role).toBe("linked");
+    });
   });
 
   test.each([

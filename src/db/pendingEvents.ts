@@ -3,7 +3,7 @@ import { isOn } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "./engine/account";
 import { deleteRows, insertRow, readCount, readRows, write } from "./engine/execute";
-import { aboutToBeSent, and, inChat } from "./messages/filter";
+import { aboutToBeSent, and, inChat, where } from "./messages/filter";
 import type { IfRefused } from "./messages/ifRefused";
 import type { Row } from "./schema/catalogue";
 
@@ -22,6 +22,9 @@ export interface PendingSocketEvent {
   /** Something is undone here if the server refuses the event. */
   isUndoable?: boolean;
 }
+
+/** Stands in a `Hold` for every message of the account that is still to leave the chat. */
+export const ALL_THAT_LEAVES = "*";
 
 /** The chat that holds an event back, and the message that has to leave first, if there is one. */
 export type Hold = Pick<MessageKey, "conversationId"> & Partial<Pick<MessageKey, "created">>;
@@ -86,12 +89,20 @@ export async function hasUntoldSettings(chatId: string, account: string): Promis
   return (await readCount(untold, [account, chatId, EScoketEvents.convoConfig, chatId])) > 0;
 }
 
+/** Whether the account has left the group, and the server is told once nothing of his is going out any more. */
+export async function isLeavingGroup(chatId: string, account: string): Promise<boolean> {
+  const held = `SELECT EXISTS (SELECT 1 FROM pendingSocketEvents
+    WHERE eventFor = ? AND heldInChat = ? AND heldForMessage = ?)`;
+  return (await readCount(held, [account, chatId, ALL_THAT_LEAVES])) > 0;
+}
+
 /** Frees a chat's events whose message has been sent, refused or erased, and gives them in their order. */
 export async function releaseHeldEvents(
   chatId: string,
   account: string,
 ): Promise<PendingSocketEvent[]> {
-  const waiting = and(inChat(account, chatId), "created = heldForMessage", aboutToBeSent(account));
+  const isAwaited = where("heldForMessage IN (created, ?)", ALL_THAT_LEAVES);
+  const waiting = and(inChat(account, chatId), isAwaited, aboutToBeSent(account));
   const { rows } = await write<StoredEvent>(
     `UPDATE pendingSocketEvents SET heldInChat = NULL WHERE eventFor = ? AND heldInChat = ?
        AND NOT EXISTS (SELECT 1 FROM messages WHERE ${waiting.sql}) RETURNING *`,

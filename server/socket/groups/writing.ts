@@ -122,7 +122,11 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   if (isLateFarewell(hub, groupId, account, message.type)) return;
 
   const seat = seatWith(hub, groupId, account, rightToSend(message.type));
-  if (wasErased(seat, message)) return;
+  if (wasErased(seat, message)) {
+    // Nobody will ever read it, so it mustn't show as sent, should its author not hear of the erasure.
+    if (hasTrait(message.type, "content")) refuse("expired");
+    return;
+  }
   if (!hasSpaceInGroups(hub, caller, message.type)) putOffInGroups(hub, caller);
   const { group } = seat;
   if (pushToken && (syncPushToken || !group.details.pushId)) {

@@ -202,7 +202,9 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const partner = admit(pair, approachOf(message.type));
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
   if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, partner, message);
-  if (!partner || wasErased(pair, message)) return SAVED;
+  if (!partner) return SAVED;
+  // Nobody will ever read it, so it mustn't show as sent, should its author not hear of the erasure.
+  if (wasErased(pair, message)) return isContent(message.type) ? refuse("expired") : SAVED;
   const name = countedAs(message);
   // The support team is limited in requests alone, and its own apps count the same way.
   const isSupport = hub.settings.supportTeam.includes(account) && !pair.sides?.receiver.isSpam;

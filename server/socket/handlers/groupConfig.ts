@@ -58,13 +58,13 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
 
 /**
  * A reverse PIN that was entered after the acceptance takes this group too, even if the server
- * hears of both only now.
+ * hears of both only now. Whoever has gone, or declined, since he said yes is asked anew by a later invitation.
  */
 function accept(hub: Hub, id: string, { account }: Connection, acceptedAt?: number): void {
   const { own, group } = seatWith(hub, id, account, "known");
   if (hasJoined(own)) return;
   if (own?.standing !== "invited") refuse("not_allowed");
-  join(hub, group, account, Math.max(own.invitedAt, placeSettledAt(acceptedAt, own.joinedAt)));
+  join(hub, group, account, placeSettledAt(acceptedAt, own.invitedAt));
 }
 
 function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {

@@ -266,7 +266,8 @@ describe("a group of two", () => {
       await config(phone, "SEND_TO_SPECIFIC_USERS", { to: [bob.number], message: first });
       expect(await contentsFor(bob)).toEqual(["second", JSON.stringify([first.created])]);
       await erase("GROUP_DELETE_FOR_EVERY_ONE");
-      expect(await config(phone, "CREATE_MESSAGE", { message: late })).toEqual(SAVED);
+      const answer = await config(phone, "CREATE_MESSAGE", { message: late });
+      expect(answer).toMatchObject(refused("expired"));
       await write(phone, "new");
       const waiting = await waitingFor(bob);
       expect(waiting.map(({ type }) => type)).toEqual([

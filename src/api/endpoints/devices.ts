@@ -103,5 +103,6 @@ const retentionRules = z.object({
 export const retentionRulesOf = (userNumber: string) =>
   accepted(tokenFirstPost("users/retention", { userNumber }), z.nullable(retentionRules));
 
+/** Says that this device knows of the account's move. The chats may stay on it, and the server then goes on listing it. */
 export const deleteNodeDeviceChangeData = (body: DeviceChangeRequest) =>
   accepted(nodejsPost("device/deleteDeviceChange", body));

@@ -4,7 +4,17 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { write, writeAll } from "../engine/execute";
 import { AWAITING_REPORT } from "../schema/tables/messageIndexes";
-import { and, byKey, type Filter, inChat, MINE, oneOf, typeHas, where } from "./filter";
+import {
+  aboutToBeSent,
+  and,
+  byKey,
+  type Filter,
+  inChat,
+  MINE,
+  oneOf,
+  typeHas,
+  where,
+} from "./filter";
 import { findMessage, messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
 
 /** A friend's word about own messages of one chat; `content` holds their ids. */
@@ -106,10 +116,17 @@ export function updateMessageNotDelivered(
   );
 }
 
+const REFUSED = { isMessageDelivered: false, dotBadge: true };
+
 /** The server wouldn't take it. Only what its author can send again is marked. */
 export function updateMessageRefused(key: MessageKey, account: string): Promise<void> {
-  const refused = and(own(key, account), RESENDABLE);
-  return setColumns({ isMessageDelivered: false, dotBadge: true }, refused);
+  return setColumns(REFUSED, and(own(key, account), RESENDABLE));
+}
+
+/** Gives up the files that haven't gone up so far. They show as failed already. */
+export function refuseFailedUploads(chatId: string, account: string): Promise<void> {
+  const failed = and(inChat(account, chatId), aboutToBeSent(account), "isMediaUploadingFailed = 1");
+  return setColumns(REFUSED, failed, "unsent");
 }
 
 const WELL = { isMessageDelivered: true, isMediaDeliveryFailed: false, dotBadge: false };

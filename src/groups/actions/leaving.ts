@@ -4,13 +4,13 @@ import { withDeadline } from "@/core/async/deadline";
 import { tolerate } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
+import { ALL_THAT_LEAVES } from "@/db/pendingEvents";
 import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { commitAndTellChat } from "@/messaging/outbox/queue";
 import { endWithAccount, SocketDownError } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { ChatDetails } from "@/wire/records/conversation";
-import type { MessageRecord } from "@/wire/records/message";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
 import { settleGroupKey } from "../keys/groupKeys";
 import { bannersFor, storeBanners } from "../record/banners";
@@ -55,15 +55,9 @@ function requireOtherAdmin({ account, group }: OwnGroup): void {
 }
 
 /**
- * What still leaves by itself. With a line, a file that didn't go up is shown as failed, and may never go: it would keep
- * its author in the group.
- */
-const isGoingOut = ({ isMessageDelivered, isMediaUploadingFailed }: MessageRecord): boolean =>
-  isMessageDelivered && !(isMediaUploadingFailed && isSocketConnected());
-
-/**
- * Unsent messages go out first, since the members take none from somebody who has left. A file may be on its way for
- * long, and needs the group's key until then.
+ * The server hears of it once nothing of the account's is going out any more, since the members take nothing from
+ * somebody who has left. A file may be on its way for long, and needs the group's key until then. One that shows as
+ * failed may never go, and isn't waited for.
  */
 export async function leave(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
@@ -71,8 +65,6 @@ export async function leave(groupId: string): Promise<void> {
   const { account, group } = own;
   const { chatId } = group;
   const { request, line } = departure(chatId, account);
-  const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
-  const about = unsent.findLast(isGoingOut)?.created;
   const banners = bannersFor({ ...line, chatId, user: account }, [account]);
   let answer: Promise<void> | undefined;
   await commitAndTellChat(
@@ -82,11 +74,13 @@ export async function leave(groupId: string): Promise<void> {
         Promise.all([
           storeGroupFields(group, fieldsOfRequest(request, group, account), account),
           storeBanners(banners, account),
+          // Without a line, what has failed only waits for one.
+          isSocketConnected() && dbService.refuseFailedUploads(chatId, account),
         ]),
       tell: () => {
         answer = emitRequests(own, [request]);
       },
-      ...(about && { about }),
+      about: ALL_THAT_LEAVES,
       ifRefused: { groupId: chatId, lines: [line.created], isErasure: false },
     },
   );

@@ -557,6 +557,12 @@ test.each([
     meanwhile: ({ groupActions }: Member, groupId: string) =>
       groupActions.setWhoCanPost(groupId, WHOCANPOSTINGROUP.ADMIN_ONLY),
   },
+  {
+    fate: "can't go up",
+    isTaken: false,
+    meanwhile: async () => {},
+    failure: new TransferError("missing"),
+  },
 ])("whoever leaves a group behind a picture is gone once that $fate", async (picture) => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -567,6 +573,7 @@ test.each([
   });
   vi.spyOn(ben.apiService, "uploadMediaFile").mockImplementationOnce(async (...file) => {
     await held;
+    if (picture.failure) throw picture.failure;
     return upload(...file);
   });
   const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
@@ -591,14 +598,33 @@ test.each([
   await eventually(() => groupOn(ben, groupId)).toMatchObject({ sharedKey: "" });
 });
 
-test("a picture that can't go up keeps nobody in a group", async () => {
+test.each([true, false])("a failed picture keeps nobody in a group, online: %s", async (online) => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   vi.spyOn(ben.apiService, "uploadMediaFile").mockRejectedValue(new TransferError("missing"));
   const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
   expect(await (await ben.sendMedia(hill)).sent).toBe(false);
+  if (!online) await ben.goOffline();
   await ben.groupActions.leave(groupId);
+  if (!online) await ben.goOnline();
   await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+});
+
+test("all that somebody wrote without a line reaches the group that he left then", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  await ben.goOffline();
+  const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  await ben.sendMedia(hill);
+  await ben.groupActions.write({ groupId, text: "Bye" });
+  await ben.groupActions.leave(groupId);
+  await ben.goOnline();
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  const types = (await historyOn(ada, groupId)).map(({ type }) => type);
+  expect(types).toEqual(expect.arrayContaining([EMsgTypes.image, EMsgTypes.text]));
+  await eventually(async () => (await groupOn(ben, groupId))?.chatContainIDs).toEqual([
+    ada.userNumber,
+  ]);
 });
 
 test("a picture that is going up still reaches a group that its author deletes", async () => {

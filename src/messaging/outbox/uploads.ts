@@ -15,7 +15,7 @@ import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
 import { mediaEngine } from "../engines";
 import { onErased, readLiving } from "../files/erasure";
-import { isOverServerLimit, isUnsendable } from "../files/failures";
+import { isOverServerLimit, isToBeExplained, isUnsendable } from "../files/failures";
 import { withPreparedMedia } from "../files/video";
 import { assertSignedIn, onSignedOut } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
@@ -54,13 +54,19 @@ export function mayPass(reason: unknown): boolean {
   return !isForGood && !isOverServerLimit(reason) && !(reason instanceof MessageRefusedError);
 }
 
-/** The row stays unsent, and the next connection tries again, unless the file will never fit. */
+/**
+ * The row stays unsent, and the next connection tries again, unless the file will never fit. Once its author has left
+ * the group, he can't mend anything any more, and the file would keep him there.
+ */
 export async function markMediaUploadFailed(row: MessageRecord, reason: unknown): Promise<void> {
   if (!(await readLiving(row, row.user))) return;
   writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
   noteFailedUpload(row);
   await markUpload(row, true);
-  if (isUnsendable(reason)) await dbService.updateMessageRefused(row, row.user);
+  const isGivenUp =
+    isUnsendable(reason) ||
+    (isToBeExplained(reason) && (await dbService.isLeavingGroup(row.conversationId, row.user)));
+  if (isGivenUp) await dbService.updateMessageRefused(row, row.user);
   const isLineBad = isTransferError(reason, "offline") || isTransferError(reason, "stalled");
   if (!isLineBad && !isOneToOne(row.conversationId)) reportUnsealed(row, row.user);
 }

@@ -1,7 +1,7 @@
 /** What somebody sends again arrives once, although nobody can tell him whether the first try did. */
 import { standIn } from "@testing/engines";
-import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
-import { joinedGroup, wordsOn } from "@testing/phones/grouping";
+import { allTold, caughtUp, chatOf, eventually } from "@testing/phones/chatting";
+import { joinedGroup, joinWhenInvited, wordsOn } from "@testing/phones/grouping";
 import {
   befriend,
   type Messenger,
@@ -24,6 +24,7 @@ const load = async () => ({
   ...(await import("@/core/media/failedUploads")),
   ...(await import("@/messaging/engines")),
   ...(await import("@/messaging/media/send")),
+  ...(await import("@/messaging/control/chats/erasing")),
 });
 type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
 
@@ -229,4 +230,39 @@ test("a group's message that was refused goes again under its id, though the ans
     await eventually(() => wordsOn(phone, groupId)).toEqual(["Hello"]);
   }
   expect(await isWell()).toBe(true);
+});
+
+test("what was erased for everybody before it could leave isn't taken for sent when it is tried again", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  await ben.goOffline();
+  const { message } = await ben.groupActions.write({ groupId, text: "Hello" });
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  await ben.goOnline();
+  const row = () => ben.dbService.getMessagebyCreated(message);
+  await eventually(row).toMatchObject({ isMessageDelivered: false });
+  await ada.groupActions.eraseAllForEveryone(groupId);
+  await ada.groupActions.invite(groupId, [ben.userNumber]);
+  await joinWhenInvited(ben, groupId);
+  await expect(ben.messageGroupSrv.emitResendMessage(message)).rejects.toThrow("refused");
+  expect(await row()).toMatchObject({ isMsgSent: false, isMessageDelivered: false });
+});
+
+test("nor is what a friend has erased for both during a block", async () => {
+  const { ada, ben } = await twoPhones();
+  const adas = await openChatWith(ada, ben);
+  const mend = spoilAnswers(ada, "refused");
+  await adas.send("Hello");
+  await eventually(() => shownOn(ada, ben)).toEqual([["Hello", true]]);
+  mend();
+  await ada.messagesService.justBlockUser(ben);
+  await ben.eraseChatForEveryone(chatOf(ada, ben));
+  await allTold(ben);
+  await ada.apiService.unblockFriend({ friendNumber: ben.userNumber });
+  await ada.getChangedFriend(ben.userNumber);
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  await adas.reload();
+  await adas.resend(newestOf(adas));
+  expect(asking).toHaveBeenCalledWith(EScoketEvents.chatConfig, expect.anything());
+  expect(await shownOn(ada, ben)).toEqual([["Hello", true]]);
 });

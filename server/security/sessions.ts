@@ -161,12 +161,11 @@ export const isLongAway = ({ connected, lastSeen }: Device): boolean =>
 
 /**
  * A laptop that lies in a drawer would in the end use up the space of all who write to its account, and of
- * the account itself. Linked anew, it gets everything, as long as there is a phone that has it.
+ * the account itself. Linked anew, it gets the newest of each chat, as long as there is a device that has them.
  */
 export function unlinkLongAway(context: Context, account: string): void {
   const { devices } = context.store;
-  const phone = devices.primaryOf(account);
-  if (!phone || isLongAway(phone)) return;
+  if (devices.holding(account).every(isLongAway)) return;
   for (const device of devices.linkedTo(account).filter(isLongAway)) unlinkDevice(context, device);
 }
 

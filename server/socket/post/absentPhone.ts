@@ -76,8 +76,8 @@ export function* giveUpOldest(context: Context, audience: Audience, part: number
 
   const mayGo = dispensable(store, away, here);
   const chatId = closeness === "self" ? null : createChatID(sender.account, account);
-  const isConcerned = ({ conversationId }: InboxItem) =>
-    length > most || chatId === null || conversationId === chatId;
+  const isConcerned = (item: InboxItem) =>
+    length > most || (chatId ? item.conversationId === chatId : item.sender === account);
   // One that comes back meanwhile gets all that still waits.
   const isStillAway = (device: Device) => isLongAway(store.devices.find(device) ?? device);
   for (const device of away) {

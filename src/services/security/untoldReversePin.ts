@@ -3,7 +3,7 @@ import { clearPendingChanges } from "@/backup/journal/file";
 import { callOffPurge } from "@/backup/state/pendingPurges";
 import { isHeldForPin } from "@/core/changedPin";
 import { ownRecord } from "@/core/corvel/current";
-import { inBackground } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { REVERSE_PIN_EVENTS } from "@/transport";
@@ -15,8 +15,8 @@ async function untoldEvents(account: string) {
 
 function spareBackup(account: string): void {
   if (!callOffPurge(account)) return;
-  // That has the erasure of all that the backup still holds.
-  inBackground("Clearing the change journal", clearPendingChanges(account));
+  // That has the erasure of all that the backup still holds, or gets it once the engine is there.
+  backupEngine.tell("Clearing the change journal", () => clearPendingChanges(account));
 }
 
 const isUntold = async (account: string): Promise<boolean> =>

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -154,6 +155,54 @@ test("a new release isn't kept with a network's sign-in page in place of its own
   expect(await isNextKept()).toBe(false);
   await writeFile(file, page);
   expect(await isNextKept()).toBe(true);
+});
+
+test("a release that takes over leaves what a newer one has stored by then", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  const [page, worker] = ["index.html", "service-worker.js"].map((name) =>
+    join(world.siteFolder, name),
+  );
+  const lookForUpdate = () =>
+    phone.page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
+  const isPageStored = (release: string) =>
+    phone.page.evaluate(
+      async (cacheName) => Boolean(await caches.match("/", { cacheName })),
+      release,
+    );
+
+  await replaceIn(page ?? "", DESCRIPTION, "Release 2");
+  await replaceIn(worker ?? "", /"version":"\w+"/, '"version":"2"');
+  await lookForUpdate();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+
+  // The third has a new file, which takes its time.
+  const added = "/assets/added-00000000.js";
+  const content = "//".repeat(1_000_000);
+  const digest = createHash("sha256").update(content).digest("base64").slice(0, 16);
+  await writeFile(join(world.siteFolder, added), content);
+  await replaceIn(page ?? "", DESCRIPTION, "Release 3");
+  await replaceIn(
+    worker ?? "",
+    /"version":"\w+","digests":\{(.*?)"kept":\[/,
+    `"version":"3","digests":{"${added}":"${digest}",$1"kept":["${added}",`,
+  );
+  phone.line.slowTo(500_000);
+  await lookForUpdate();
+  await expect.poll(() => isPageStored("release-3"), { interval: 20 }).toBe(true);
+  const letGo = phone.line.hold("down");
+  await phone.page.goto("about:blank");
+  await phone.open();
+  expect(await releaseOf(phone)).toBe("Release 2");
+
+  letGo();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  await phone.cutNetwork();
+  await phone.page.goto("about:blank");
+  await phone.open();
+  expect(await releaseOf(phone)).toBe("Release 3");
 });
 
 test("whoever taps the update has it at once, with a second window open or without a network", async () => {

@@ -1,9 +1,12 @@
 import { delay } from "@/core/async/deadline";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
 import { initDb } from "@/db/engine/lifecycle";
+import { isUpgrading } from "@/db/schema/install";
 import { device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
+import { setSlowNotice } from "./boot/splash";
 import { isFirstVisit } from "./startup/firstVisit";
 
 /** Each attempt waits and retries for some seconds itself. After the last the person is told. */
@@ -20,6 +23,12 @@ function whenActive(): Promise<void> {
   });
 }
 
+/** A reload would only put the update off. */
+function tellOfUpgrade(): void {
+  if (isUpgrading.get()) setSlowNotice(translateText("BEING_UPDATED"));
+  else setSlowNotice(translateText("STILL_LOADING"), translateText("TRY_AGAIN"));
+}
+
 let markOpen = () => {};
 /** Stays pending while the database can't be opened: the splash says why. */
 export const databaseOpened = new Promise<void>((resolve) => {
@@ -30,6 +39,7 @@ export const databaseOpened = new Promise<void>((resolve) => {
 export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
   await whenActive();
   writeLogToFile("Database Opening from start");
+  const stopTelling = isUpgrading.subscribe(tellOfUpgrade);
   try {
     await initDb();
   } catch (error) {
@@ -42,6 +52,8 @@ export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
     }
     if (reason === "another-tab" || attemptsLeft === 1) throw error;
     return openDatabase(attemptsLeft - 1);
+  } finally {
+    stopTelling();
   }
   writeLogToFile("Database status connected");
   prefs.WHATS_NEW_VERSION.set(0);

@@ -8,7 +8,7 @@ import { openDatabaseAhead } from "@/db/engine/ahead";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice, systemLanguage, WISHES } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
-import { showStartNotice, translateSlowNotice } from "./splash";
+import { setSlowNotice, showStartNotice } from "./splash";
 
 /**
  * Loads the page anew, to take the app over from another window. The wish waits in the page's entry in the history:
@@ -39,7 +39,7 @@ async function fillStores(): Promise<void> {
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
   await readTexts(prefService.getDefaultLanguage());
-  translateSlowNotice(textOf("STILL_LOADING"), textOf("TRY_AGAIN"));
+  setSlowNotice(textOf("STILL_LOADING"), textOf("TRY_AGAIN"));
   // Beside all that follows. After a failure `startApp` has them read anew.
   device.settings.whenComplete().catch(() => {});
   const { startApp } = await import("../start");

@@ -20,8 +20,8 @@ export function hideSplash(): void {
   splash()?.style.setProperty("display", "none");
 }
 
-/** What the splash says of a slow start is English until the texts are there. */
-export function translateSlowNotice(text: string, retryText: string): void {
+/** What the splash says of a slow start is English until the texts are there. Without a `retryText` there is no button. */
+export function setSlowNotice(text: string, retryText = ""): void {
   splash()?.querySelector(".still-loading p")?.replaceChildren(text);
   splash()?.querySelector(".still-loading a")?.replaceChildren(retryText);
 }

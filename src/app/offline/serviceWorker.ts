@@ -178,7 +178,9 @@ async function answerWithoutWorker(event: InstallEvent): Promise<void> {
 }
 
 async function dropOtherReleases(): Promise<void> {
-  await Promise.all((await otherReleases()).map((name) => caches.delete(name)));
+  const others = await otherReleases();
+  // Among them may be what a newer release has stored so far. That one clears up once it takes over.
+  if (!self.registration.installing) await Promise.all(others.map((name) => caches.delete(name)));
   await self.clients.claim();
 }
 

@@ -1714,6 +1714,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "لا تسمح هذه النافذة لتطبيق Yarvo بحفظ أي شيء. إن كانت نافذة خاصة فافتح Yarvo في نافذة عادية، وإلا فاسمح لهذا الموقع بحفظ البيانات.",
   STILL_LOADING: "يستغرق تحميل Yarvo وقتًا طويلًا. قد يكون اتصالك بطيئًا.",
+  BEING_UPDATED: "يجري تحديث Yarvo. قد يستغرق ذلك بضع دقائق. أبقِه مفتوحًا.",
   APP_NOT_STARTED: "تعذّر تشغيل Yarvo. لم يُمسح أي شيء. ({0})",
   ARE_YOU_SURE_EXIT: "إغلاق Yarvo؟",
   APP_CLOSED: "أُغلق Yarvo. يمكنك إغلاق هذه النافذة.",

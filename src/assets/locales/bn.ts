@@ -1697,6 +1697,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "এই উইন্ডোতে Yarvo কিছু সেভ করতে পারছে না। এটি প্রাইভেট উইন্ডো হলে সাধারণ উইন্ডোতে Yarvo খুলুন; না হলে এই সাইটকে ডেটা সেভ করতে দিন।",
   STILL_LOADING: "Yarvo লোড হতে দেরি হচ্ছে। আপনার কানেকশন হয়তো ধীর।",
+  BEING_UPDATED: "Yarvo আপডেট হচ্ছে। এতে কয়েক মিনিট লাগতে পারে। Yarvo খোলা রাখুন।",
   APP_NOT_STARTED: "Yarvo চালু করা যায়নি। কিছুই মুছে যায়নি। ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo বন্ধ করবেন?",
   APP_CLOSED: "Yarvo বন্ধ হয়েছে। এই উইন্ডো বন্ধ করতে পারেন।",

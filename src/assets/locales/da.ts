@@ -1799,6 +1799,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "I dette vindue kan Yarvo ikke gemme noget. Er det et privat vindue, så åbn Yarvo i et almindeligt; ellers tillad dette websted at gemme data.",
   STILL_LOADING: "Yarvo er længe om at blive indlæst. Din forbindelse er måske langsom.",
+  BEING_UPDATED: "Yarvo opdateres. Det kan tage et par minutter. Hold Yarvo åben.",
   APP_NOT_STARTED: "Yarvo kunne ikke starte. Intet er slettet. ({0})",
   ARE_YOU_SURE_EXIT: "Luk Yarvo?",
   APP_CLOSED: "Yarvo er lukket. Du kan forlade dette vindue.",

@@ -1876,6 +1876,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "In diesem Fenster kann Yarvo nichts speichern. Ist es ein privates Fenster, öffne Yarvo in einem normalen; sonst erlaube dieser Website, Daten zu speichern.",
   STILL_LOADING: "Yarvo braucht lange zum Laden. Vielleicht ist deine Verbindung langsam.",
+  BEING_UPDATED: "Yarvo wird aktualisiert. Das kann ein paar Minuten dauern. Lass Yarvo offen.",
   APP_NOT_STARTED: "Yarvo konnte nicht starten. Es wurde nichts gelöscht. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo schließen?",
   APP_CLOSED: "Yarvo ist geschlossen. Du kannst dieses Fenster verlassen.",

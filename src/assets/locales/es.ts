@@ -1814,6 +1814,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Esta ventana no deja que Yarvo guarde nada. Si es una ventana privada, abre Yarvo en una normal; si no, permite que este sitio guarde datos.",
   STILL_LOADING: "Yarvo está tardando en cargarse. Puede que tu conexión sea lenta.",
+  BEING_UPDATED: "Yarvo se está actualizando. Puede tardar unos minutos. Deja Yarvo abierto.",
   APP_NOT_STARTED: "Yarvo no pudo iniciarse. No se borró nada. ({0})",
   ARE_YOU_SURE_EXIT: "¿Cerrar Yarvo?",
   APP_CLOSED: "Yarvo está cerrado. Puedes salir de esta ventana.",

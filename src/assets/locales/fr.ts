@@ -1863,6 +1863,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Cette fenêtre ne laisse pas Yarvo enregistrer de données. Si c’est une fenêtre privée, ouvrez Yarvo dans une fenêtre ordinaire ; sinon, autorisez ce site à enregistrer des données.",
   STILL_LOADING: "Yarvo met du temps à se charger. Votre connexion est peut-être lente.",
+  BEING_UPDATED: "Mise à jour de Yarvo. Cela peut prendre quelques minutes. Gardez Yarvo ouvert.",
   APP_NOT_STARTED: "Yarvo n’a pas pu démarrer. Rien n’a été effacé. ({0})",
   ARE_YOU_SURE_EXIT: "Fermer Yarvo ?",
   APP_CLOSED: "Yarvo est fermé. Vous pouvez quitter cette fenêtre.",

@@ -1720,6 +1720,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "इस विंडो में Yarvo कुछ सेव नहीं कर सकता। अगर यह प्राइवेट विंडो है, तो Yarvo को सामान्य विंडो में खोलें; नहीं तो इस साइट को डेटा सेव करने दें।",
   STILL_LOADING: "Yarvo लोड होने में समय लग रहा है। शायद आपका कनेक्शन धीमा है।",
+  BEING_UPDATED: "Yarvo अपडेट हो रहा है। इसमें कुछ मिनट लग सकते हैं। Yarvo खुला रखें।",
   APP_NOT_STARTED: "Yarvo शुरू नहीं हो सका। कुछ भी मिटाया नहीं गया। ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo बंद करें?",
   APP_CLOSED: "Yarvo बंद है। आप यह विंडो बंद कर सकते हैं।",

@@ -1824,6 +1824,8 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Questa finestra non permette a Yarvo di salvare nulla. Se è una finestra privata, apri Yarvo in una normale; altrimenti consenti a questo sito di salvare dati.",
   STILL_LOADING: "Yarvo ci mette molto a caricarsi. Forse la tua connessione è lenta.",
+  BEING_UPDATED:
+    "Aggiornamento di Yarvo in corso. Può richiedere qualche minuto. Tieni aperto Yarvo.",
   APP_NOT_STARTED: "Non è stato possibile avviare Yarvo. Non è stato cancellato nulla. ({0})",
   ARE_YOU_SURE_EXIT: "Chiudere Yarvo?",
   APP_CLOSED: "Yarvo è chiuso. Puoi lasciare questa finestra.",

@@ -1815,6 +1815,8 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "このウィンドウではYarvoがデータを保存できません。プライベートウィンドウの場合は通常のウィンドウで開き、そうでない場合はこのサイトにデータの保存を許可してください。",
   STILL_LOADING: "Yarvoの読み込みに時間がかかっています。接続が遅いのかもしれません。",
+  BEING_UPDATED:
+    "Yarvoを更新しています。数分かかることがあります。Yarvoを開いたままにしてください。",
   APP_NOT_STARTED: "Yarvoを起動できませんでした。データは消えていません。（{0}）",
   ARE_YOU_SURE_EXIT: "Yarvoを閉じますか？",
   APP_CLOSED: "Yarvoを閉じました。このウィンドウも閉じてかまいません。",

@@ -1773,6 +1773,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "이 창에서는 Yarvo가 아무것도 저장할 수 없어요. 비공개 창이라면 일반 창에서 Yarvo를 열고, 아니라면 이 사이트의 데이터 저장을 허용해 주세요.",
   STILL_LOADING: "Yarvo를 불러오는 데 시간이 걸리고 있어요. 연결이 느린 것 같아요.",
+  BEING_UPDATED: "Yarvo를 업데이트하고 있어요. 몇 분 걸릴 수 있어요. Yarvo를 열어 두세요.",
   APP_NOT_STARTED: "Yarvo를 시작하지 못했어요. 지워진 것은 없어요. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo를 닫을까요?",
   APP_CLOSED: "Yarvo를 닫았어요. 이 창을 닫아도 돼요.",

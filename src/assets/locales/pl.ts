@@ -1811,6 +1811,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "To okno nie pozwala Yarvo niczego zapisać. Jeśli to okno prywatne, otwórz Yarvo w zwykłym; w innym razie zezwól tej witrynie na zapisywanie danych.",
   STILL_LOADING: "Yarvo wczytuje się dłużej niż zwykle. Połączenie może być wolne.",
+  BEING_UPDATED: "Trwa aktualizacja Yarvo. Może to potrwać kilka minut. Nie zamykaj Yarvo.",
   APP_NOT_STARTED: "Nie udało się uruchomić Yarvo. Nic nie zostało usunięte. ({0})",
   ARE_YOU_SURE_EXIT: "Zamknąć Yarvo?",
   APP_CLOSED: "Yarvo jest zamknięte. Możesz opuścić to okno.",

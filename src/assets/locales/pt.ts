@@ -1834,6 +1834,8 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Esta janela não deixa o Yarvo guardar nada. Se for uma janela privada, abra o Yarvo em uma janela comum; caso contrário, permita que este site guarde dados.",
   STILL_LOADING: "O Yarvo está demorando para carregar. A sua conexão pode estar lenta.",
+  BEING_UPDATED:
+    "O Yarvo está sendo atualizado. Isso pode levar alguns minutos. Deixe o Yarvo aberto.",
   APP_NOT_STARTED: "Não foi possível iniciar o Yarvo. Nada foi apagado. ({0})",
   ARE_YOU_SURE_EXIT: "Fechar o Yarvo?",
   APP_CLOSED: "O Yarvo está fechado. Você pode sair desta janela.",

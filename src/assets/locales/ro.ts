@@ -1835,6 +1835,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Această fereastră nu îi permite aplicației Yarvo să salveze nimic. Dacă este o fereastră privată, deschide Yarvo într-una obișnuită; altfel, permite acestui site să salveze date.",
   STILL_LOADING: "Yarvo se încarcă greu. Poate că ai o conexiune lentă.",
+  BEING_UPDATED: "Yarvo se actualizează. Poate dura câteva minute. Ține Yarvo deschis.",
   APP_NOT_STARTED: "Yarvo nu a putut porni. Nu s-a șters nimic. ({0})",
   ARE_YOU_SURE_EXIT: "Închizi Yarvo?",
   APP_CLOSED: "Yarvo este închis. Poți părăsi această fereastră.",

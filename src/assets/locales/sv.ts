@@ -1814,6 +1814,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "I det här fönstret kan Yarvo inte spara något. Är det ett privat fönster, öppna Yarvo i ett vanligt; tillåt annars webbplatsen att spara data.",
   STILL_LOADING: "Yarvo tar lång tid att läsa in. Din anslutning kan vara långsam.",
+  BEING_UPDATED: "Yarvo uppdateras. Det kan ta några minuter. Ha Yarvo öppen.",
   APP_NOT_STARTED: "Yarvo kunde inte starta. Inget har raderats. ({0})",
   ARE_YOU_SURE_EXIT: "Stänga Yarvo?",
   APP_CLOSED: "Yarvo är stängd. Du kan lämna det här fönstret.",

@@ -1815,6 +1815,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Bu pencerede Yarvo hiçbir şey saklayamıyor. Gizli bir pencereyse Yarvo uygulamasını normal bir pencerede açın; değilse bu sitenin veri saklamasına izin verin.",
   STILL_LOADING: "Yarvo’nun yüklenmesi uzun sürüyor. Bağlantınız yavaş olabilir.",
+  BEING_UPDATED: "Yarvo güncelleniyor. Bu birkaç dakika sürebilir. Yarvo açık kalsın.",
   APP_NOT_STARTED: "Yarvo başlatılamadı. Hiçbir şey silinmedi. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo kapatılsın mı?",
   APP_CLOSED: "Yarvo kapandı. Bu pencereyi kapatabilirsiniz.",

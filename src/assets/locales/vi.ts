@@ -1810,6 +1810,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "Cửa sổ này không cho Yarvo lưu gì cả. Nếu đây là cửa sổ riêng tư, hãy mở Yarvo trong cửa sổ thường; nếu không, hãy cho phép trang này lưu dữ liệu.",
   STILL_LOADING: "Yarvo đang tải khá lâu. Có thể kết nối của bạn chậm.",
+  BEING_UPDATED: "Yarvo đang được cập nhật. Có thể mất vài phút. Hãy để Yarvo mở.",
   APP_NOT_STARTED: "Yarvo không khởi động được. Không có gì bị xóa. ({0})",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",
   APP_CLOSED: "Yarvo đã đóng. Bạn có thể đóng cửa sổ này.",

@@ -1710,6 +1710,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "这个窗口不允许 Yarvo 保存数据。如果是无痕窗口，请在普通窗口中打开 Yarvo；否则请允许此网站保存数据。",
   STILL_LOADING: "Yarvo 加载时间较长，可能是网络较慢。",
+  BEING_UPDATED: "Yarvo 正在更新，可能需要几分钟。请保持 Yarvo 打开。",
   APP_NOT_STARTED: "Yarvo 无法启动。没有删除任何内容。（{0}）",
   ARE_YOU_SURE_EXIT: "要关闭 Yarvo 吗？",
   APP_CLOSED: "Yarvo 已关闭。你可以关掉这个窗口了。",

@@ -1710,6 +1710,7 @@ const texts: TextTable = {
   WINDOW_STORES_NOTHING:
     "這個視窗不允許 Yarvo 儲存資料。如果是私密視窗，請在一般視窗開啟 Yarvo；否則請允許此網站儲存資料。",
   STILL_LOADING: "Yarvo 載入需時較長，可能是網絡較慢。",
+  BEING_UPDATED: "Yarvo 正在更新，可能需要幾分鐘。請保持 Yarvo 開啟。",
   APP_NOT_STARTED: "Yarvo 無法啟動。沒有刪除任何內容。（{0}）",
   ARE_YOU_SURE_EXIT: "要關閉 Yarvo 嗎？",
   APP_CLOSED: "Yarvo 已關閉。你可以關上這個視窗。",

@@ -2,11 +2,12 @@ import { whenChatsMayShow } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { closedAccounts } from "@/core/erasure";
 import { askModal } from "@/core/modals";
-import type { DatabaseConnection } from "@/device";
+import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
 import { closingTo } from "../schema/closing";
 import { installSchema } from "../schema/install";
 import { announcing } from "./announcing";
 import { copyWhenIdle, dropWaitingCopy, writeRotatingCopy } from "./copies";
+import { ALL_COPIES } from "./files";
 import { openDatabaseFile } from "./open";
 
 declare module "@/core/modals" {
@@ -32,9 +33,24 @@ async function openDbCrashModal(): Promise<void> {
   await askModal("BackedupDbModal", "callBack", {});
 }
 
+/** For what has to be written before anything can be read: on a full disk the copies make way, or nobody could clear it. */
+function withRoom(connection: DatabaseConnection): DatabaseConnection {
+  const transaction = (statements: readonly SqlStatement[]) =>
+    connection.transaction(statements, ALL_COPIES);
+  return {
+    ...connection,
+    transaction,
+    async execute<Row>(statement: SqlStatement) {
+      const [result] = await transaction([statement]);
+      // Only the caller knows which columns its statement selects.
+      return result as SqlResult<Row>;
+    },
+  };
+}
+
 async function prepare(connection: DatabaseConnection): Promise<DatabaseConnection> {
   try {
-    await installSchema(connection);
+    await installSchema(withRoom(connection));
     if (closedAccounts.size > 0) await connection.transaction(closingTo(closedAccounts));
     return announcing(connection);
   } catch (error) {

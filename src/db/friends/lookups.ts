@@ -43,6 +43,15 @@ export function getFriendByNumber(
   return tolerate("Reading a friend", findFriend(account, number), null);
 }
 
+/** The latest secrets beside the present one, for what was sealed with them and comes late. The newest is first. */
+export async function getFormerSecrets(userNumber: string, account: string): Promise<string[]> {
+  const rows = await readRows<{ value: string }>(
+    `SELECT value FROM friends, json_each(formerSecrets) WHERE friendOf = ? AND userNumber = ?`,
+    [account, userNumber],
+  );
+  return rows.map(({ value }) => value);
+}
+
 /** Those in the user's contacts, without their thumbnails. */
 export async function getMyFriends(): Promise<FriendRecord[]> {
   return (await loadedFriends(currentAccount())).filter((friend) => friend.isInMyContacts);

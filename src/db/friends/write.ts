@@ -127,17 +127,35 @@ function noteWrite(
   else takeFriendAnswer(userNumber, account, asked);
 }
 
-/** The notice of a new key goes into the same commit, or a kill could leave a key that nobody noticed. */
-async function withKeyNotice(
-  friend: Pick<FriendRecord, "userNumber" | "publicKey">,
+/** A friend who changes phones more often, while one of the user's is away, is rare. */
+const MOST_FORMER = 5;
+
+/** `secret` is an SQL expression. */
+const formerWith = (secret: string) => `(SELECT json_group_array(secret) FROM (
+  SELECT ${secret} AS secret
+  UNION ALL SELECT value FROM json_each(ifnull(formerSecrets, '[]')) WHERE value <> ${secret}
+  LIMIT ${MOST_FORMER}))`;
+
+/** Keeps a secret that was never the present one here: the friend has had the key for it in between. */
+export async function addFormerSecret(
+  userNumber: string,
+  secret: string,
   account: string,
-  change: () => Promise<FriendRecord | undefined>,
-): Promise<FriendRecord | undefined> {
-  const [, written] = await inOneCommit(() =>
-    Promise.all([noticeKeyOf(friend, account), change()]),
+): Promise<void> {
+  await write(
+    `UPDATE friends SET formerSecrets = ${formerWith("?")}
+     WHERE friendOf = ? AND userNumber = ? AND secretKey <> ?`,
+    [secret, secret, account, userNumber, secret],
   );
-  return written;
 }
+
+/** To run in the commit that stores `next`, before it does. */
+const keepPresentSecret = (userNumber: string, next: string, account: string) =>
+  write(
+    `UPDATE friends SET formerSecrets = ${formerWith("secretKey")}
+     WHERE friendOf = ? AND userNumber = ? AND secretKey NOT IN ('', ?)`,
+    [account, userNumber, next],
+  );
 
 /**
  * Stores the given fields and leaves the others alone, so a stale `existing` can't bring back an old
@@ -166,9 +184,15 @@ async function update(
   const change = () => writeFriend(updateStatement("friends", values, where));
   const publicKey = textFrom(fields.publicKey);
   const hasOtherKey = publicKey !== "" && publicKey !== before?.publicKey;
-  const written = await (hasOtherKey
-    ? withKeyNotice({ userNumber, publicKey }, account, change)
-    : change());
+  const secret = textFrom(values.secretKey);
+  // In one commit, or a kill could leave a key that nobody noticed, or lose what was sealed with the last one.
+  const [written] = await inOneCommit(() => {
+    const noted = [
+      hasOtherKey && noticeKeyOf({ userNumber, publicKey }, account),
+      secret && keepPresentSecret(userNumber, secret, account),
+    ];
+    return Promise.all([change(), ...noted]);
+  });
   if (!written) throw agreedWith ? new OutrunError() : new Error("That friend isn't stored");
   // Read once more with its colour, since somebody may have written in between.
   const painted =

@@ -2,6 +2,7 @@ import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from 
 import { at, GROUP, moments } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
+import { findRows } from "../engine/execute";
 
 withFreshDatabase();
 
@@ -80,4 +81,24 @@ test("a message is delivered once all have it who were sent it and are still the
   };
   expect(await delivered(FRIEND, OTHER)).toEqual([null, 2, null]);
   expect(await delivered(FRIEND)).toEqual([1, 2, 1]);
+});
+
+test.each<[string, () => Promise<unknown>]>([
+  ["erased", () => dbService.getAnddeleteMessagesByArrayIdsForMe(GROUP, [at(1)])],
+  ["purged", () => dbService.purgeMessages(ME, 60)],
+  ["gone with its chat", () => dbService.eraseChatUpTo(GROUP, { upTo: Date.now() }, ME)],
+])("of a message that is %s, nobody can tell who got it", async (_, erase) => {
+  const own = { conversationId: GROUP, type: "text", content: "Hello", user: ME, isMine: true };
+  const message = { ...own, created: at(1), time: at(1), isMsgSent: true };
+  await dbService.addMessage(message);
+  await dbService.addSentReport(message, [FRIEND, OTHER]);
+  const report = (userNumber: string) => {
+    const content = { created: at(1), userNumber, type: "pendingDownloads" };
+    return dbService.addDeliveryStatus({ chatId: GROUP, created: at(2), content });
+  };
+  await report(FRIEND);
+  await erase();
+  // He has been offline until now.
+  await report(OTHER);
+  expect(await findRows("messageDeliveryReports", { chatId: GROUP })).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import * as z from "zod/mini";
 import { recordFrom } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
 import { insertRow, readRows, write } from "../engine/execute";
 import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
@@ -27,7 +28,10 @@ interface ReportEvent {
   content: unknown;
 }
 
-/** Adds one member's word on one group message or several; earlier reports stay. */
+/**
+ * Adds one member's word on one group message or several; earlier reports stay. Who comes late to a message that has
+ * been erased here leaves no trace of it.
+ */
 export async function addDeliveryStatus({ chatId, created, content }: ReportEvent): Promise<void> {
   const report = reportContent.parse(recordFrom(content));
   const reported = [report.created].flat().map(String);
@@ -38,8 +42,12 @@ export async function addDeliveryStatus({ chatId, created, content }: ReportEven
       userNumber: "?",
       status: "?",
       dateAdded: "?",
-    })} FROM json_each(?)`,
-    [chatId, String(report.userNumber), report.type, created, JSON.stringify(reported)],
+    })} FROM json_each(?) WHERE NOT EXISTS (SELECT 1 FROM erasedMessages
+      WHERE erasedFor = ? AND erasedMessages.chatId IN (?, '') AND erasedMessages.messageId = value)`,
+    [
+      ...[chatId, String(report.userNumber), report.type, created, JSON.stringify(reported)],
+      ...[currentAccount(), chatId],
+    ],
   );
 }
 

@@ -1,15 +1,16 @@
-import { killApp, ME, restartDatabase, withFreshDatabase } from "@testing/database";
+import { killApp, ME, phone, restartDatabase, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { toChatDetails } from "@/wire/records/conversation";
 import { friendFrom } from "@/wire/records/friend";
 import { addUser } from "../accounts/users";
-import { getDB } from "../engine/connection";
+import { closeDB, getDB } from "../engine/connection";
 import { readCount, readRows, write } from "../engine/execute";
-import { initDb } from "../engine/lifecycle";
+import { initDb, proceedDatabaseBackup } from "../engine/lifecycle";
+import { openDatabaseFile } from "../engine/open";
 import { readSetting, writeSetting } from "../settings/settings";
 import { type TableName, tableNames } from "./catalogue";
-import { installSchema } from "./install";
+import { installSchema, isUpgrading } from "./install";
 import { checkUpgradedVersion, type Migrations, migrations } from "./migrations";
 
 withFreshDatabase();
@@ -102,6 +103,37 @@ test("writers that miss columns at the same time all get them by their exact nam
   await expect(write("UPDATE user SET pinLen = 1")).rejects.toMatchObject({ code: 5 });
 });
 
+test("an update makes way for itself on a disk that the copies have filled", async () => {
+  await write("ALTER TABLE settings DROP COLUMN dateAdded");
+  await write("DROP INDEX settings_byName");
+  await proceedDatabaseBackup();
+  await closeDB();
+  phone.setDatabaseSpace(0);
+  await restartDatabase();
+  await readRows("SELECT dateAdded FROM settings INDEXED BY settings_byName WHERE settingFor = ''");
+});
+
+test("whoever waits for an update is told so, and one that is cut short goes on from there", async () => {
+  const told: boolean[] = [];
+  onTestFinished(isUpgrading.subscribe(() => told.push(isUpgrading.get())));
+  await restartDatabase();
+  expect(told).toEqual([]);
+
+  const whole = await schema();
+  // The first index that is made, and one of the last, whose name is taken.
+  await write("DROP INDEX messages_byType");
+  await write("DROP INDEX settings_byName");
+  await write("CREATE TABLE settings_byName (id)");
+  await expect(restartDatabase()).rejects.toThrow("settings_byName");
+  const { connection } = await openDatabaseFile();
+  await connection.execute({ sql: "SELECT 1 FROM messages INDEXED BY messages_byType" });
+  await connection.execute({ sql: "DROP TABLE settings_byName" });
+  await connection.close();
+  await restartDatabase();
+  expect(await schema()).toEqual(whole);
+  expect(told).toEqual([true, false, true, false]);
+});
+
 test("a failed migration step leaves no trace and is taken up again", async () => {
   expectFaults(/no such table: nowhere/);
   const mark = (name: string) => ({ sql: "INSERT INTO currentUser VALUES (?)", params: [name] });
@@ -126,4 +158,16 @@ test("an upgrade takes the chats' keys off the files that have been opened", asy
   await checkUpgradedVersion(await getDB());
   const keys = await readRows("SELECT mediaHash FROM messages ORDER BY created");
   expect(keys).toEqual([{ mediaHash: null }, { mediaHash: "key" }]);
+});
+
+test("an upgrade forgets who was sent what has been erased since", async () => {
+  await write("INSERT INTO messages (conversationId, created) VALUES ('group', '1')");
+  await write(
+    "INSERT INTO messageDeliveryReports (chatId, messageId) VALUES ('group', '1'), ('group', '2')",
+  );
+  await write("DELETE FROM version WHERE version > 3");
+  await checkUpgradedVersion(await getDB());
+  expect(await readRows("SELECT messageId FROM messageDeliveryReports")).toEqual([
+    { messageId: "1" },
+  ]);
 });

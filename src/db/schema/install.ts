@@ -1,3 +1,4 @@
+import { createStore } from "@/core/createStore";
 import { type DatabaseConnection, device, type SqlResult, type SqlStatement } from "@/device";
 import { type TableName, tableNames, tableOf } from "./catalogue";
 import { checkUpgradedVersion, migrations } from "./migrations";
@@ -36,6 +37,9 @@ const ownDigest = () =>
     JSON.stringify([migrations.version, allOf(createTable), allOf(createIndexes)]),
   );
 
+/** Whether what an earlier release has stored is being made ready, which takes long where there are years of messages. */
+export const isUpgrading = createStore(false);
+
 /** The file's mark, and the one that this release leaves on a file whose schema has been changed so many times. */
 async function stateOf(connection: DatabaseConnection) {
   const [digest, [changes, mark]] = await Promise.all([
@@ -45,7 +49,7 @@ async function stateOf(connection: DatabaseConnection) {
   const valueIn = (result?: SqlResult<unknown>) => Number(Object.values(result?.rows[0] ?? {})[0]);
   // As many digits as the file has room for.
   const wanted = (Number.parseInt(digest.slice(0, 7), 16) + valueIn(changes)) % 16 ** 7;
-  return { wanted, mark: valueIn(mark) };
+  return { wanted, mark: valueIn(mark), isNew: valueIn(changes) === 0 };
 }
 
 /**
@@ -53,12 +57,20 @@ async function stateOf(connection: DatabaseConnection) {
  * a file's schema. So where nothing has touched it since this release was last done, one question is enough.
  */
 export async function installSchema(connection: DatabaseConnection): Promise<void> {
-  const { wanted, mark } = await stateOf(connection);
+  const { wanted, mark, isNew } = await stateOf(connection);
   if (mark === wanted) return;
-  const isUpgraded = await installTables(connection);
-  // Last, so that a migration can first remove the rows that a new unique index would refuse.
-  await connection.transaction(allOf(createIndexes).flat());
-  if (!isUpgraded) return;
-  const done = await stateOf(connection);
-  await connection.execute({ sql: `PRAGMA user_version = ${done.wanted}` });
+  isUpgrading.set(!isNew);
+  try {
+    const isUpgraded = await installTables(connection);
+    // Last, so that a migration can first remove the rows that a new unique index would refuse.
+    const indexes = allOf(createIndexes).flat();
+    // Over years of messages each takes long. Whoever closes the app meanwhile keeps those that are made.
+    for (const commit of isNew ? [indexes] : indexes.map((index) => [index]))
+      await connection.transaction(commit);
+    if (!isUpgraded) return;
+    const done = await stateOf(connection);
+    await connection.execute({ sql: `PRAGMA user_version = ${done.wanted}` });
+  } finally {
+    isUpgrading.set(false);
+  }
 }

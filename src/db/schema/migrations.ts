@@ -8,7 +8,7 @@ export interface Migrations {
 }
 
 export const migrations: Migrations = {
-  version: 3,
+  version: 4,
   upgrades: {
     to_v1: [],
     to_v2: [
@@ -23,6 +23,16 @@ export const migrations: Migrations = {
     to_v3: [
       {
         sql: "UPDATE messages SET mediaHash = NULL WHERE isMediaDownloaded = 1 AND mediaHash <> ''",
+      },
+    ],
+    // What erased group messages had left behind: to whom they went, and when each had them.
+    to_v4: [
+      {
+        // Two columns with NOT IN would be compared row by row.
+        sql: `DELETE FROM messageDeliveryReports WHERE id NOT IN
+          (SELECT r.id FROM messages m CROSS JOIN messageDeliveryReports r
+             ON r.chatId = m.conversationId AND r.messageId = m.created
+           WHERE m.conversationId NOT GLOB 'chat_room*')`,
       },
     ],
   },

@@ -7,8 +7,8 @@ export interface FromFriend extends Incoming {
   readonly friend: FriendRecord;
   /** The friend as the server knows him now. The messages that came together share one request. */
   refetchFriend(): Promise<FriendRecord>;
-  /** For a key that the friend has had, if only for a while: it opens what comes with this message. */
-  tryKey(secretKey: string): void;
+  /** For a key that the friend has had, if only for a while: it opens what comes after this message. */
+  tryKey(secretKey: string): Promise<void>;
 }
 
 export type PairHandler = MessageHandler<FromFriend>;

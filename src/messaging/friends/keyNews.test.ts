@@ -38,3 +38,35 @@ test("who signs in on a new phone has another key, of which each chat with him t
   await eventually(() => noticesOn(restarted)).toBe(2);
   expect(await noticesOn(newPhone)).toBe(0);
 });
+
+test("what a friend wrote before he changed phones comes to a phone that was away, also after a restart", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "hello");
+  ada.transport.closeSocket();
+  await say(ben, ada, "before");
+  const newPhone = await openOtherPhone(server);
+  expect(await signInOn(newPhone, ben)).toEqual({ kind: "signedIn" });
+
+  // An open chat asks for the friend's key ahead of what has waited.
+  await ada.getChangedFriend(ben.userNumber);
+  const restarted = await ada.restart();
+  await eventually(() => textsOf(restarted, ben)).toEqual(["hello", "before"]);
+});
+
+test("all that a friend wrote on a phone that he had for a while comes, however many pages that takes", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await ada.goOffline();
+  const triedPhone = Object.assign(await openOtherPhone(server), { userNumber: ben.userNumber });
+  expect(await signInOn(triedPhone, ben)).toEqual({ kind: "signedIn" });
+  const long = "a long text".repeat(3000);
+  const texts = Array.from({ length: 12 }, (_, index) => `${index}: ${long}`);
+  for (const text of texts) await say(triedPhone, ada, text);
+  expect(await signInOn(ben, ben)).toEqual({ kind: "signedIn" });
+  await ada.goOnline();
+  const numbers = async () => (await textsOf(ada, ben)).map((text) => Number.parseInt(text, 10));
+  await eventually(numbers).toEqual([...texts.keys()]);
+});

@@ -12,8 +12,6 @@ import type { ReferralAnswer } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
 import { settle } from "./settled";
 
-/** So many former secrets are kept of a friend: trying each takes time. */
-const MOST_FORMER = 5;
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
 
 /** The server's dates are UTC whether they say so or not. The present, when there is none. */
@@ -60,24 +58,6 @@ function isWithFavouriteChat({ userNumber, isInMyContacts }: ReferralAnswer, acc
   return isInMyContacts && dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite;
 }
 
-/** By account and number. A message from before a change of keys may come after the friend's new one. */
-const formerSecrets = new Map<string, string[]>();
-
-/** The keys that were agreed with the friend before the present one, in this run of the app. */
-export function getFormerSecrets(userNumber: string, account: string): readonly string[] {
-  return formerSecrets.get(`${account}:${userNumber}`) ?? [];
-}
-
-function keepFormerSecret(
-  { userNumber, secretKey }: FriendRecord,
-  next: string,
-  account: string,
-): void {
-  if (!secretKey || secretKey === next) return;
-  const others = getFormerSecrets(userNumber, account).filter((key) => key !== secretKey);
-  formerSecrets.set(`${account}:${userNumber}`, [secretKey, ...others].slice(0, MOST_FORMER));
-}
-
 export interface StoreFriendOptions {
   /** The server isn't told of a new friend; for a caller that announces a whole batch. */
   quiet?: boolean;
@@ -105,7 +85,6 @@ export async function storeFriend(
     dateModified: millisecondsOf(record.dateModified),
     isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };
-  if (stored && secretKey) keepFormerSecret(stored, secretKey, account);
   const answer = await dbService.storeFriendAnswer(friend, { ...options, account, agreedAt });
   settle(answer.userNumber, account, options.asked);
   return answer;
@@ -121,7 +100,6 @@ export function renewSecret(userNumber: string, account: string): Promise<void> 
     const { publicKey: agreedWith } = friend;
     const { secretKey } = await generateKey({ publicKey: agreedWith });
     if (!secretKey) return;
-    keepFormerSecret(friend, secretKey, account);
     const options = { account, skipRefresh: true, agreedAt, agreedWith };
     await dbService.updateFriend({ userNumber, secretKey }, null, options);
   });

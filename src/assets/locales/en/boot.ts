@@ -8,5 +8,6 @@ export const boot = {
   WINDOW_STORES_NOTHING:
     "This window doesn’t let Yarvo store anything. If it is a private window, open Yarvo in an ordinary one; otherwise allow this site to store data.",
   STILL_LOADING: "Yarvo is taking a while to load. Your connection may be slow.",
+  BEING_UPDATED: "Yarvo is being updated. This may take a few minutes. Keep it open.",
   APP_NOT_STARTED: "Yarvo couldn’t start. Nothing was erased. ({0})",
 };

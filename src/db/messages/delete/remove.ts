@@ -6,7 +6,7 @@ import { isDiskFull } from "@/device/errors";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
-import { and, type Filter, noneOf, oneOf } from "../filter";
+import { and, type Filter, IN_GROUP, MINE, noneOf, oneOf } from "../filter";
 import { forgetVersions } from "../ifRefused";
 import { messagesBy, removal, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
@@ -19,6 +19,19 @@ const [FIRST_LOT, LARGEST_LOT] = [20, 1000];
 function earliestOf(messages: readonly MessageRecord[]): number {
   return messages.reduce((first, { created }) => Math.min(first, Number(created) || 0), Infinity);
 }
+
+/** Who was sent these messages, and who has them. Only their author's phone knows that. */
+function reportsOf(rows: Filter): SqlStatement {
+  const { sql, params } = and(rows, MINE, IN_GROUP);
+  return {
+    sql: `DELETE FROM messageDeliveryReports WHERE (chatId, messageId) IN
+      (SELECT conversationId, created FROM messages WHERE ${sql})`,
+    params,
+  };
+}
+
+/** What is noted of messages elsewhere, and goes ahead of them in the same commit. */
+const notedOf = (rows: Filter) => [forgetVersions(rows), reportsOf(rows)];
 
 /** Makes the changes in one commit, and gives the rows as they were so that their files can go. */
 export async function changeRows(
@@ -38,7 +51,7 @@ export async function eraseRows(
   rows: Filter,
   changes: readonly SqlStatement[],
 ): Promise<MessageRecord[]> {
-  const erased = await changeRows(rows, [noteFiles(rows), forgetVersions(rows), ...changes]);
+  const erased = await changeRows(rows, [noteFiles(rows), ...notedOf(rows), ...changes]);
   if (erased.length > 0) await wipeTraces(earliestOf(erased));
   return erased;
 }
@@ -87,7 +100,7 @@ async function removeInLots(rows: Filter, notes: Notes): Promise<void> {
     if (ids.length === 0) return;
     const lot = oneOf("id", ids);
     try {
-      await writeAll([...notes(lot), forgetVersions(lot), reactionsTo(lot), removal(lot)]);
+      await writeAll([...notes(lot), ...notedOf(lot), reactionsTo(lot), removal(lot)]);
       most = Math.min(2 * most, largest);
     } catch (error) {
       if (!isDiskFull(error) || ids.length === 1) throw error;
@@ -118,7 +131,7 @@ export async function removeRows(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    writeAll([...notes(rows), forgetVersions(rows), removal(rows), ...changes], freeSpace),
+    writeAll([...notes(rows), ...notedOf(rows), removal(rows), ...changes], freeSpace),
   ]);
   if (wentInLots || oldest?.created) await wipeTraces(Number(oldest?.created) || 0);
 }

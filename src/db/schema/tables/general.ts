@@ -43,9 +43,11 @@ export const generalTables = {
       isSubscribed: "INTEGER",
       expiryDate: "TEXT",
       hideSubsStatus: "INTEGER",
+      /** A JSON list of the latest secrets beside `secretKey`, for what was sealed with one and comes late. */
+      formerSecrets: "TEXT",
     } satisfies ColumnsFor<
       FriendRecord,
-      "friendId" | "isSubscribed" | "expiryDate" | "hideSubsStatus"
+      "friendId" | "isSubscribed" | "expiryDate" | "hideSubsStatus" | "formerSecrets"
     >,
     indexes: { byNumber: { on: "friendOf, userNumber", unique: true } },
   }),

@@ -9,7 +9,7 @@ import { generateKey } from "../../friends/store";
 export const processUserPrivacyMessage: PairHandler = async (incoming) => {
   const { publicKey } = recordFrom(unwrapJson(incoming.message.content));
   const { secretKey } = await generateKey({ publicKey });
-  if (secretKey) incoming.tryKey(secretKey);
+  if (secretKey) await incoming.tryKey(secretKey);
   const { friend, account } = incoming;
   return finishLater("Fetching a friend", incoming, () => followFriend(friend.userNumber, account));
 };

@@ -15,7 +15,6 @@ import type { Arrival, Incoming, Rule, Source } from "../../arrivals/incoming";
 import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
 import { getChangedFriend, getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
-import { getFormerSecrets } from "../../friends/store";
 import { otherOwnSecrets } from "../../keys/keyPairs";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
 import { decryptWithRefetch } from "./decrypt";
@@ -33,20 +32,27 @@ export function releaseMessage(message: WireMessage): void {
 export function pairSource(partner: FriendRecord, account: string): Source {
   const { userNumber } = partner;
   let friend = partner;
-  /**
-   * The keys to try, newest first. A message from before a change of keys may come after the notice
-   * of that change, or when the phone has asked for the new one by itself.
-   */
-  let keys = [partner.secretKey, ...getFormerSecrets(userNumber, account)];
+  /** The keys to try, the likeliest first. */
+  let keys = [partner.secretKey];
+  let formerSecrets: Promise<string[]> | undefined;
   let refetch: Promise<FriendRecord> | undefined;
 
-  const tryKey = (key: string) => {
+  const prefer = (key: string) => {
     keys = [...new Set([key, ...keys])];
   };
 
+  /**
+   * A message from before a change of keys may come after the notice of that change, or when the phone has asked for
+   * the new one by itself. After weeks without a line, that may be many pages and a restart later.
+   */
+  async function findOthers(): Promise<string[]> {
+    formerSecrets ??= dbService.getFormerSecrets(userNumber, account);
+    return [...(await formerSecrets), ...(await otherOwnSecrets(friend, account))];
+  }
+
   function learn(changed: FriendRecord): FriendRecord {
     friend = changed;
-    tryKey(changed.secretKey);
+    prefer(changed.secretKey);
     return changed;
   }
 
@@ -62,7 +68,11 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     ...incoming,
     friend,
     refetchFriend,
-    tryKey,
+    async tryKey(key) {
+      if (keys.includes(key)) return;
+      prefer(key);
+      await dbService.addFormerSecret(userNumber, key, account);
+    },
   });
 
   function ruleFor(type: string): Rule | undefined {
@@ -99,12 +109,17 @@ export function pairSource(partner: FriendRecord, account: string): Source {
 
   return {
     ruleFor,
-    decrypt: ({ id, content: payload }) =>
-      decryptWithRefetch(
-        { id, payload, userNumber },
-        { known: keys, findOthers: () => otherOwnSecrets(friend, account) },
+    async decrypt({ id, content: payload }) {
+      const sealed = { id, payload, userNumber };
+      const decrypted = await decryptWithRefetch(
+        sealed,
+        { known: keys, findOthers },
         refetchFriend,
-      ),
+      );
+      // The next one is probably from the same time.
+      if (decrypted) prefer(decrypted.key);
+      return decrypted;
+    },
     acknowledge: releaseMessage,
     reportDelivered(messages) {
       if (!isSpecialNumber(userNumber)) reportAll(userNumber, messages);

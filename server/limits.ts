@@ -32,6 +32,7 @@ export const LIMITS = {
   wrongSecretsAmongMany: { most: 3, per: "device", within: HOUR },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
+  // Past this, they last for minutes.
   deviceTokensByAddress: { most: 5000, per: "address", within: HOUR },
   requestKbByAddress: { most: 64 * 1024, per: "address" },
   // Past this, whoever has most waiting is told that the server is busy.

@@ -17,11 +17,18 @@ export function startSweeper({ settings, store, events }: Context) {
   let grace = Date.now() - lastInUse > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0;
   const expired = [
     sweepStore,
-    () => store.files.removeUnclaimed(store.fileClaims.releaseHeld()),
+    releaseHeld,
     () => store.files.removeExpired(mediaLifeMs, (awaited) => events.emit("filesExpired", awaited)),
   ];
   /** Makes space even on a disk so full that nothing can be written down. */
   const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];
+
+  async function releaseHeld(): Promise<void> {
+    const next = store.fileClaims.releaseHeld;
+    for (let files = next(); files.length > 0 && !isStopped; files = next()) {
+      await store.files.removeUnclaimed(files);
+    }
+  }
 
   async function sweepStore(): Promise<void> {
     while (store.sweep() && !isStopped) await delay(REST, undefined, { ref: false });

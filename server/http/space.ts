@@ -10,6 +10,12 @@ export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
 /** Accounts that have more than this part of what one may have leave the last of the space to the others. */
 const MUCH = 1 / 64;
 const SHARE_WITH_MUCH = 0.8;
+/**
+ * Accounts that have no more than this part still find room where their network has had its own: somebody who comes there
+ * with all that he has stored elsewhere mustn't keep his neighbours from sending a picture.
+ */
+const LITTLE = 1 / 512;
+const NETWORKS_SHARE_WITH_LITTLE = 2;
 
 interface Shelf {
   ofAccount: LimitName;
@@ -30,12 +36,17 @@ interface Upload {
 
 interface UnderWay {
   account: string;
-  /** Of the space that all share. */
-  share: number;
+  shares: Shares;
   network: string;
   size: number;
   /** What has arrived beyond what it will take the place of. */
   added: number;
+}
+
+/** What it may help to fill, of the space that all share and of its network's part. */
+interface Shares {
+  ofAll: number;
+  ofNetwork: number;
 }
 
 type Bytes = AsyncIterable<Uint8Array>;
@@ -73,19 +84,24 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     percent: (100 * (usedBy(network) + more)) / limiter.most(shelf.inAll),
   });
   type Use = ReturnType<typeof spaceWith>;
-  const isTooMuch = ({ inAll, percent }: Use, share: number) =>
-    inAll > limiter.most(shelf.inAll) * share ||
-    percent > limiter.most("storedPercentByAddress") * share;
-  function hold({ inAll, percent }: Use, share: number): void {
-    limiter.hold(shelf.inAll, inAll / share);
-    limiter.hold("storedPercentByAddress", percent / share);
+  const isTooMuch = ({ inAll, percent }: Use, { ofAll, ofNetwork }: Shares) =>
+    inAll > limiter.most(shelf.inAll) * ofAll ||
+    percent > limiter.most("storedPercentByAddress") * ofNetwork;
+  function hold({ inAll, percent }: Use, { ofAll, ofNetwork }: Shares): void {
+    limiter.hold(shelf.inAll, inAll / ofAll);
+    limiter.hold("storedPercentByAddress", percent / ofNetwork);
+  }
+  function sharesWith(own: number): Shares {
+    const part = own / limiter.most(shelf.ofAccount);
+    const ofAll = part > MUCH ? SHARE_WITH_MUCH : 1;
+    return { ofAll, ofNetwork: part > LITTLE ? ofAll : NETWORKS_SHARE_WITH_LITTLE };
   }
 
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
     let use = spaceWith(upload.network);
     let isDiskFull = false;
-    const isFull = () => isDiskFull || isTooMuch(use, upload.share);
+    const isFull = () => isDiskFull || isTooMuch(use, upload.shares);
     for await (const chunk of content) {
       if (isFull()) continue;
       upload.added += chunk.length;
@@ -96,7 +112,7 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
       else yield chunk;
     }
     if (isDiskFull) refuse("storage_full");
-    hold(use, upload.share);
+    hold(use, upload.shares);
   }
 
   /** `receive` takes the bytes through `fitting`, and says how many have come in the end. */
@@ -108,14 +124,14 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     const needed = size - replaced;
     const own = shelf.bytesOf(account) + setAside(account) + needed;
     limiter.hold(shelf.ofAccount, own);
-    const share = own > limiter.most(shelf.ofAccount) * MUCH ? SHARE_WITH_MUCH : 1;
+    const shares = sharesWith(own);
     const network = networkOf(address);
     stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
-    hold(spaceWith(network, needed), share);
+    hold(spaceWith(network, needed), shares);
     const uploaded = limiter.shareOf("uploadedBytes", address, account);
     uploaded.check(size);
     const giveBack = uploaded.count(size);
-    const upload = { account, share, network, size, added: -replaced };
+    const upload = { account, shares, network, size, added: -replaced };
     underWay.add(upload);
     try {
       const received = await receive((content) => whileItFits(content, upload));

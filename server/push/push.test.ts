@@ -34,6 +34,7 @@ import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { readSettings } from "../settings";
+import { MINUTE } from "../time";
 import { openPushKeys } from "./keys";
 import { createPushService } from "./service";
 
@@ -129,6 +130,20 @@ describe("a message to a phone that isn't here", () => {
     await settle();
     const expected = { type: "Message", to: bob.number, chatId, pushToken: "CHAT_1", title };
     await eventually(told).toEqual(title === null ? [] : [expected]);
+  });
+
+  test("is told of after a restart, if its push service was down until then", async () => {
+    answer = () => 503;
+    await write();
+    await eventually(told).toHaveLength(1);
+    const timers = vi.spyOn(globalThis, "setTimeout");
+    await server.restart();
+    const inAMinute = timers.mock.calls.filter(([, ms]) => ms === MINUTE);
+    timers.mockRestore();
+    answer = () => 201;
+    for (const [tell] of inAMinute) tell();
+    await eventually(told).toHaveLength(2);
+    expect(server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
   });
 
   test("from an official account names it, and leads to its chat", async () => {

@@ -81,6 +81,7 @@ interface Sent extends Letter {
 
 /** What goes to one phone under one topic, one after the other. */
 interface Line {
+  phone: DeviceRef;
   /** Newest first. */
   next: readonly Sent[];
   /** Ends the rest after a failure. */
@@ -269,8 +270,11 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       }
       const owner = path.join(" ");
       if (lines.size >= MOST_LINES && linesOf.of(owner) >= FEW_LINES) return;
-      void serve(name, owner, { next: [next], wake() {} });
+      void serve(name, owner, { phone: next.phone, next: [next], wake() {} });
     },
+
+    /** The phones to which something is still on its way. */
+    untold: (): DeviceRef[] => [...lines.values()].map(({ phone }) => phone),
 
     stop: () => stopping.abort(),
   };

@@ -136,8 +136,9 @@ export function backupObjectRoutes(workplace: Workplace): void {
     serve(async (caller) => {
       for (const arrival of arrivals) arrival.isDeleted ||= arrival.key === caller.key;
       const object = objects.find(caller.account, caller.key);
-      if (object) await objects.remove([object]);
+      // Ahead of the wait, in which the next snapshot may arrive.
       if (object && isSnapshot(caller)) backups.snapshotGone(caller.account);
+      if (object) await objects.remove([object]);
       return { status: "ok" };
     }),
   );

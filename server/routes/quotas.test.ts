@@ -103,7 +103,7 @@ test("while thousands of files have run out together, others are served", async 
 });
 
 test("one network fills its share of the space alone, wherever its accounts have been before", async () => {
-  const limits = { fileBytesInAll: 1000 * KB, storedPercentByAddress: 25 };
+  const limits = { fileBytesInAll: 1000 * KB, storedPercentByAddress: 25, fileBytes: 10_000 * KB };
   const server = await serverWith({ limits });
   const from = (address: string) => signUpRaw({ url: server.url, address });
   const homes = ["2001:db8:1:100::1", "2001:db8:1:200::1", "2001:db8:1:300::1"];
@@ -128,6 +128,21 @@ test("however much a few have stored, their neighbours and all others still send
   }
   expect((await upload(await from("192.0.2.3"), 50 * KB)).status).toBe("ok");
   server.logged.splice(0);
+});
+
+test("whoever comes into a network with much that he has stored elsewhere keeps nobody there from sending", async () => {
+  const limits = { fileBytesInAll: 1000 * KB, storedPercentByAddress: 25 };
+  const server = await serverWith({ limits });
+  const from = (address: string) => signUpRaw({ url: server.url, address });
+  const eve = await from("192.0.2.1");
+  expect((await upload(eve, 240 * KB)).status).toBe("ok");
+  const [there, ada] = [await from("192.0.2.2"), await from("192.0.2.2")];
+  const { token } = there;
+  there.token = eve.token;
+  await upload(there, 1);
+  there.token = token;
+  for (const neighbour of [there, ada])
+    expect((await upload(neighbour, 100 * KB)).status).toBe("ok");
 });
 
 test("whoever uploads all that an address may in a day leaves a little to each neighbour", async () => {
@@ -241,12 +256,23 @@ test.each([
   ["abuseReports", "POST users/reportcontent", abuse],
   ["abuseReportsByAddress", "POST users/reportcontent", abuse],
   ["mailsByAddress", "POST usersRecovery/sendmailcd", { email: "someone@example.org" }],
-  ["deviceTokensByAddress", "POST auth/device", { udid: "another" }],
 ])("%s bounds what %s leaves behind", async (limit, endpoint, body) => {
   const ada = await signUpRaw(await serverWith({ limits: { [limit]: 2 } }));
   await ada.read(endpoint, body);
   await ada.ask(endpoint, body);
   expect(await ada.ask(endpoint, body)).toMatchObject(refused("too_many_requests"));
+});
+
+test("behind an address that has had its share of device tokens, phones still sign in", async () => {
+  const server = await serverWith({ limits: { deviceTokensByAddress: 2 } });
+  const ada = await signUpRaw(server);
+  const devices = [await openRawDevice(server), await openRawDevice(server)];
+  const claim = { userNumber: ada.number, pin: ada.pin };
+  for (const device of devices) await device.read("POST users/confirmlogin", claim);
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + HOUR);
+  const [, last] = devices;
+  expect((await last?.ask("GET numbers"))?.status, "what was issued past it piles up").toBe("401");
+  expect(server.logged.splice(0)).toEqual([expect.stringContaining("DEVICE_TOKENS_BY_ADDRESS")]);
 });
 
 test("a full list of contacts takes nobody new, but those on it can still be blocked", async () => {

@@ -6,11 +6,15 @@ import {
   EScoketEvents,
   ESocketChatConfigEvents,
 } from "@/wire/enums";
+import { holdsAccount } from "../store/devices";
 import type { AwaitedFile } from "../store/fileClaims";
 import type { Hub } from "./hub";
 
 /** Tells somebody who has yet to fetch the file that it has gone. He can ask its author to send it again. */
-function sayExpired({ post, nextCreated }: Hub, { account, udid, ...named }: AwaitedFile): void {
+function sayExpired(hub: Hub, { account, udid, ...named }: AwaitedFile): void {
+  const { post, nextCreated, store } = hub;
+  // A phone that has lost the account since would take whatever waits for it as the order to erase its chats.
+  if (!holdsAccount(store.devices.find({ account, udid }))) return;
   const { conversationId, sender, created } = named;
   const stamps = { id: created, time: created, user: sender, receiver: account, content: "" };
   const message = { type: EMsgTypes.mediaTimeExceeded, ...named, ...stamps };

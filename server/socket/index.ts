@@ -138,11 +138,18 @@ export function serveSockets(server: HttpServer, context: Context) {
   }, TIDY_EVERY);
 
   const stopPosting = sendOfficialPosts(hub);
+  const catchingUp = setTimeout(hub.pushes.tellUntold, MINUTE).unref();
 
   function close(): void {
     clearInterval(watchman);
     clearInterval(tidying);
+    clearTimeout(catchingUp);
     stopPosting();
+    try {
+      context.store.transaction(hub.pushes.noteUntold);
+    } catch {
+      // On a full disk, all that is lost are some notifications.
+    }
     lines.stop();
     hub.turns.stop();
     // Closing the transports, not the sockets, tells clients that reconnecting is worth it.

@@ -1,4 +1,4 @@
-/** What waits for a device lies in its box, which has a number: `inbox` and `groupCopies` go by that. */
+/** What waits for a device lies in its box, which has a number: `inbox`, `groupCopies` and `fileClaims` go by that. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Database } from "./database";
@@ -11,11 +11,15 @@ interface Owner {
 
 /** The role of a row that isn't a device: it holds a full box that one has lost, until that has been emptied. */
 export const EMPTIED = "emptied";
+/** What lies in any other device's box is only waiting to be deleted. */
+export const IS_AWAITED = "devices.role IN ('primary', 'linked')";
 /** Everybody waits while that many are deleted, or copied. */
 const MOST_AT_ONCE = 2000;
-const MOST_COPIED_BYTES = 8 * 1024 * 1024;
+/** The engine writes over what it deletes, which takes as long as copying it. */
+const MOST_BYTES = 8 * 1024 * 1024;
 
 const boxRow = z.object({ inboxId: z.number() });
+const sizeRow = z.object({ place: z.number(), bytes: z.number() });
 
 export function deviceBoxes(db: Database) {
   const boxOf = ({ account, udid }: Owner): number | undefined =>
@@ -37,20 +41,31 @@ export function deviceBoxes(db: Database) {
     });
   }
 
-  /** The newest that lies there, as much as can be copied while everybody waits. */
-  function newestIn(box: number): string {
-    let space = MOST_COPIED_BYTES;
-    const sizes = db.all(
-      z.object({ position: z.number(), bytes: z.number() }),
-      `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
-       WHERE inboxId = ? ORDER BY position DESC LIMIT ?`,
-      ...[box, MOST_AT_ONCE],
-    );
-    const fitting = sizes.filter(({ bytes }) => {
+  /** As many of these as can be dealt with while everybody waits, as JSON. */
+  function fitting(sql: string, box: number): string {
+    let space = MOST_BYTES;
+    const fits = db.all(sizeRow, `${sql} LIMIT ${MOST_AT_ONCE}`, box).filter(({ bytes }) => {
       space -= bytes;
       return space >= 0;
     });
-    return JSON.stringify(fitting.map(({ position }) => position));
+    return JSON.stringify(fits.map(({ place }) => place));
+  }
+
+  const newestIn = (box: number) =>
+    fitting(
+      `SELECT position AS place, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
+       WHERE inboxId = ? ORDER BY position DESC`,
+      box,
+    );
+
+  /** The newest files that one device awaits are kept for the other as well. */
+  function shareClaims(from: Owner, to: Owner): void {
+    db.run(
+      `INSERT OR IGNORE INTO fileClaims (file, inboxId, account, conversationId, sender, created)
+       SELECT file, ?, account, conversationId, sender, created FROM fileClaims
+       WHERE inboxId = ? AND heldUntil IS NULL ORDER BY created DESC LIMIT ?`,
+      ...[boxOf(to) ?? 0, boxOf(from) ?? 0, MOST_AT_ONCE],
+    );
   }
 
   /** What one device has yet to take in waits for the other as well, unless it is meant for that one alone. */
@@ -69,31 +84,28 @@ export function deviceBoxes(db: Database) {
        SELECT ?, post, account FROM groupCopies WHERE inboxId = ? ORDER BY post DESC LIMIT ?`,
       ...[copy, box, MOST_AT_ONCE],
     );
-    db.run(
-      `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
-       SELECT file, account, ?, conversationId, sender, created FROM fileClaims
-       WHERE account = ? AND udid = ? AND heldUntil IS NULL
-       ORDER BY created DESC LIMIT ?`,
-      ...[to.udid, from.account, from.udid, MOST_AT_ONCE],
-    );
+    shareClaims(from, to);
   }
 
   /** Deletes some of what lies there. True once nothing is left. */
   function emptySome(box: number): boolean {
-    const most = [box, MOST_AT_ONCE];
-    const deleted = [
-      db.run(
-        `DELETE FROM inbox WHERE position IN
-         (SELECT position FROM inbox INDEXED BY inboxInOrder WHERE inboxId = ? LIMIT ?)`,
-        ...most,
-      ),
-      db.run(
-        `DELETE FROM groupCopies WHERE (inboxId, post) IN
-         (SELECT inboxId, post FROM groupCopies WHERE inboxId = ? LIMIT ?)`,
-        ...most,
-      ),
-    ];
-    return deleted.every((rows) => rows < MOST_AT_ONCE);
+    const isListed = "IN (SELECT value FROM json_each(?))";
+    db.run(`DELETE FROM inbox WHERE position ${isListed}`, newestIn(box));
+    // A post's text goes with its last copy.
+    const copies = fitting(
+      `SELECT post AS place, octet_length(body) AS bytes FROM groupCopies JOIN groupPosts ON id = post
+       WHERE inboxId = ?`,
+      box,
+    );
+    db.run(`DELETE FROM groupCopies WHERE inboxId = ? AND post ${isListed}`, box, copies);
+    db.run(
+      `DELETE FROM fileClaims WHERE inboxId = ?1 AND file IN
+       (SELECT file FROM fileClaims WHERE inboxId = ?1 LIMIT ${MOST_AT_ONCE})`,
+      box,
+    );
+    return !["inbox", "groupCopies", "fileClaims"].some((table) =>
+      db.has(`SELECT 1 FROM ${table} WHERE inboxId = ?`, box),
+    );
   }
 
   /**
@@ -101,7 +113,6 @@ export function deviceBoxes(db: Database) {
    * thousands may lie there.
    */
   function emptyBox(device: Owner): void {
-    db.run("DELETE FROM fileClaims WHERE account = ? AND udid = ?", device.account, device.udid);
     const box = boxOf(device);
     if (box === undefined || emptySome(box)) return;
     const heir = { account: device.account, udid: randomUUID() };
@@ -124,5 +135,5 @@ export function deviceBoxes(db: Database) {
     }
   }
 
-  return { boxOf, swapBoxes, shareBox, emptyBox, emptyNext };
+  return { boxOf, swapBoxes, shareBox, shareClaims, emptyBox, emptyNext };
 }

@@ -26,6 +26,8 @@ type NewCall = Pick<CallView, "pushId" | "caller" | "receiver" | "isAudioCall" |
 };
 
 const MEMORY = 90 * DAY;
+/** In one log. Anybody may call, so nothing else limits how long it becomes. */
+const MOST_KEPT = 5000;
 /** Everybody waits while this many are deleted. */
 const FORGOTTEN_AT_ONCE = 1000;
 
@@ -41,8 +43,14 @@ export function callStore(db: Database) {
       const id = newCallId();
       const { pushId, caller, receiver, isAudioCall, status } = call;
       const createdAt = Date.now();
-      const addView = (viewer: string, other: string, otherName: string) =>
-        db.put("callViews", { viewer, callId: id, other, otherName });
+      function addView(viewer: string, other: string, otherName: string): void {
+        db.put("callViews", { viewer, callId: id, other, otherName, at: createdAt });
+        db.run(
+          `DELETE FROM callViews WHERE rowid IN (
+             SELECT rowid FROM callViews WHERE viewer = ? ORDER BY at DESC LIMIT -1 OFFSET ${MOST_KEPT})`,
+          viewer,
+        );
+      }
       db.transaction(() => {
         db.put("calls", { id, pushId, caller, receiver, isAudioCall, status, createdAt });
         addView(caller, receiver, call.receiverName);
@@ -52,7 +60,7 @@ export function callStore(db: Database) {
     },
 
     latest: (viewer: string, limit: number, offset: number) =>
-      db.all(viewRow, `${VIEWS} ORDER BY createdAt DESC LIMIT ? OFFSET ?`, viewer, limit, offset),
+      db.all(viewRow, `${VIEWS} ORDER BY at DESC LIMIT ? OFFSET ?`, viewer, limit, offset),
 
     find: (viewer: string, id: string) => db.get(viewRow, `${VIEWS} AND id = ?`, viewer, id),
 
@@ -93,11 +101,7 @@ export function callStore(db: Database) {
     },
 
     removeAll(viewer: string, upTo = Date.now()): void {
-      db.run(
-        `DELETE FROM callViews WHERE viewer = ?
-         AND EXISTS (SELECT 1 FROM calls WHERE id = callId AND createdAt <= ?)`,
-        ...[viewer, upTo],
-      );
+      db.run("DELETE FROM callViews WHERE viewer = ? AND at <= ?", ...[viewer, upTo]);
     },
   };
 }

@@ -13,7 +13,6 @@ const ERASED_AT_ONCE = [
   ["links", "owner"],
   ["linkVisits", "visitor"],
   ["callViews", "viewer"],
-  ["takenBack", "account"],
   ["backups", "account"],
   ["objectSessions", "account"],
 ] as const;
@@ -58,6 +57,11 @@ export function eraseClosedAccounts(db: Database, lastTime: number): void {
   db.run(
     `DELETE FROM contacts WHERE rowid IN (
        SELECT rowid FROM contacts WHERE owner ${closed} LIMIT ${FORGOTTEN_AT_ONCE})`,
+    ...span,
+  );
+  db.run(
+    `DELETE FROM takenBack WHERE (account, chatId, created) IN (
+       SELECT account, chatId, created FROM takenBack WHERE account ${closed} LIMIT ${FORGOTTEN_AT_ONCE})`,
     ...span,
   );
   db.run(

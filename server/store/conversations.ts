@@ -63,19 +63,36 @@ const erasedRow = z.object({ chatId: z.string(), keptOutUpTo: z.number() });
 
 const takenBackRow = z.object({
   chatId: z.string(),
+  created: z.string(),
   takenBackBy: z.string(),
-  ids: jsonColumn(z.array(z.string())),
 });
+
+/** What one member of a chat has taken back, or some of it. */
+export interface TakenBack {
+  chatId: string;
+  takenBackBy: string;
+  ids: string[];
+}
 
 /**
  * By each member of a chat. Past this, his oldest are forgotten: whoever names made-up messages mustn't
  * push out what the other has taken back.
  */
 const MOST_TAKEN_BACK = 1000;
+/** By a stranger, who may write less than that before he is answered. */
+const MOST_TAKEN_BACK_BY_STRANGER = 10;
 const TAKEN_BACK_MEMORY = 30 * DAY;
+const TAKEN_BACK_AT_ONCE = 2000;
 
 /** Everybody waits while that many are read. */
 const READ_AT_ONCE = 200;
+
+/**
+ * Of the chats that strangers have opened and the account hasn't answered, only the newest are listed: the list of all
+ * wouldn't get through. A phone deletes a request that isn't, so there are more of those.
+ */
+const MOST_UNANSWERED = { chats: 1000, requests: 5000 };
+const IS_UNANSWERED = "(isSpam OR isUnasked) AND NOT hasWritten AND NOT isDeleted";
 
 const conversationRow = chatRow.extend(timesRow.shape);
 const CONVERSATION_COLUMNS = Object.keys(conversationRow.shape).join(", ");
@@ -141,9 +158,23 @@ export function conversationStore(db: Database) {
       )
       .map(({ chatId }) => chatId);
 
+  /** The place from which on unanswered chats are listed. */
+  const listedFrom = (account: string, isSpam: boolean, most: number) =>
+    db.get(
+      z.object({ place: z.number() }),
+      `SELECT rowid AS place FROM members INDEXED BY membersUnanswered
+       WHERE account = ? AND isSpam = ? AND ${IS_UNANSWERED} ORDER BY rowid DESC LIMIT 1 OFFSET ?`,
+      ...[account, isSpam, most - 1],
+    )?.place ?? 0;
+
   return {
-    /** The account's chats, without those that it has erased, and those with closed accounts. Read as they are asked for. */
+    /**
+     * The account's chats, without those that it has erased, those with closed accounts, and a flood of strangers'. Read as
+     * they are asked for.
+     */
     *listOf(account: string): Generator<ListedChat> {
+      const chatsFrom = listedFrom(account, false, MOST_UNANSWERED.chats);
+      const requestsFrom = listedFrom(account, true, MOST_UNANSWERED.requests);
       let after = 0;
       while (true) {
         const rows = db.all(
@@ -155,8 +186,10 @@ export function conversationStore(db: Database) {
            LEFT JOIN members AS other ON other.chatId = own.chatId AND other.account <> own.account
            JOIN accounts ON number = coalesce(other.account, own.account) AND state <> 'closed'
            WHERE own.account = ? AND own.rowid > ? AND NOT own.isDeleted
+             AND (own.rowid >= iif(own.isSpam, ?, ?) OR own.hasWritten OR NOT (own.isSpam OR own.isUnasked) OR EXISTS (
+               SELECT 1 FROM contacts WHERE owner = own.account AND contacts.other = other.account AND contacts.isFriend))
            ORDER BY own.rowid LIMIT ${READ_AT_ONCE}`,
-          ...[account, after],
+          ...[account, after, requestsFrom, chatsFrom],
         );
         for (const row of rows) yield listedChat(account, row);
         after = rows.at(-1)?.place ?? 0;
@@ -237,8 +270,9 @@ export function conversationStore(db: Database) {
     noteTakenBack(
       chatId: string,
       account: string,
-      { by, ids }: { by: string; ids: readonly string[] },
+      { by, ids, isStranger = false }: { by: string; ids: readonly string[]; isStranger?: boolean },
     ): void {
+      const most = isStranger ? MOST_TAKEN_BACK_BY_STRANGER : MOST_TAKEN_BACK;
       db.run(
         `INSERT OR IGNORE INTO takenBack (account, chatId, created, takenBackBy, at)
          SELECT ?, ?, value, ?, ? FROM json_each(?)`,
@@ -248,7 +282,7 @@ export function conversationStore(db: Database) {
         `DELETE FROM takenBack WHERE account = ?1 AND chatId = ?2 AND takenBackBy = ?3 AND created < (
            SELECT created FROM takenBack WHERE account = ?1 AND chatId = ?2 AND takenBackBy = ?3
            ORDER BY created DESC LIMIT 1 OFFSET ?4)`,
-        ...[account, chatId, by, MOST_TAKEN_BACK - 1],
+        ...[account, chatId, by, most - 1],
       );
     },
 
@@ -257,13 +291,29 @@ export function conversationStore(db: Database) {
       forgetOldest(db, "takenBack", "at", Date.now() - TAKEN_BACK_MEMORY);
     },
 
-    takenBackFor: (account: string) =>
-      db.all(
-        takenBackRow,
-        `SELECT chatId, takenBackBy, json_group_array(created) AS ids FROM takenBack
-         WHERE account = ? GROUP BY chatId, takenBackBy`,
-        account,
-      ),
+    /** Read as they are asked for: each of thousands may have taken back as much as is remembered. */
+    *takenBackFor(account: string): Generator<TakenBack> {
+      let last = { chatId: "", created: "" };
+      while (true) {
+        const rows = db.all(
+          takenBackRow,
+          `SELECT chatId, created, takenBackBy FROM takenBack
+           WHERE account = ? AND (chatId, created) > (?, ?)
+           ORDER BY chatId, created LIMIT ${TAKEN_BACK_AT_ONCE}`,
+          ...[account, last.chatId, last.created],
+        );
+        const found = new Map<string, TakenBack>();
+        for (const { chatId, created, takenBackBy } of rows) {
+          const name = `${chatId} ${takenBackBy}`;
+          const taken = found.get(name) ?? { chatId, takenBackBy, ids: [] };
+          taken.ids.push(created);
+          found.set(name, taken);
+        }
+        yield* found.values();
+        last = rows.at(-1) ?? last;
+        if (rows.length < TAKEN_BACK_AT_ONCE) return;
+      }
+    },
 
     setPushId(chatId: string, pushId: string): void {
       db.run("UPDATE conversations SET pushId = ? WHERE chatId = ?", pushId, chatId);

@@ -91,7 +91,7 @@ export const mayUseAccount = (device: Device | null) =>
   holdsAccount(device) && !device?.secondStepPending;
 
 export function deviceStore(db: Database) {
-  const { boxOf, swapBoxes, shareBox, emptyBox, emptyNext } = deviceBoxes(db);
+  const { boxOf, swapBoxes, shareBox, shareClaims, emptyBox, emptyNext } = deviceBoxes(db);
 
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");
@@ -199,13 +199,7 @@ export function deviceStore(db: Database) {
 
     /** All that is kept for the device goes along. */
     rename({ account, udid }: DeviceRef, id: string): void {
-      db.transaction(() => {
-        // Between two of these, what waits belongs to no device. Lasts until the commit.
-        db.run("PRAGMA defer_foreign_keys = ON");
-        for (const table of ["devices", "fileClaims"]) {
-          db.run(`UPDATE ${table} SET udid = ? WHERE account = ? AND udid = ?`, id, account, udid);
-        }
-      });
+      db.run("UPDATE devices SET udid = ? WHERE account = ? AND udid = ?", id, account, udid);
     },
 
     /** Signed out or not, all but the one on which the PIN was changed. */
@@ -257,10 +251,7 @@ export function deviceStore(db: Database) {
             "UPDATE inbox SET isHandedOver = 0 WHERE inboxId = ? AND isHandedOver",
             boxOf(device) ?? 0,
           );
-          db.run(
-            "UPDATE OR IGNORE fileClaims SET udid = ? WHERE account = ? AND udid = ?",
-            ...[udid, account, former.udid],
-          );
+          shareClaims(former, device);
         }
         for (const other of others) emptyBox(other);
         db.run(

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { DAY } from "../time";
+import { IS_AWAITED } from "./boxes";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
 
@@ -14,6 +15,13 @@ export type AwaitedFile = NamingMessage & DeviceRef;
 
 const claimRow = z.object({ file: z.string() });
 const fullRow = claimRow.extend({ sender: z.string(), createdAt: z.number() });
+
+/** Everybody waits while that many are deleted. */
+const RELEASED_AT_ONCE = 200;
+/** Of one message, which has a single file, but can be repeated with another one. */
+const MOST_OF_MESSAGE = 1000;
+
+const placeRow = claimRow.extend({ created: z.string(), inboxId: z.number() });
 
 /** An author can tell no closer than this when somebody who hides deliveries has fetched his file. */
 const HELD_IN_STEPS_OF = DAY;
@@ -40,8 +48,9 @@ const awaitedRow = z.object({
 export const awaitedFiles = (db: Database, files: readonly string[]): AwaitedFile[] =>
   db.all(
     awaitedRow,
-    `SELECT account, udid, conversationId, sender, created FROM fileClaims
-     WHERE file IN (SELECT value FROM json_each(?)) AND heldUntil IS NULL`,
+    `SELECT fileClaims.account, udid, conversationId, sender, created
+     FROM fileClaims JOIN devices USING (inboxId)
+     WHERE file IN (SELECT value FROM json_each(?)) AND heldUntil IS NULL AND ${IS_AWAITED}`,
     JSON.stringify(files),
   );
 
@@ -58,12 +67,12 @@ export function fileClaimStore(db: Database) {
    * from when it came.
    */
   function giveUp({ account, udid }: DeviceRef, hidesFrom: HidesFrom, claims: Claims): string[] {
-    const own = "account = ? AND udid = ?";
+    const own = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
     const { which, values } = claims;
     const given = db.all(
       fullRow,
       `SELECT file, sender, files.createdAt FROM fileClaims JOIN files ON id = file
-       WHERE ${own} AND ${which}`,
+       WHERE ${own} AND ${which} LIMIT ${MOST_OF_MESSAGE}`,
       ...[account, udid, ...values],
     );
     for (const { file, sender, createdAt } of given) {
@@ -78,14 +87,39 @@ export function fileClaimStore(db: Database) {
     return given.map(({ file }) => file);
   }
 
+  /** All that the account awaits in the chat, some at a time. */
+  function* releaseIn(
+    account: string,
+    conversationId: string,
+    which = "true",
+    ...values: number[]
+  ): Generator<string[]> {
+    let last = { created: "", file: "", inboxId: 0 };
+    while (true) {
+      const next = db.all(
+        placeRow,
+        `SELECT created, file, inboxId FROM fileClaims
+         WHERE account = ? AND conversationId = ? AND (created, file, inboxId) > (?, ?, ?)
+         ORDER BY created, file, inboxId LIMIT ${RELEASED_AT_ONCE}`,
+        ...[account, conversationId, last.created, last.file, last.inboxId],
+      );
+      yield release(
+        `(file, inboxId) IN (SELECT value ->> 'file', value ->> 'inboxId' FROM json_each(?)) AND ${which}`,
+        ...[JSON.stringify(next), ...values],
+      );
+      last = next.at(-1) ?? last;
+      if (next.length < RELEASED_AT_ONCE) return;
+    }
+  }
+
   return {
     /** Only a file's uploader can have it kept for somebody. */
     add({ account, udid }: DeviceRef, file: string, message: NamingMessage): void {
       db.run(
-        `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
-         SELECT id, ?, ?, ?, owner, ? FROM files
-         WHERE id = ? AND owner = ? AND kind = 'media'`,
-        ...[account, udid, message.conversationId, message.created, file, message.sender],
+        `INSERT OR IGNORE INTO fileClaims (file, inboxId, account, conversationId, sender, created)
+         SELECT id, inboxId, account, ?, owner, ? FROM files CROSS JOIN devices
+         WHERE id = ? AND owner = ? AND kind = 'media' AND account = ? AND udid = ?`,
+        ...[message.conversationId, message.created, file, message.sender, account, udid],
       );
     },
 
@@ -104,8 +138,13 @@ export function fileClaimStore(db: Database) {
         values: [created, conversationId ?? null, sender ?? null],
       }),
 
-    /** Releases files that were held back for readers who hide deliveries. */
-    releaseHeld: () => release("heldUntil < ?", Date.now()),
+    /** Releases some of the files that were held back for readers who hide deliveries. */
+    releaseHeld: () =>
+      release(
+        `(file, inboxId) IN (
+           SELECT file, inboxId FROM fileClaims WHERE heldUntil < ? LIMIT ${RELEASED_AT_ONCE})`,
+        Date.now(),
+      ),
 
     /** For everybody in the chat. */
     releaseFiles: (conversationId: string, files: readonly string[]) =>
@@ -114,11 +153,9 @@ export function fileClaimStore(db: Database) {
         ...[JSON.stringify(files), conversationId],
       ),
 
-    releaseChat: (conversationId: string, accounts: readonly string[]) =>
-      release(
-        "account IN (SELECT value FROM json_each(?)) AND conversationId = ?",
-        ...[JSON.stringify(accounts), conversationId],
-      ),
+    *releaseChat(conversationId: string, accounts: readonly string[]): Generator<string[]> {
+      for (const account of accounts) yield* releaseIn(account, conversationId);
+    },
 
     releaseErased: (account: string, conversationId: string, createds: readonly string[]) =>
       release(
@@ -127,13 +164,15 @@ export function fileClaimStore(db: Database) {
       ),
 
     /** A message that is still to reach its device keeps its file. */
-    releaseUpTo: (account: string, conversationId: string, upTo: number) =>
-      release(
-        `account = ? AND conversationId = ? AND CAST(created AS INTEGER) <= ? AND NOT EXISTS (
-           SELECT 1 FROM devices JOIN inbox USING (inboxId)
-           WHERE (devices.account, devices.udid, inbox.created, inbox.conversationId)
-           = (fileClaims.account, fileClaims.udid, fileClaims.created, fileClaims.conversationId))`,
-        ...[account, conversationId, upTo],
-      ),
+    *releaseUpTo(
+      account: string,
+      conversationIds: readonly string[],
+      upTo: number,
+    ): Generator<string[]> {
+      const which = `CAST(created AS INTEGER) <= ? AND NOT EXISTS (
+        SELECT 1 FROM inbox WHERE (inbox.inboxId, inbox.created, inbox.conversationId)
+        = (fileClaims.inboxId, fileClaims.created, fileClaims.conversationId))`;
+      for (const id of conversationIds) yield* releaseIn(account, id, which, upTo);
+    },
   };
 }

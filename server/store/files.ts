@@ -125,7 +125,10 @@ export function fileStore(db: Database, folder: string) {
 
     async removeUnclaimed(ids: readonly string[]): Promise<void> {
       const listed = "id IN (SELECT value FROM json_each(?))";
-      await removeThose(`${listed} AND ${IS_UNCLAIMED}`, JSON.stringify(ids));
+      for (let from = 0; from < ids.length; from += REMOVED_AT_ONCE) {
+        const next = JSON.stringify(ids.slice(from, from + REMOVED_AT_ONCE));
+        await removeThose(`${listed} AND ${IS_UNCLAIMED}`, next);
+      }
     },
 
     /** A message's file waits `life` milliseconds at most. `tell` hears who had yet to fetch one. */

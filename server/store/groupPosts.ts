@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { DAY } from "../time";
+import { IS_AWAITED } from "./boxes";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import { forgetOldest } from "./forgetting";
@@ -63,16 +64,15 @@ const IS_REPLACED = `type IN (${REPLACED.map((type) => `'${type}'`).join(", ")})
 const ERASED = "erasedForEveryone";
 
 const READ_AT_ONCE = 500;
+const LOOKED_THROUGH_AT_ONCE = 2000;
 
 /** For the device of that account and id. */
 const IS_IN_BOX =
   "groupCopies.inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 
-/** What lies in any other device's box is only waiting to be deleted. */
-const IS_AWAITED = "devices.role IN ('primary', 'linked')";
-
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
+const placeRow = z.object({ at: z.number(), id: z.number() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
 
 /** An own post names who is still to get it, which may be many times its body. */
@@ -117,8 +117,29 @@ export function groupPostStore(db: Database) {
     }
   }
 
+  /** The erasure up to which they have been looked through. After the last it begins anew. */
+  let lookedUpTo = { at: 0, id: 0 };
+
+  /** Most still wait for somebody who never comes back, so only some are looked at each time. */
+  function forgetErasures(since: number): void {
+    const next = db.all(
+      placeRow,
+      `SELECT at, id FROM groupPosts INDEXED BY groupErasuresByAge
+       WHERE ${ERASURE} AND (at, id) > (?, ?) AND at < ? ORDER BY at, id
+       LIMIT ${LOOKED_THROUGH_AT_ONCE}`,
+      ...[lookedUpTo.at, lookedUpTo.id, since],
+    );
+    db.run(
+      `DELETE FROM groupPosts WHERE id IN (SELECT value FROM json_each(?))
+       AND NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = groupPosts.id)`,
+      JSON.stringify(next.map(({ id }) => id)),
+    );
+    lookedUpTo = (next.length === LOOKED_THROUGH_AT_ONCE && next.at(-1)) || { at: 0, id: 0 };
+  }
+
   const lastId = () => total("SELECT coalesce(max(id), 0) AS amount FROM groupPosts");
-  const total = (sql: string, ...values: string[]) => db.get(amount, sql, ...values)?.amount ?? 0;
+  const total = (sql: string, ...values: (string | number)[]) =>
+    db.get(amount, sql, ...values)?.amount ?? 0;
 
   return {
     find: (groupId: string, sender: string, created: string) =>
@@ -158,14 +179,26 @@ export function groupPostStore(db: Database) {
       );
     },
 
-    /** What has been erased for everyone since then, for a phone that may have it from before. */
-    repeatErasures({ account, udid }: DeviceRef, groupId: string, since: number): void {
-      db.run(
-        `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)
-         SELECT inboxId, id, account FROM devices CROSS JOIN groupPosts
-         WHERE account = ? AND udid = ? AND groupId = ? AND at > ? AND ${ERASURE}`,
-        ...[account, udid, groupId, since],
-      );
+    /** What has been erased for everyone since then, some at a time, for a phone that may have it from before. */
+    *repeatErasures({ account, udid }: DeviceRef, groupId: string, since: number): Generator<void> {
+      let last = { at: since, id: Number.MAX_SAFE_INTEGER };
+      while (true) {
+        const next = db.all(
+          placeRow,
+          `SELECT at, id FROM groupPosts WHERE groupId = ? AND (at, id) > (?, ?) AND ${ERASURE}
+           ORDER BY at, id LIMIT ${READ_AT_ONCE}`,
+          ...[groupId, last.at, last.id],
+        );
+        db.run(
+          `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)
+           SELECT inboxId, value, account FROM devices CROSS JOIN json_each(?)
+           WHERE account = ? AND udid = ?`,
+          ...[JSON.stringify(next.map(({ id }) => id)), account, udid],
+        );
+        last = next.at(-1) ?? last;
+        if (next.length < READ_AT_ONCE) return;
+        yield;
+      }
     },
 
     /** Whether this one message has been erased for everyone. */
@@ -178,8 +211,8 @@ export function groupPostStore(db: Database) {
     /** A device that is to have the post's file keeps it from being removed. */
     claimFile(post: number): void {
       db.run(
-        `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
-         SELECT files.id, devices.account, udid, groupId, sender, created FROM groupPosts
+        `INSERT OR IGNORE INTO fileClaims (file, inboxId, account, conversationId, sender, created)
+         SELECT files.id, inboxId, devices.account, groupId, sender, created FROM groupPosts
          JOIN files ON files.id = file AND files.owner = sender AND files.kind = 'media'
          JOIN groupCopies ON post = groupPosts.id JOIN devices USING (inboxId)
          WHERE groupPosts.id = ? AND ${IS_AWAITED}`,
@@ -194,7 +227,8 @@ export function groupPostStore(db: Database) {
           accountRow,
           `SELECT groupCopies.account FROM groupCopies JOIN devices USING (inboxId)
            WHERE post = ? AND ${IS_AWAITED}
-           UNION SELECT account FROM fileClaims WHERE file = ? AND created = ?`,
+           UNION SELECT fileClaims.account FROM fileClaims JOIN devices USING (inboxId)
+           WHERE file = ? AND created = ? AND ${IS_AWAITED}`,
           ...[id, file, created],
         )
         .map(({ account }) => account),
@@ -224,34 +258,43 @@ export function groupPostStore(db: Database) {
       };
     },
 
-    /** Those of the named posts that wait for the device. */
-    waitingAs({ account, udid }: DeviceRef, names: readonly PostName[]): GroupPost[] {
+    /** Those of the named posts that wait for the device, some at a time. */
+    *waitingAs({ account, udid }: DeviceRef, names: readonly PostName[]): Generator<GroupPost[]> {
       const isWhole = ({ chatId, sender }: PostName) => Boolean(chatId && sender);
       const vague = names.filter((name) => !isWhole(name));
-      const posts = db.all(
+      yield db.all(
         postRow,
-        `SELECT groupPosts.* FROM json_each(?) AS named CROSS JOIN groupPosts
-         ON groupId = named.value ->> 'chatId' AND sender = named.value ->> 'sender'
-         AND created = named.value ->> 'messageId'
+        `SELECT groupPosts.* FROM json_each(?) CROSS JOIN groupPosts
+         ON groupId = value ->> 'chatId' AND sender = value ->> 'sender'
+         AND created = value ->> 'messageId'
          JOIN groupCopies ON post = groupPosts.id AND ${IS_IN_BOX}`,
         ...[JSON.stringify(names.filter(isWhole)), account, udid],
       );
-      if (vague.length > 0) {
-        // Names without a chat or sender need all that waits, so it is read once for all of them.
+      if (vague.length === 0) return;
+      // Names without a chat or sender need all that waits, so it is read once for all of them.
+      const isMeant = ({ created, groupId, sender: author }: GroupPost) =>
+        vague.some(
+          ({ messageId, chatId = groupId, sender = author }) =>
+            messageId === created && chatId === groupId && sender === author,
+        );
+      const createds = JSON.stringify(vague.map(({ messageId }) => messageId));
+      const end = lastId();
+      for (let after = 0; after < end; ) {
+        const upTo = total(
+          `SELECT coalesce(max(post), ${end}) AS amount FROM (SELECT post FROM groupCopies
+           WHERE ${IS_IN_BOX} AND post > ? ORDER BY post LIMIT ${READ_AT_ONCE})`,
+          ...[account, udid, after],
+        );
         const candidates = db.all(
           postRow,
           `SELECT groupPosts.* FROM groupCopies CROSS JOIN groupPosts ON groupPosts.id = post
-           WHERE ${IS_IN_BOX} AND created IN (SELECT value ->> 'messageId' FROM json_each(?))`,
-          ...[account, udid, JSON.stringify(vague)],
+           WHERE ${IS_IN_BOX} AND post > ? AND post <= ?
+           AND created IN (SELECT value FROM json_each(?))`,
+          ...[account, udid, after, upTo, createds],
         );
-        const isMeant = ({ created, groupId, sender: author }: GroupPost) =>
-          vague.some(
-            ({ messageId, chatId = groupId, sender = author }) =>
-              messageId === created && chatId === groupId && sender === author,
-          );
-        posts.push(...candidates.filter(isMeant));
+        yield candidates.filter(isMeant);
+        after = upTo;
       }
-      return posts;
     },
 
     /** The device is done with these. */
@@ -360,9 +403,8 @@ export function groupPostStore(db: Database) {
     /** Posts that everybody has are remembered for a while, and then forgotten. */
     forgetOld(): void {
       const since = Date.now() - MEMORY;
-      const isWithAll = "NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = groupPosts.id)";
       forgetOldest(db, "groupPosts", "at", since, "body = ''");
-      forgetOldest(db, "groupPosts", "at", since, `${ERASURE} AND ${isWithAll}`);
+      forgetErasures(since);
     },
   };
 }

@@ -683,6 +683,51 @@ const LEAVERS_OF_ENDED = `
   UPDATE chatGroups SET isDeleted = 1, namesLeavers = 1 WHERE isDeleted = 2;
   CREATE INDEX chatGroupsNamingLeavers ON chatGroups (namesLeavers) WHERE namesLeavers = 1`;
 
+/**
+ * Anybody may call a person, so nothing limits how many calls his log holds, and each of them counted as it was read. The
+ * time stands beside the viewer now, to find his latest, and only so many are kept.
+ */
+const CALLS_IN_ORDER = `
+  ALTER TABLE callViews ADD COLUMN at INTEGER NOT NULL DEFAULT 0;
+  UPDATE callViews SET at = (SELECT createdAt FROM calls WHERE id = callId);
+  CREATE INDEX callViewsInOrder ON callViews (viewer, at);
+  DELETE FROM callViews WHERE rowid IN (SELECT place FROM (
+    SELECT rowid AS place, row_number() OVER (PARTITION BY viewer ORDER BY at DESC) AS age FROM callViews)
+    WHERE age > 5000)`;
+
+/** A device's files wait in its box too: as many may wait there as messages. */
+const FILE_CLAIMS_IN_BOXES = `
+  CREATE TABLE newFileClaims (
+    file TEXT NOT NULL REFERENCES files ON DELETE CASCADE,
+    inboxId INTEGER NOT NULL REFERENCES devices (inboxId) ON DELETE CASCADE,
+    account TEXT NOT NULL,
+    conversationId TEXT NOT NULL,
+    sender TEXT NOT NULL,
+    created TEXT NOT NULL,
+    heldUntil INTEGER,
+    PRIMARY KEY (file, inboxId)
+  ) WITHOUT ROWID;
+  INSERT INTO newFileClaims
+  SELECT file, inboxId, account, conversationId, sender, created, heldUntil
+  FROM fileClaims JOIN devices USING (account, udid);
+  DROP TRIGGER deviceForgotten;
+  DELETE FROM fileClaims;
+  DROP TABLE fileClaims;
+  ALTER TABLE newFileClaims RENAME TO fileClaims;
+  CREATE INDEX fileClaimsByBox ON fileClaims (inboxId, created);
+  CREATE INDEX fileClaimsByChat ON fileClaims (account, conversationId, created);
+  CREATE INDEX fileClaimsHeld ON fileClaims (heldUntil) WHERE heldUntil IS NOT NULL`;
+
+/** Strangers can open any number of chats. This finds the newest of those that the account hasn't answered. */
+const CHATS_UNANSWERED = `
+  CREATE INDEX membersUnanswered ON members (account, isSpam)
+  WHERE (isSpam OR isUnasked) AND NOT hasWritten AND NOT isDeleted`;
+
+/** A push waits for its service in the memory alone. This marks the phones whose word a stop has cut short. */
+const PUSHES_OWED = `
+  ALTER TABLE pushAddresses ADD COLUMN isOwed INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX pushAddressesOwed ON pushAddresses (isOwed) WHERE isOwed = 1`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -730,4 +775,8 @@ export const MIGRATIONS: readonly string[] = [
   MEMBERS_IN_ORDER,
   GROUPS_ENDING,
   LEAVERS_OF_ENDED,
+  CALLS_IN_ORDER,
+  FILE_CLAIMS_IN_BOXES,
+  CHATS_UNANSWERED,
+  PUSHES_OWED,
 ];

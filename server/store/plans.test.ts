@@ -111,6 +111,27 @@ test.each<[string, (store: Store) => unknown]>([
     "asking whether a message of a group is by others",
     ({ groupPosts }) => groupPosts.isByOthers("1", ada, ["1"]),
   ],
+  [
+    "finding a group's messages by their time alone",
+    ({ groupPosts }) => [
+      ...groupPosts.waitingAs({ account: ada, udid: "a" }, [{ messageId: "1" }]),
+    ],
+  ],
+  [
+    "repeating what was erased in a group",
+    ({ groupPosts }) => [...groupPosts.repeatErasures({ account: ada, udid: "a" }, "1", 1)],
+  ],
+  [
+    "letting go of a chat's files",
+    ({ fileClaims }) => [
+      ...fileClaims.releaseChat("1", [ada]),
+      ...fileClaims.releaseUpTo(ada, ["1"], 1),
+    ],
+  ],
+  ["listing chats", ({ conversations }) => [...conversations.listOf(ada)]],
+  ["reading what was taken back", ({ conversations }) => [...conversations.takenBackFor(ada)]],
+  ["reading the latest calls", ({ calls }) => calls.latest(ada, 9, 0)],
+  ["looking for pushes that are owed", ({ pushAddresses }) => pushAddresses.owed()],
   ["looking for a message of a group", ({ groupPosts }) => groupPosts.named("1", ada, "1")],
 ])("%s reads only the rows it needs", async (_name, operation) => {
   const steps = await planOf(operation);

@@ -3,6 +3,7 @@ import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
 
 const addressRow = z.object({ sealed: z.string() });
+const phoneRow = z.object({ account: z.string(), udid: z.string() });
 
 /** Where a phone's pushes go. An address goes with its device. */
 export function pushAddressStore(db: Database) {
@@ -16,8 +17,21 @@ export function pushAddressStore(db: Database) {
     /** A phone has one person at a time: whoever was there before gets nothing there any more. */
     set({ account, udid }: DeviceRef, sealed: string): void {
       db.run("DELETE FROM pushAddresses WHERE udid = ?", udid);
-      db.run("INSERT INTO pushAddresses VALUES (?, ?, ?)", account, udid, sealed);
+      db.run(
+        "INSERT INTO pushAddresses (account, udid, sealed) VALUES (?, ?, ?)",
+        ...[account, udid, sealed],
+      );
     },
+
+    /** Whether the phone is still to hear of something after the next start. */
+    setOwed({ account, udid }: DeviceRef, isOwed: boolean): void {
+      db.run(
+        "UPDATE pushAddresses SET isOwed = ? WHERE account = ? AND udid = ?",
+        ...[isOwed, account, udid],
+      );
+    },
+
+    owed: (): DeviceRef[] => db.all(phoneRow, "SELECT * FROM pushAddresses WHERE isOwed = 1"),
 
     /** Naming the address spares a newer one that has come since. */
     remove({ account, udid }: DeviceRef, sealed: string | null = null): void {

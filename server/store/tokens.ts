@@ -8,6 +8,8 @@ import { forgetOldest } from "./forgetting";
 /** The app renews after 35 hours; the old token stays good for whatever still carries it. */
 const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
 export const LONGEST_TOKEN_LIFE = Math.max(...Object.values(LIFE));
+/** Enough to sign in with. */
+const BRIEF_LIFE = 10 * MINUTE;
 const KEPT_PER_DEVICE = 10;
 const NEW_FOR = 10 * MINUTE;
 
@@ -25,6 +27,8 @@ export type TokenHolder = z.infer<typeof tokenRow>;
 interface NewToken extends Omit<TokenHolder, "state"> {
   /** The token that this one renews. Both belong to the same session. */
   former?: string;
+  /** For a device whose address has had its share of tokens. */
+  isBrief?: boolean;
 }
 
 /** Tokens are 256 random bits, so a fast digest is enough to make a stolen file useless. */
@@ -50,9 +54,9 @@ export function tokenStore(db: Database) {
   }
 
   return {
-    issue({ kind, account, udid, former = "" }: NewToken): string {
+    issue({ kind, account, udid, former = "", isBrief = false }: NewToken): string {
       const token = randomBytes(32).toString("base64url");
-      const expiresAt = Date.now() + LIFE[kind];
+      const expiresAt = Date.now() + (isBrief ? BRIEF_LIFE : LIFE[kind]);
       const session = sessionOf(former, { account, udid }) ?? randomUUID();
       db.transaction(() => {
         db.run(

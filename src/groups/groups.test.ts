@@ -454,7 +454,10 @@ test("one's own other phone follows, and opening something once spends it for no
   const emptied = messageFrom(await tablet.dbService.getMessagebyCreated(message));
   expect(mediaStateOf(emptied), "there is nothing left to fetch").toBe("ready");
   const keptFor = () =>
-    server.store.db.all(z.object({ udid: z.string() }), "SELECT udid FROM fileClaims");
+    server.store.db.all(
+      z.object({ udid: z.string() }),
+      "SELECT udid FROM fileClaims JOIN devices USING (inboxId)",
+    );
   await eventually(keptFor).toEqual([{ udid: cleo.device.info.uniqueId }]);
 
   await ben.groupActions.deleteForMe(groupId);

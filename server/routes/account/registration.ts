@@ -38,9 +38,12 @@ export function registrationRoutes(workplace: Workplace): void {
   const { main, store, guard, limiter } = workplace;
 
   main.open("POST auth/device", z.object({ udid: field.ownId }), ({ udid }, { address }) => {
-    limiter.spend("deviceTokensByAddress", address);
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
-    return store.tokens.issue({ kind: "device", account: "", udid });
+    // Refused, nobody there could sign in any more: each device names its own id, and anybody can make up thousands.
+    const isBrief = !limiter.hasLeft("deviceTokensByAddress", address);
+    if (isBrief) limiter.tell("deviceTokensByAddress");
+    limiter.count("deviceTokensByAddress", address);
+    return store.tokens.issue({ kind: "device", account: "", udid, isBrief });
   });
 
   main.device("GET numbers", field.nothing, () =>

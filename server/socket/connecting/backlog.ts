@@ -8,6 +8,8 @@ import { type Hub, inLane } from "../hub";
 import type { Connection } from "../line/connections";
 import { storedEvent } from "../post/post";
 
+/** In bytes. Others decide how much there is to tell a phone, and a line for which too much piles up is cut. */
+const MOST_AHEAD = 1024 * 1024;
 /** For an app that doesn't answer. */
 const LONGEST_PAUSE = 5 * SECOND;
 
@@ -89,8 +91,12 @@ export function handOver(
   function step(): void {
     const { done, value } = steps.next();
     if (done) release();
-    else if (value !== "arrival") goOn();
-    else hub.turns.afterCommit(() => afterArrival(connection, goOn));
+    else {
+      hub.turns.afterCommit(() => {
+        if (value === "arrival" || line.unsent() > MOST_AHEAD) afterArrival(connection, goOn);
+        else goOn();
+      });
+    }
   }
 
   const goOn = () =>

@@ -4,7 +4,7 @@ import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import { listFrom, recordFrom } from "@/wire/json";
 import { inStretches, mapped, type Steps } from "../../steps";
-import type { ListedChat } from "../../store/conversations";
+import type { ListedChat, TakenBack } from "../../store/conversations";
 import { newPinFor } from "../../views/account";
 import { conversationRecord } from "../../views/conversation";
 import { repeatErasures } from "../groups/erasing";
@@ -93,12 +93,6 @@ export function sendConfiguration(hub: Hub, connection: Connection): void {
 /** Signing in and taking leave both wait for `INIT`, though neither is shown any chat. */
 export function sendEmptyState(hub: Hub, connection: Connection): void {
   sendInit(hub, connection, { conversations: [], groups: [] }).next();
-}
-
-interface TakenBack {
-  chatId: string;
-  takenBackBy: string;
-  ids: readonly string[];
 }
 
 function sendTakenBack(

@@ -94,7 +94,7 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
     if (!seat?.own || !hasJoined(seat.own)) return;
     const { group, own } = seat;
     // Single messages are told for as long as the server remembers which they were.
-    hub.store.groupPosts.repeatErasures(caller, id, own.joinedAt);
+    yield* hub.store.groupPosts.repeatErasures(caller, id, own.joinedAt);
     const repeat = (erased: Erased, by: string, upTo: number) => {
       // What the others erased before he joined never concerned him.
       if (upTo <= own.joinedAt) return;

@@ -62,14 +62,19 @@ export function join({ store }: Hub, { id }: Group, account: string, joinedAt = 
   });
 }
 
+/** For accounts that have nothing more to do with the group. */
+function releaseFiles(hub: Hub, from: Sender, { id }: Group, accounts: readonly string[]): void {
+  hub.errands.begin(from, "Releasing a group's files", hub.keptFiles.releaseChat(id, accounts));
+}
+
 /** Takes the group from everybody. `record` is the last that they hear of it. */
 export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRecord): void {
-  const { store, keptFiles } = hub;
+  const { store } = hub;
   const isConcerned = (member: GroupMember) => isInside(member) || member.request === "pending";
   const to = accountsOf(store.groups.membersOf(group.id).filter(isConcerned));
   dropAllFor(hub, from, to, group.id);
-  keptFiles.releaseChat(group.id, to);
-  keptFiles.removePicture(group);
+  releaseFiles(hub, from, group, to);
+  hub.keptFiles.removePicture(group);
   // Waiting records that hand out the group's key are of no use any more.
   withdraw(hub, from, group.id, { types: PERSONAL });
   shareInGroup(hub, from, group, record, { to, event: { type: EGroupTypes.DELETE_GROUP } });
@@ -144,7 +149,7 @@ function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   // Somebody may delete any number of groups, and each view would take twenty kilobytes.
   hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now(), lastView: null });
   dropAllFor(hub, from, [account], group.id);
-  hub.keptFiles.releaseChat(group.id, [account]);
+  releaseFiles(hub, from, group, [account]);
   const type = EGroupTypes.DELETE_GROUP;
   shareInGroup(hub, { ...from, udid: "" }, group, recordAbout(hub, account, type), {
     to: [account],

@@ -157,9 +157,10 @@ function noteTakenBack(
 ): void {
   if (!chat || !limiter.hasLeft("takenBack", from.account)) return;
   const ids = createdsIn(listIn(content));
+  const isStranger = partner !== null && isFromStranger(partner);
   limiter.count("takenBack", from.account, ids.length);
   for (const account of partner ? [from.account, partner.account] : [from.account]) {
-    store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids });
+    store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids, isStranger });
   }
 }
 

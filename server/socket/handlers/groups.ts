@@ -3,7 +3,7 @@ import { EGroupEvents, EGroupTypes, EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { inStretches, type Steps } from "../../steps";
+import { inStretches, mapped, type Steps } from "../../steps";
 import { describeGroup, groupLinkOf } from "../../views/group";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
@@ -199,15 +199,17 @@ export function groupHandlers(router: Router, hub: Hub): void {
   router.on(
     EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
     acknowledgement,
-    ({ messages }, caller) =>
-      inStretches(byAuthor(store.groupPosts.waitingAs(caller, messages)), (posts) => {
+    function* ({ messages }, caller): Steps {
+      const found = yield* mapped(store.groupPosts.waitingAs(caller, messages), (posts) => posts);
+      yield* inStretches(byAuthor(found.flat()), (posts) => {
         store.groupPosts.acknowledge(caller, posts);
         reportDelivery(
           hub,
           caller,
           posts.filter(({ file }) => file === null),
         );
-      }),
+      });
+    },
   );
 
   router.on(

@@ -3,6 +3,7 @@ import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { listIn } from "../../input";
 import { isToErase } from "../../security/sessions";
+import { inStretches } from "../../steps";
 import { holdsAccount } from "../../store/devices";
 import type { Hub } from "../hub";
 import { type Router, WHILE_LEAVING } from "../line/router";
@@ -31,9 +32,9 @@ export function inboxHandlers(router: Router, { store, keptFiles }: Hub): void {
   router.on(
     EScoketEvents.DELETE_MULTIPLE_MESSAGES,
     deletions,
-    (items, caller) => {
-      for (const { id, conversationId } of items) inbox.remove(caller, id, conversationId);
-    },
+    // Thousands may be named, and each as large as a message may be.
+    (items, caller) =>
+      inStretches(items, ({ id, conversationId }) => inbox.remove(caller, id, conversationId)),
     WHILE_LEAVING,
   );
 

@@ -3,6 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { listFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
+import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
 import type { Group } from "../../store/groups";
 import { showsDelivery } from "../../views/referral";
@@ -18,13 +19,25 @@ interface Passing {
   fileUrl?: unknown;
 }
 
-export function createKeptFiles({ store, settings }: Context, turns: Turns) {
+export function createKeptFiles({ store, settings, underWay }: Context, turns: Turns) {
   const { files, fileClaims } = store;
+  let removal = Promise.resolve();
 
+  async function remove(ids: readonly string[]): Promise<void> {
+    // The sweeper finds what is left.
+    if (underWay.stopping.aborted) return;
+    try {
+      await files.removeUnclaimed(ids);
+    } catch (error) {
+      if (!underWay.stopping.aborted) settings.reportFault("Removing a file", error);
+    }
+  }
+
+  /** One after the other: of a chat that is erased, thousands may go. */
   function removeIfUnclaimed(ids: readonly string[]): void {
     if (ids.length === 0) return;
     turns.afterCommit(() => {
-      files.removeUnclaimed(ids).catch((error) => settings.reportFault("Removing a file", error));
+      removal = removal.then(() => remove(ids));
     });
   }
 
@@ -71,11 +84,11 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
       removeIfUnclaimed(fileClaims.releaseFiles(chatId, files)),
 
     /** For accounts that have nothing more to do with the chat. */
-    releaseChat: (chatId: string, accounts: readonly string[]) =>
-      removeIfUnclaimed(fileClaims.releaseChat(chatId, accounts)),
+    releaseChat: (chatId: string, accounts: readonly string[]): Steps =>
+      inStretches(fileClaims.releaseChat(chatId, accounts), removeIfUnclaimed),
 
-    releaseUpTo: ({ account }: Audience, chatId: string, upTo: number) =>
-      removeIfUnclaimed(fileClaims.releaseUpTo(account, chatId, upTo)),
+    releaseUpTo: ({ account }: Audience, chatIds: readonly string[], upTo: number): Steps =>
+      inStretches(fileClaims.releaseUpTo(account, chatIds, upTo), removeIfUnclaimed),
 
     /** For a group that shows another one from now on, or has ended. */
     removePicture: ({ details: { picture } }: Group) => removeIfUnclaimed(picture ? [picture] : []),

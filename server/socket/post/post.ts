@@ -277,7 +277,7 @@ export function createPost(
         for (const device of devicesIn(audience)) {
           yield* inStretches(inbox.withdraw(device, { chatIds, kinds, upTo, end }), () => {});
         }
-        yield* inStretches(chatIds, (chatId) => keptFiles.releaseUpTo(audience, chatId, upTo));
+        yield* keptFiles.releaseUpTo(audience, chatIds, upTo);
       }
       errands.begin(audience.sender, "Taking back what waits", steps());
     },

@@ -2,12 +2,12 @@
  * Word for phones that aren't here. It names people as their receiver knows them, and holds nothing of
  * what was written: neither comes from the sender's phone.
  */
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
 import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
 import { createCache } from "../../cache";
 import type { Context, ServerEvents } from "../../context";
-import { MOST_UNTOLD, type News } from "../../push/service";
+import { type Letter, MOST_UNTOLD, type News } from "../../push/service";
 import { wantsToHearOf } from "../../push/wishes";
 import { handleOf } from "../../security/deviceHandle";
 import type { DeviceRef } from "../../store/devices";
@@ -17,6 +17,7 @@ import { referralRecord } from "../../views/referral";
 import { type Connection, type Connections, takesLive } from "../line/connections";
 import type { Turns } from "../turns/turns";
 import type { Audience } from "./gate";
+import { CONTENT } from "./rules";
 
 /** A dead line is found out within seconds. What it was given before may not have arrived. */
 const IN_DOUBT_FOR = MINUTE;
@@ -114,7 +115,67 @@ export function createPushes(context: Context, connections: Connections, turns: 
     return referralRecord(context, receiver, account).userName;
   }
 
+  /** Null where the person doesn't want to be told. */
+  function letterInPair(to: string, from: string, type: EPushTypes, address = ""): Letter | null {
+    const chatId = createChatID(from, to);
+    if (!wantsToHearOf(store, to)(chatId)) return null;
+    const title = nameOf(from, to);
+    const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
+    const data: MessagePush = { type, to, chatId, pushToken, title };
+    return { topic: chatId, data, address };
+  }
+
+  function letterInGroup(to: string, chatId: string, type: EPushTypes, host = ""): Letter | null {
+    const group = store.groups.find(chatId);
+    if (!group || !wantsToHearOf(store, to)(chatId)) return null;
+    const { groupName, pushId: pushToken } = group.details;
+    const isNamed = !host || store.contacts.between(to, host).isFriend;
+    const title = isNamed ? groupName : "";
+    const data: MessagePush = { type, to, chatId, pushToken, title };
+    return { topic: chatId, data };
+  }
+
+  /** For a phone that was told of nothing before the last stop. */
+  function tellAnew(phone: DeviceRef): void {
+    store.pushAddresses.setOwed(phone, false);
+    const { account } = phone;
+    const isWaiting = () => connections.servedOn(phone).length === 0;
+    if (!isWaiting()) return;
+    const news = store.news.waitingFor(phone, CONTENT);
+    for (const { chatId } of news.sort((one, other) => other.newest - one.newest)) {
+      const partner = partnerInChat(chatId, account);
+      const letter = partner
+        ? letterInPair(account, partner, EPushTypes.Message)
+        : letterInGroup(account, chatId, EPushTypes.GroupMessage);
+      if (!letter) continue;
+      turns.afterCommit(() => pushService.send(phone, { ...letter, isWaiting }));
+      return;
+    }
+  }
+
   return {
+    /** For the server's stop: a push that hasn't arrived, or a message on a dead line, is known to the memory alone. */
+    noteUntold(): void {
+      const now = Date.now();
+      const inDoubt = connections
+        .all()
+        .filter(({ unheard }) =>
+          [...unheard.values()]
+            .flat()
+            .some(({ inDoubtUntil, news }) => now < inDoubtUntil && news.isWaiting()),
+        );
+      for (const phone of [...inDoubt, ...pushService.untold()]) {
+        store.pushAddresses.setOwed(phone, true);
+      }
+    },
+
+    /** Once phones have had the time to come back. */
+    tellUntold(): void {
+      for (const phone of store.pushAddresses.owed()) {
+        turns.run("Telling what a stop left untold", () => tellAnew(phone));
+      }
+    },
+
     /** For a message in the chat of two. */
     ofMessage(
       { account: to, sender, except }: Audience,
@@ -128,13 +189,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
           topic: chatId,
           isWaiting: () => store.inbox.has(phone, created, chatId),
           isFirstWord: () => isFirstWordOf(created, phone, chatId),
-          compose() {
-            if (!wantsToHearOf(store, to)(chatId)) return null;
-            const title = nameOf(from, to);
-            const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
-            const data: MessagePush = { type, to, chatId, pushToken, title };
-            return { topic: chatId, data, address };
-          },
+          compose: () => letterInPair(to, from, type, address),
         });
       }
     },
@@ -150,13 +205,8 @@ export function createPushes(context: Context, connections: Connections, turns: 
             isWaiting: () => store.groupPosts.has(phone, chatId, user, created),
             isFirstWord: () => isFirstWordOf(created, phone, chatId),
             compose() {
-              const group = store.groups.find(chatId);
-              if (!group || !wantsToHearOf(store, account)(chatId)) return null;
-              const { groupName, pushId: pushToken } = group.details;
-              const isNamed = !host || store.contacts.between(account, host).isFriend;
-              const title = isNamed ? groupName : "";
-              const data: MessagePush = { type, to: account, chatId, pushToken, title };
-              return { topic, data, address };
+              const letter = letterInGroup(account, chatId, type, host);
+              return letter && { ...letter, topic, address };
             },
           });
         }

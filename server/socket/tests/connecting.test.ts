@@ -16,6 +16,7 @@ import {
 } from "@testing/raw/adaAndBob";
 import { openRawDevice, refused } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
 import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
 import { handleOf } from "../../security/deviceHandle";
@@ -34,6 +35,27 @@ describe("connecting", () => {
       { event: "GET_ALL_GROUP_MESSAGES", payload: { status: "ok", data: [] } },
       { event: "GET_PENDING_CALL", payload: { data: [] } },
     ]);
+  });
+
+  test("of the chats that a flood of strangers has opened, the newest are listed, and all that concern the owner", async () => {
+    const { accounts, contacts, conversations, transaction } = server.store;
+    const stranger = (index: number) => String(300_000_000 + index);
+    transaction(() => {
+      for (let index = 0; index < 1004; index++) {
+        accounts.create(stranger(index), "key", {});
+        const chatId = conversations.open(stranger(index), ada.number);
+        conversations.updateMember(chatId, ada.number, {
+          isUnasked: true,
+          hasWritten: index === 0,
+        });
+      }
+      contacts.befriend(ada.number, stranger(1), "Friend");
+    });
+    const socket = await open(ada);
+    await eventually(() => socket.payloadsOf("INIT")).toHaveLength(1);
+    const listed = JSON.stringify(socket.payloadsOf("INIT"));
+    const isListed = (index: number) => listed.includes(createChatID(ada.number, stranger(index)));
+    expect([0, 1, 2, 3, 4, 1003].map(isListed)).toEqual([true, true, false, false, true, true]);
   });
 
   test("a phone is told of the settings once a day, unless it has just signed in", async () => {
@@ -139,7 +161,16 @@ describe("connecting", () => {
       { udid: handleOf(next.udid) },
     ]);
     expect(eventsOf(old).at(-1)).toBe("DEVICE_CHANGED_EVENT");
+    // A notice that waited for it would be taken for the order to erase its chats.
+    const file = {
+      account: bob.number,
+      udid: bob.udid,
+      conversationId: "chat",
+      sender: ada.number,
+    };
+    server.events.emit("filesExpired", [{ ...file, created: "1" }]);
     expect(eventsOf(await connect(bob))).toEqual(["DEVICE_CHANGED_EVENT"]);
+    expect(server.store.inbox.countFor(file)).toBe(0);
   });
 
   test("a device whose successor says nothing of its data hears of the loss all the same", async () => {

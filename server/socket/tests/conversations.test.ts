@@ -139,13 +139,23 @@ describe("conversations", () => {
       status: "ok",
     });
 
-    const takenBack = server.store.conversations.takenBackFor(ada.number);
+    const takenBack = [...server.store.conversations.takenBackFor(ada.number)];
     expect(Object.fromEntries(takenBack.map(({ takenBackBy, ids }) => [takenBackBy, ids]))).toEqual(
       {
         [ada.number]: ["100"],
         [bob.number]: madeUp.slice(1),
       },
     );
+  });
+
+  test("of the messages that a stranger takes back, no more are noted than he may have written", async () => {
+    server.store.contacts.unfriend(ada.number, bob.number);
+    server.store.conversations.open(bob.number, ada.number);
+    server.store.conversations.updateMember(chatId, ada.number, { isUnasked: true });
+    const content = JSON.stringify(Array.from({ length: 50 }, (_, index) => String(100 + index)));
+    await (await connect(bob)).ask("chatConfig", toAda("200", { type: "deleteMessages", content }));
+    const [noted] = [...server.store.conversations.takenBackFor(ada.number)];
+    expect(noted?.ids).toHaveLength(10);
   });
 
   test("nobody is locked out who has captured nothing, nor lifts the lock that he is under", async () => {

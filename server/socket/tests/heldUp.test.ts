@@ -18,11 +18,20 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { delay } from "@/core/async/deadline";
 import { createChatID } from "@/wire/chatId";
+import { ECallType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import type { Door } from "../../doors";
 
 /** Of posts in groups. */
 const POSTS = 20_000;
+/** Of what nobody counts for the one whom it reaches: throwaway accounts call him, write into his groups, send him files. */
+const CALLS = 6000;
+const TINY_POSTS = 400_000;
+const TINY_FILES = 100_000;
+/** In bytes. */
+const LARGEST_MESSAGE = 500 * 1024;
+/** Of chats in which as many messages were taken back as are remembered. */
+const TAKEN_BACK_IN = 400;
 /** In milliseconds of this process's work, so that a busy machine is no fault of the server's. */
 const LONGEST_WAIT = 1000;
 /** The same, of what goes on without a pause. What this process makes of the answer is in it, and its tidying up. */
@@ -130,6 +139,50 @@ function giveMuch({ store, dataFolder }: TestServer, { number, udid }: RawPerson
   });
 }
 
+/** What others can pile up for him, although each of them does no more than he may. */
+function pileUp({ store }: TestServer, { number, udid }: RawPerson): void {
+  const [friend, groupId] = [numberOf(0), groupOf(0, 0)];
+  const numbered = (most: number, sql: string, ...values: (string | number)[]) =>
+    store.db.run(
+      `WITH RECURSIVE counted (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counted WHERE n < ${most}) ${sql}`,
+      ...values,
+    );
+  store.transaction(() => {
+    const call = { caller: friend, receiver: number, callerName: "Friend", receiverName: "Eve" };
+    const missed = { ...call, pushId: "", isAudioCall: true, status: ECallType.MISSED };
+    for (let index = 0; index < CALLS; index++) store.calls.add(missed);
+    const ids = Array.from({ length: 1000 }, (_, index) => `${10 ** 15 + index}`.padEnd(30, "0"));
+    for (let index = 0; index < TAKEN_BACK_IN; index++) {
+      const by = numberOf(index);
+      store.conversations.noteTakenBack(createChatID(number, by), number, { by, ids });
+    }
+    const firstId = store.groupPosts.lastId() + 1;
+    numbered(
+      TINY_POSTS,
+      `INSERT INTO groupPosts (groupId, sender, created, type, addedTime, at, body)
+       SELECT ?, ?, 1500000000000 + n, iif(n % 2, 'text', 'GROUP_DELETE_FOR_EVERY_ONE'), '', n, '{}' FROM counted`,
+      ...[groupId, friend],
+    );
+    store.db.run(
+      `INSERT INTO groupCopies SELECT inboxId, id, account FROM devices CROSS JOIN groupPosts
+       WHERE account = ? AND udid = ? AND id >= ?`,
+      ...[number, udid, firstId],
+    );
+    numbered(
+      TINY_FILES,
+      `INSERT INTO files (id, owner, kind, contentType, createdAt, size)
+       SELECT 'tiny' || n, ?, 'media', '', ?, 1 FROM counted`,
+      ...[friend, Date.now()],
+    );
+    store.db.run(
+      `INSERT INTO fileClaims (file, inboxId, account, conversationId, sender, created)
+       SELECT files.id, inboxId, account, ?, owner, '1500000000000' FROM devices CROSS JOIN files
+       WHERE account = ? AND udid = ? AND files.id GLOB 'tiny*'`,
+      ...[createChatID(number, friend), number, udid],
+    );
+  });
+}
+
 /** One message of each of the others in a group, by the names under which he says that he has it. */
 function writtenByAll({ store }: TestServer, { number }: RawPerson) {
   const [chatId, messageId] = [groupOf(0, 0), "1800000000000"];
@@ -184,6 +237,7 @@ async function openCrowdedServer() {
   const server = await openServer({ limitsOff: "all" });
   const eve = await signUpRaw(server, "Eve");
   giveMuch(server, eve);
+  pileUp(server, eve);
   return { server, eve, longestStretch: watchStretches(), waits: new Map<string, number>() };
 }
 
@@ -248,6 +302,8 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   expect(reads.mock.calls.length).toBeLessThan(10 * messages.length);
   reads.mockRestore();
   waits.set("having read what all have written in a group", await longestStretch());
+  await socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messageId: "1" });
+  waits.set("naming a message in a group by its time alone", await longestStretch());
   const requests = { groupId: groupOf(0, 1), userNumbers: askingToJoin(server, groupOf(0, 1)) };
   await socket.ask("CANCEL_PENDING_INVITE", requests);
   waits.set("refusing all who ask to join a group", await longestStretch());
@@ -363,6 +419,40 @@ test("nor does a group that a town has left, whatever its admin does", async () 
   expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
   socket.close();
 }, 120_000);
+
+test("nor does whoever reads hundreds of large messages, or loses the phone for which they wait", async () => {
+  const server = await openServer({ limitsOff: "all" });
+  const { store } = server;
+  const eve = await signUpRaw(server, "Eve");
+  const device = { account: eve.number, udid: eve.udid };
+  const names = Array.from({ length: 200 }, (_, index) => ({
+    id: String(1_400_000_000_000 + index),
+    conversationId: "chat",
+  }));
+  const fill = () =>
+    store.transaction(() => {
+      for (const { id: created, conversationId } of names) {
+        const body = { content: "x".repeat(LARGEST_MESSAGE) };
+        const item = { sender: numberOf(0), conversationId, created, kind: "message text", body };
+        store.inbox.put(device, item, true);
+      }
+    });
+  const socket = await connect(server, eve);
+  fill();
+  const longestStretch = watchStretches();
+  await longestStretch();
+  await socket.ask("DELETE_MULTIPLE_MESSAGES", names);
+  expect(store.inbox.countFor(device)).toBe(0);
+  expect(await longestStretch()).toBeLessThan(LONGEST_STRETCH);
+  socket.close();
+
+  fill();
+  await longestStretch();
+  store.devices.makePrimary({ account: eve.number, udid: "next" });
+  store.devices.makePrimary({ account: eve.number, udid: "the one after" });
+  store.devices.emptyNext();
+  expect(await longestStretch()).toBeLessThan(LONGEST_STRETCH);
+}, 60_000);
 
 test("nor does whoever has no space left in groups, and writes on", async () => {
   const server = await openServer({ limits: { waitingKbInGroups: 100 } });

@@ -157,7 +157,7 @@ describe("quotas", () => {
       const erasure = { type: "deleteMessages", content: JSON.stringify(ids) };
       expect(await sender.ask("chatConfig", toBob(String(created), erasure))).toMatchObject(OK);
     }
-    const [known] = server.store.conversations.takenBackFor(bob.number);
+    const [known] = [...server.store.conversations.takenBackFor(bob.number)];
     expect(known?.ids).toHaveLength(80);
   });
 

@@ -421,7 +421,7 @@ test("what was taken back since the backup isn't left on a new phone that is clo
   await second.transport.InitSocket();
   await ben.eraseForEveryone({ account: ben.userNumber, chatId: chatOf(ada, ben) }, [created]);
   const { conversations } = server.store;
-  await eventually(() => conversations.takenBackFor(ada.userNumber)).toHaveLength(1);
+  await eventually(() => [...conversations.takenBackFor(ada.userNumber)]).toHaveLength(1);
   await caughtUp(server, second);
 
   const third = await signInOnNewPhone(server, ada, ada.pin);

@@ -23,8 +23,12 @@ function whenActive(): Promise<void> {
   });
 }
 
-/** A reload would only put the update off. */
-function tellOfUpgrade(): void {
+let letSleep = () => {};
+
+/** A reload would only put the update off, and so would a phone that goes to sleep. */
+function followUpgrade(): void {
+  letSleep();
+  letSleep = isUpgrading.get() ? device.screen.keepAwake() : () => {};
   if (isUpgrading.get()) setSlowNotice(translateText("BEING_UPDATED"));
   else setSlowNotice(translateText("STILL_LOADING"), translateText("TRY_AGAIN"));
 }
@@ -39,7 +43,7 @@ export const databaseOpened = new Promise<void>((resolve) => {
 export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
   await whenActive();
   writeLogToFile("Database Opening from start");
-  const stopTelling = isUpgrading.subscribe(tellOfUpgrade);
+  const stopTelling = isUpgrading.subscribe(followUpgrade);
   try {
     await initDb();
   } catch (error) {

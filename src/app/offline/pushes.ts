@@ -52,10 +52,14 @@ function ownerAmong(pages: readonly Page[]): Promise<Page | undefined> {
   });
 }
 
-/** The app's window. The questions and the privacy policy stand in others, which tell of nothing. */
-async function openPage(): Promise<Page | undefined> {
+/** The questions and the privacy policy stand in windows of their own, which tell of nothing. */
+async function openPages(): Promise<Page[]> {
   const windows = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
-  const pages = windows.filter(({ url }) => new URL(url).pathname === "/");
+  return windows.filter(({ url }) => new URL(url).pathname === "/");
+}
+
+/** The app's window. */
+async function pageOfApp(pages: readonly Page[]): Promise<Page | undefined> {
   return pages.length > 1 ? ownerAmong(pages) : pages[0];
 }
 
@@ -94,7 +98,7 @@ function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
 }
 
 async function showPush(push: PushData): Promise<void> {
-  const page = await openPage();
+  const page = await pageOfApp(await openPages());
   page?.postMessage({ push });
   // An app that is in front shows the message by itself.
   if (page?.visibilityState === "visible") return;
@@ -123,7 +127,9 @@ async function showPush(push: PushData): Promise<void> {
 
 async function followPush(push: unknown): Promise<void> {
   await (await caches.open(PUSH_CACHE)).put(PUSH_TAP, new Response(JSON.stringify(push)));
-  const page = await openPage();
+  const pages = await openPages();
+  // A busy one doesn't answer in time. Yet another window would only say that the app is open elsewhere.
+  const page = (await pageOfApp(pages)) ?? pages[0];
   if (!page) {
     await self.clients.openWindow("/");
     return;

@@ -179,8 +179,9 @@ async function answerWithoutWorker(event: InstallEvent): Promise<void> {
 
 async function dropOtherReleases(): Promise<void> {
   const others = await otherReleases();
+  const { installing, waiting } = self.registration;
   // Among them may be what a newer release has stored so far. That one clears up once it takes over.
-  if (!self.registration.installing) await Promise.all(others.map((name) => caches.delete(name)));
+  if (!installing && !waiting) await Promise.all(others.map((name) => caches.delete(name)));
   await self.clients.claim();
 }
 

@@ -1,4 +1,4 @@
-/** What a caller leaves for somebody who didn't answer. All of it goes through their chat. */
+/** What somebody who didn't answer a call is left: a text, a recording or a video. */
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";

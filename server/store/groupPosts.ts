@@ -369,20 +369,30 @@ export function groupPostStore(db: Database) {
     dropFor(
       accounts: readonly string[],
       groupId: string,
-      {
-        spared = "",
-        ...selection
-      }: Selection & { types: readonly (typeof REPLACED)[number][]; spared?: string },
+      selection: Selection & { types: readonly (typeof REPLACED)[number][] },
     ): void {
       const { which, values } = conditionsOf(groupId, selection);
       db.run(
         `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?))
-         AND inboxId NOT IN (SELECT inboxId FROM devices WHERE account = groupCopies.account AND udid = ?)
          AND post IN (SELECT id FROM groupPosts INDEXED BY groupPostsReplaced
            WHERE body <> '' AND ${IS_REPLACED} AND ${which})`,
-        ...[JSON.stringify(accounts), spared, ...values],
+        ...[JSON.stringify(accounts), ...values],
       );
     },
+
+    /** Of the account's own read marks in the group, only the one that reaches furthest waits for each device. */
+    keepFurthestMarks: (account: string, groupId: string) =>
+      db.run(
+        `DELETE FROM groupCopies WHERE (inboxId, post) IN (
+           SELECT inboxId, post FROM (
+             SELECT inboxId, post, row_number() OVER (PARTITION BY inboxId
+               ORDER BY CAST(nullif(body ->> 'content', '') AS INTEGER) DESC NULLS FIRST, post DESC) AS place
+             FROM groupPosts INDEXED BY groupPostsReplaced JOIN groupCopies ON post = id
+             WHERE groupId = ?1 AND ${IS_REPLACED} AND type = 'messageSeen' AND sender = ?2
+               AND body <> '' AND account = ?2)
+           WHERE place > 1)`,
+        ...[groupId, account],
+      ),
 
     /** Drops the post for devices for which more than this many wait. */
     dropWhereMoreThan: (

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { EMsgTypes } from "@/wire/enums";
+import type { NamedMessage } from "@/wire/socket/shapes";
 import { createCache } from "../cache";
 import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
@@ -42,7 +43,11 @@ interface Withdrawal {
   kinds: readonly string[];
   upTo: number;
   end: number;
+  /** Of these kinds, what was written after that moment stays unless it is named. */
+  spared?: { kinds: readonly string[]; after: number; named: readonly NamedMessage[] };
 }
+
+const NOTHING_SPARED = { kinds: [], after: 0, named: [] };
 
 const LENGTHS_KEPT = 10_000;
 /** Everybody waits while that many are deleted. */
@@ -240,13 +245,26 @@ export function inboxStore(db: Database) {
       );
     },
 
+    /** Whether a read mark waits under these two names that reaches further. */
+    hasReadMarkBeyond: (
+      { account, udid }: DeviceRef,
+      chatId: string,
+      kind: string,
+      readUpTo: number,
+    ) =>
+      db.has(
+        `SELECT 1 FROM inbox WHERE ${IS_OF} AND conversationId = ? AND kind = ?
+         AND CAST(body -> 'payload' ->> 'lastCreated' AS INTEGER) > ?`,
+        ...[account, udid, chatId, kind, readUpTo],
+      ),
+
     /**
      * What was written in the chats up to then, a page at a time: hundreds of thousands may wait. What has come
      * behind the position `end` stays.
      */
     *withdraw(
       { account, udid }: DeviceRef,
-      { chatIds, kinds, upTo, end }: Withdrawal,
+      { chatIds, kinds, upTo, end, spared = NOTHING_SPARED }: Withdrawal,
     ): Generator<void> {
       const [chats, which] = [JSON.stringify(chatIds), JSON.stringify(kinds)];
       let after = 0;
@@ -262,8 +280,11 @@ export function inboxStore(db: Database) {
           `DELETE FROM inbox INDEXED BY inboxInOrder WHERE ${IS_OF} AND position > ? AND position <= ?
            AND conversationId IN (SELECT value FROM json_each(?))
            AND kind IN (SELECT value FROM json_each(?))
-           AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
+           AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)
+           AND NOT (kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?
+             AND (sender, created) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?)))`,
           ...[account, udid, after, last, chats, which, upTo, upTo],
+          ...[JSON.stringify(spared.kinds), spared.after, JSON.stringify(spared.named)],
         );
         after = last;
         yield;

@@ -16,6 +16,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
 import { createHash, deviceHandle } from "@/wire/digest";
+import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 let server: TestServer;
@@ -68,6 +69,17 @@ test("a new device has the account's people and chats, and is one with the phone
   ada.linkDevice(await codeOn(third));
   expect(await outcome).toBe("device_limit");
   expect(await textsOf(laptop, ben)).toEqual(all);
+});
+
+test("a new device knows of an edit that it is newer than one that is still on its way", async () => {
+  const conversationId = chatOf(ada, ben);
+  const text = await say(ada, ben, "at 5");
+  const created = String(ada.getUniqueMessageTime());
+  await ada.addEditMessage(text, "at 7");
+  const laptop = await link(ada, await openBlank(server));
+  const type = EMsgTypes.editMessage;
+  const older = { conversationId, type, user: ada.userNumber, created, time: created };
+  expect(await laptop.dbService.noteIfLatest(older, text.created, ada.userNumber)).toBe(false);
 });
 
 test("the keys of a sign-in that was given up on the new device aren't offered to the account", async () => {

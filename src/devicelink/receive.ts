@@ -30,6 +30,13 @@ const LOT_LENGTH = 16 * LARGEST_MESSAGE;
 /** A row is taken as it is: a copy of each row of a long history would cost more than all else. */
 const row = z.custom<Readonly<Record<string, unknown>>>(isRecord);
 
+const changeNote = z.object({
+  chatId: z.string(),
+  messageId: z.string(),
+  author: z.string(),
+  erasedAt: z.number(),
+});
+
 const messageShape = z.discriminatedUnion("type", [
   z.object({ type: z.literal("metadata"), data: z.object({ conversationsCount: z.number() }) }),
   z.object({ type: z.literal("table_count"), data: z.optional(z.number()) }),
@@ -42,6 +49,7 @@ const messageShape = z.discriminatedUnion("type", [
       conversation: row,
       messages: z.array(row),
       groupKeys: z.optional(z.array(row)),
+      changes: z.optional(z.array(changeNote)),
     }),
   }),
 ]);

@@ -66,7 +66,7 @@ test("a chat travels with its keys, and leaves its messages the rest of the room
   const { size, conversationsData } = await getChatsSendingSize(
     [conversation, { chatId: "empty" }],
     messagesOf,
-    { group: groupKeys },
+    { groupKeys: { group: groupKeys } },
   );
   const [full = "", empty = ""] = await Promise.all(conversationsData.map((read) => read()));
   expect(JSON.parse(full)).toMatchObject({

@@ -105,14 +105,18 @@ export async function getChatsSendingSize<Chat extends { chatId: string }>(
   conversations: readonly Chat[],
   /** Gives the inside of a JSON list of at most `space` bytes, for good. */
   messagesOf: (chatId: string, space: number) => Promise<Bytes>,
-  groupKeysOf: Readonly<Record<string, readonly object[]>>,
+  /** What else goes with a chat: for each name, the rows by chat. */
+  others: Readonly<Record<string, Readonly<Record<string, readonly object[]>>>>,
 ): Promise<{ size: number; conversationsData: (() => Promise<string>)[] }> {
   async function read(conversation: Chat): Promise<Bytes> {
-    const keys = groupKeysOf[conversation.chatId];
+    const lists = Object.entries(others).flatMap(([name, rowsOf]) => {
+      const rows = rowsOf[conversation.chatId];
+      return rows ? `,"${name}":${JSON.stringify(rows)}` : [];
+    });
     const start = utf8ToBytes(
       `{"type":"conversation_object","data":{"conversation":${JSON.stringify(conversation)},"messages":[`,
     );
-    const end = utf8ToBytes(`]${keys ? `,"groupKeys":${JSON.stringify(keys)}` : ""}}}`);
+    const end = utf8ToBytes(`]${lists.join("")}}}`);
     const space = LARGEST_MESSAGE - start.length - end.length;
     const messages = await messagesOf(conversation.chatId, space);
     const chat = concatBytes(start, messages, end);

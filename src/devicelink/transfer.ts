@@ -89,7 +89,7 @@ async function* friendsInLots(): AsyncGenerator<object[]> {
   }
 }
 
-/** Chats travel one by one, with their messages and keys. */
+/** Chats travel one by one, with their messages, keys and the times of their latest changes. */
 const READERS = {
   async *user() {
     yield (await dbService.getUserData("user")).map(withoutDevice);
@@ -136,13 +136,14 @@ export async function sendFilesV2(
 const MOST_MESSAGES = 224;
 
 async function readChats(account: string): ReturnType<typeof getChatsSendingSize> {
-  const [chats, groupKeys] = await Promise.all([
+  const [chats, groupKeys, changes] = await Promise.all([
     dbService.getConversationsAndMessagesCount(),
     dbService.getLast20KeysPerConversation(),
+    dbService.getChangeNotes(account),
   ]);
   const messagesOf = (chatId: string, space: number) =>
     dbService.getNewestMessagesAsJson(chatId, { most: MOST_MESSAGES, space }, account);
-  return getChatsSendingSize(chats, messagesOf, groupKeys);
+  return getChatsSendingSize(chats, messagesOf, { groupKeys, changes });
 }
 
 /** Cuts all that the account has here into messages. */

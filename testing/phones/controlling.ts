@@ -21,6 +21,7 @@ export const load = async () => ({
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("@/core/time/clock")),
   ...(await import("@/messaging/outbox/control")),
+  ...(await import("@/messaging/send/edit")),
   ...(await import("@/messaging/send/text")),
   ...(await import("@/messaging/send/timer")),
   ...(await import("@/messaging/control/ports")),

@@ -64,13 +64,8 @@ export function shareReadMark(hub: Hub, reader: Sender, groupId: string, readUpT
   if (!seat?.own || !hasOthers) return;
   const type = EMsgTypes.messageSeen;
   const created = serversCreated(hub);
-  // The marks that wait for the reading device come from other devices, which may have read further.
-  hub.store.groupPosts.dropFor([account], groupId, {
-    types: [type],
-    sender: account,
-    spared: reader.udid,
-  });
   const record = { type, created, time: created, user: account, content: readUpTo };
   const event = { type: EGroupTypes.CREATE_MESSAGE };
   shareInGroup(hub, reader, seat.group, record, { to: [account], event });
+  hub.store.groupPosts.keepFurthestMarks(account, groupId);
 }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
 import { hasTrait, isCopiedToOwnDevices } from "@/wire/messageTypes";
 import { pushTypeInPair } from "@/wire/push";
 import * as field from "../../http/fields";
@@ -281,7 +282,8 @@ function shareReadMark(hub: Hub, mark: z.infer<typeof readMark>, caller: Connect
   const isKept = store.conversations.chat(account, conversationId) !== null;
   if (isKept) {
     const name = { sender: account, conversationId, created, topic: mark.type };
-    post.notifyAnew(others, { event, payload, ...name });
+    const readUpTo = numberFrom(mark.lastCreated) || Number.POSITIVE_INFINITY;
+    post.notifyRead(others, { event, payload, ...name }, readUpTo);
   } else post.tell(others, event, payload);
 }
 

@@ -1,6 +1,7 @@
 /** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import type { NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import type { Steps } from "../../steps";
 import { inStretches } from "../../steps";
@@ -39,6 +40,8 @@ interface Erasure {
   keepsOut: boolean;
   /** How far the waiting messages had reached the device that erases. */
   seenUpTo?: number;
+  /** The newest messages that it had, if it names them. */
+  had?: readonly NamedMessage[] | undefined;
   /** Although nothing has been written since. */
   staysOpen?: boolean;
 }
@@ -68,8 +71,8 @@ function closeChat({ conversations }: Store, account: string, erasure: Erasure):
 /** False for a repeat. */
 function dropChat({ store, post }: Hub, audience: Audience, erasure: Erasure): boolean {
   if (!closeChat(store, audience.account, erasure)) return false;
-  const { chatId, upTo, seenUpTo = upTo } = erasure;
-  post.withdraw(audience, [chatId], CHAT_HISTORY, seenUpTo);
+  const { chatId, upTo, seenUpTo = upTo, had } = erasure;
+  post.withdraw(audience, [chatId], seenUpTo, had);
   return true;
 }
 
@@ -93,7 +96,7 @@ export function eraseForSelf(
   hub: Hub,
   caller: Sender,
   chatId: string,
-  told: { upTo?: number | undefined; seenUpTo?: number | undefined; had?: unknown },
+  told: Pick<Erasure, "had"> & { upTo?: number | undefined; seenUpTo?: number | undefined },
 ): void {
   const { account } = caller;
   const upTo = stampOf(told.upTo);
@@ -107,7 +110,7 @@ export function eraseForSelf(
   relistForCaller(hub, caller, chatId);
   // The erasing device has all notes to self that wait for the others, unless some wait for it too.
   const hasAllNotes = chatId === createChatID(account, account) && !staysOpen;
-  const erasure = { chatId, upTo, keepsOut: false, staysOpen };
+  const erasure = { chatId, upTo, keepsOut: false, staysOpen, had: told.had };
   const isNews = dropChat(hub, others, { ...erasure, seenUpTo: hasAllNotes ? upTo : seenUpTo });
   // Of two devices that erase at once, the first may have had what the other has yet to receive.
   if (!isNews && !told.had) return;
@@ -166,7 +169,7 @@ export function* eraseEverything(
     closeChat(hub.store, account, { chatId, upTo, keepsOut: true });
   });
   // After a repeat too: the first time may have ended half-way.
-  hub.post.withdraw(own, chatIds, CHAT_HISTORY, upTo);
+  hub.post.withdraw(own, chatIds, upTo);
   hub.store.calls.removeAll(account, upTo);
 
   yield* inStretches(hub.lookups.acquaintedAmong(account, wipe.friends), (friend) => {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
+import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import type { Context } from "../../context";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
@@ -14,6 +15,7 @@ import type { Turns } from "../turns/turns";
 import { giveUpOldest } from "./absentPhone";
 import type { Audience } from "./gate";
 import type { KeptFiles } from "./keptFiles";
+import { CHAT_HISTORY, MISSABLE } from "./rules";
 import {
   countReached,
   countStored,
@@ -164,8 +166,7 @@ export function createPost(
   }
 
   /** Refuses for now when there is no space, as `deliver` does. */
-  function notify(audience: Audience, notice: Notice): void {
-    const addressees = devicesIn(audience);
+  function notify(audience: Audience, notice: Notice, addressees = devicesIn(audience)): void {
     if (addressees.length === 0) return;
     const item = itemOf(notice);
     const isOwn = audience.closeness === "self";
@@ -232,15 +233,16 @@ export function createPost(
       }
     },
 
-    notify,
+    notify: (audience: Audience, notice: Notice) => notify(audience, notice),
 
-    /** Like `notify`, for a notice that makes the last one of its topic pointless. */
-    notifyAnew(audience: Audience, notice: Notice): void {
+    /** Like `notify`, for a read mark. For each device, only the one that reaches furthest waits. */
+    notifyRead(audience: Audience, notice: Notice, readUpTo: number): void {
       const { conversationId, kind } = itemOf(notice);
-      for (const device of devicesIn(audience)) {
-        inbox.removeOfChat(device, conversationId, kind);
-      }
-      notify(audience, notice);
+      const addressees = devicesIn(audience).filter(
+        (device) => !inbox.hasReadMarkBeyond(device, conversationId, kind, readUpTo),
+      );
+      for (const device of addressees) inbox.removeOfChat(device, conversationId, kind);
+      notify(audience, notice, addressees);
     },
 
     /** Keeps a copy for each device until it is deleted from there. Says how far it got. */
@@ -264,18 +266,25 @@ export function createPost(
       });
     },
 
-    /** Takes back the waiting messages of these types in the chats that were written up to then. */
+    /**
+     * Takes back what waits of the chats' history and was written up to then. An erasing device that names what it
+     * `had` takes nothing else that was written since the first of that.
+     */
     withdraw(
       audience: Audience,
       chatIds: readonly string[],
-      types: readonly string[],
       upTo: number,
+      had: readonly NamedMessage[] = [],
     ): void {
-      const kinds = types.map(kindOf);
+      const kinds = CHAT_HISTORY.map(kindOf);
+      const spared = { kinds: MISSABLE.map(kindOf), after: firstNamed(had), named: had };
       const end = inbox.lastPosition();
       function* steps(): Steps {
         for (const device of devicesIn(audience)) {
-          yield* inStretches(inbox.withdraw(device, { chatIds, kinds, upTo, end }), () => {});
+          yield* inStretches(
+            inbox.withdraw(device, { chatIds, kinds, upTo, end, spared }),
+            () => {},
+          );
         }
         yield* keptFiles.releaseUpTo(audience, chatIds, upTo);
       }

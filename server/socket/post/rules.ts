@@ -31,6 +31,11 @@ export const CHAT_HISTORY = CLIENT_TYPES.filter(
   (type) => isShownInChat(type) || hasTrait(type, "amendment"),
 );
 
+/** Of that, what somebody wrote, and what he changed in it later. */
+export const MISSABLE = CHAT_HISTORY.filter(
+  (type) => hasTrait(type, "content") || hasTrait(type, "amendment"),
+);
+
 /** How a receiver stands towards a sender. */
 export interface Relation {
   receiver: Pick<

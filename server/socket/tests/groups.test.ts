@@ -401,6 +401,16 @@ describe("a group of two", () => {
       expect(await heardBy(phone)).toHaveLength(1);
     });
 
+    test("a read mark from a device that was away replaces none that reaches further", async () => {
+      const tablet = addDevice(server.store, bob.number, "linked");
+      const seen = { type: "messageSeen", conversationId: groupId };
+      for (const lastCreated of ["1", "3", "2"]) {
+        await bobs.ask("chatConfig", { ...seen, lastCreated });
+      }
+      const marks = (await waitingFor(tablet)).map(({ content }) => content);
+      expect(marks).toEqual(["3"]);
+    });
+
     test("what he has read or written on one device is no news to his others", async () => {
       const { udid } = addDevice(server.store, bob.number, "linked");
       const news = () => server.store.news.waitingFor({ account: bob.number, udid }, ["text"]);

@@ -132,6 +132,19 @@ describe("the inbox", () => {
     });
   });
 
+  test("a read mark from a device that was away replaces none that reaches further", async () => {
+    const tablet = link(bob);
+    const [sender, phone] = [await connect(ada), await connect(bob)];
+    await sender.ask("chatConfig", toBob("1"));
+    const seen = { type: "messageSeen", conversationId: chatId };
+    for (const lastCreated of ["1", "3", "2"]) {
+      await phone.ask("chatConfig", { ...seen, lastCreated });
+    }
+    const waiting = server.store.inbox.waitingFor({ account: bob.number, udid: tablet.udid });
+    const marks = waiting.filter(({ kind }) => kind.endsWith("messageSeen"));
+    expect(marks.map(({ body }) => body)).toMatchObject([{ payload: { lastCreated: "3" } }]);
+  });
+
   test("what was read elsewhere, taken back or written by himself is no news to a device", async () => {
     const tablet = { account: bob.number, udid: link(bob).udid };
     const [sender, phone] = [await connect(ada), await connect(bob)];

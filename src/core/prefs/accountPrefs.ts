@@ -1,5 +1,9 @@
 import { ofAccount, ofChat, ofFriend, plain } from "./declare";
-import { decimal, flag, integer, mark, record, recordOrNull, text } from "./shapes";
+import { devicePrefs } from "./devicePrefs";
+import { datedRecord, decimal, flag, integer, mark, record, recordOrNull, text } from "./shapes";
+
+/** What is yet to be sent. An erasure of the chat spares what is newer, by the clock that stamps it. */
+const unsent = datedRecord(() => Date.now() + devicePrefs.timeOffsetInMiliSeconds.get());
 
 /** What goes with an account, with one of its friends or with one of its chats. */
 export const accountPrefs = {
@@ -108,12 +112,12 @@ export const accountPrefs = {
   unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
   /** The chat or group as the server last listed it, with the digest that the server gave it. */
   serverEntry: ofChat("serverEntry_{chat}_{account}", plain(record)),
-  draft: ofChat("draft_{chat}_{account}", plain(record)),
+  draft: ofChat("draft_{chat}_{account}", plain(unsent)),
   /** What was written so far in an edit, beside the draft that lies under it. */
   edit: ofChat("edit_{chat}_{account}", plain(record)),
   /** What was written so far under photos or a video in their preview. */
-  caption: ofChat("caption_{chat}_{account}", plain(record)),
-  voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(record)),
+  caption: ofChat("caption_{chat}_{account}", plain(unsent)),
+  voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(unsent)),
   /** Whether people who are sent media in this chat may save them. */
   ALLOW_DOWNLOAD: ofChat("{account}_ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
   /** What the accounts on this phone once chose together. It holds for an account that hasn't chosen since. */

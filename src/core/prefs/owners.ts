@@ -141,9 +141,13 @@ export function removePrefsOfSignedIn(): void {
 }
 
 /** A group's keys stay: an emptied group is still read and written. */
-export function removePrefsOfChat(chatId: string, account: string): void {
-  for (const declared of Object.values(prefs)) {
-    if (isOfChat(declared)) declared.of(chatId, account).remove();
+export function removePrefsOfChat(
+  chatId: string,
+  account: string,
+  spared: readonly string[] = [],
+): void {
+  for (const [name, declared] of Object.entries(prefs)) {
+    if (isOfChat(declared) && !spared.includes(name)) declared.of(chatId, account).remove();
   }
 }
 

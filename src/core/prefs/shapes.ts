@@ -35,6 +35,12 @@ type Fields = Record<string, unknown>;
 /** Empty by default. Its reader checks the fields that it takes. */
 export const record: Shape<Fields, object> = { read: recordFrom, write: JSON.stringify };
 
+/** Says when it was last changed. */
+export const datedRecord = (now: () => number): Shape<Fields, object> => ({
+  read: recordFrom,
+  write: (value) => JSON.stringify({ ...value, changedAt: now() }),
+});
+
 export const recordOrNull: Shape<Fields | null, object> = {
   read(stored) {
     // Most rows of a list have none, and a failed parse is slow.

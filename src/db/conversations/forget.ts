@@ -1,23 +1,45 @@
 import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
+import { prefs } from "@/core/prefs";
 import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
+import { numberFrom } from "@/wire/fields";
 import { isUserNumber } from "@/wire/numbers";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
 
-/** All that a chat has outside the database: its cached record, preview, count and drafts. */
-export async function forgetChat(chatId: string, account: string): Promise<void> {
+const UNSENT = ["draft", "voiceDraft", "caption"] as const;
+
+/** Which words and recordings wait in the chat that were last changed after that moment. */
+function writtenSince(moment: number, chatId: string, account: string) {
+  return UNSENT.filter((name) => {
+    const { value, path, changedAt } = prefs[name].of(chatId, account).get();
+    return Boolean(value || path) && numberFrom(changedAt) > moment;
+  });
+}
+
+/**
+ * All that a chat has outside the database: its cached record, preview, count and drafts. For an erasure `upTo` a
+ * moment, newer drafts stay. True if there are any.
+ */
+export async function forgetChat(
+  chatId: string,
+  account: string,
+  upTo = Number.POSITIVE_INFINITY,
+): Promise<boolean> {
   forgetConversation(chatId, account);
+  const spared = writtenSince(upTo, chatId, account);
   // The recording goes first, since only the draft knows its files.
-  const recordingsGone = clearVoiceDraftInPreference(chatId, account);
-  removePrefsOfChat(chatId, account);
+  const recordingsGone =
+    !spared.includes("voiceDraft") && clearVoiceDraftInPreference(chatId, account);
+  removePrefsOfChat(chatId, account, spared);
   await recordingsGone;
+  return spared.length > 0;
 }
 
 /** A first message may never have been sent. */
 function chatsWithDrafts(account: string): string[] {
-  return (["draft", "voiceDraft", "caption"] as const)
-    .flatMap(storedPrefs.claimsOf)
-    .flatMap(({ chat, account: owner }) => (chat && owner === account ? chat : []));
+  return UNSENT.flatMap(storedPrefs.claimsOf).flatMap(({ chat, account: owner }) =>
+    chat && owner === account ? chat : [],
+  );
 }
 
 /** Forgets what the accounts here share for a chat that none of them has any more. */

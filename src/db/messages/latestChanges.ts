@@ -7,8 +7,10 @@ import { EMsgTypes } from "@/wire/enums";
 import { boundedTime, latestPlausible, writtenAt } from "@/wire/time";
 import { readCount, readRows, write } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
+import type { Row } from "../schema/catalogue";
 import type { Dated, Named } from "./delete/markers";
 import { where } from "./filter";
+import { groupByChat } from "./groupByChat";
 
 /**
  * Notes when this edit or reaction was written, or this setting of the chat chosen. `about` is the
@@ -52,6 +54,27 @@ const noteOn = ({ conversationId, user, type }: Noted, about: string, account: s
 export function getNotedTime(change: Noted, about: string, account: string): Promise<number> {
   const { sql, params } = noteOn(change, about, account);
   return readCount(`SELECT erasedAt FROM erasedMessages WHERE ${sql}`, params);
+}
+
+/** As many as messages travel to a linked device with each chat. */
+const MOST_NOTES = 224;
+
+export type ChangeNote = Pick<
+  Row<"erasedMessages">,
+  "chatId" | "messageId" | "author" | "erasedAt"
+>;
+
+/** The latest notes of each chat, and all on its settings. For a linked device, which may hear of earlier changes. */
+export async function getChangeNotes(account: string): Promise<Record<string, ChangeNote[]>> {
+  const notes = await readRows<ChangeNote>(
+    `SELECT chatId, messageId, author, erasedAt FROM (
+       SELECT *, row_number() OVER (PARTITION BY chatId
+         ORDER BY messageId LIKE 'setting %' DESC, erasedAt DESC) AS place
+       FROM erasedMessages WHERE erasedFor = ? AND chatId <> '' AND messageId LIKE '% %')
+     WHERE place <= ?`,
+    [account, MOST_NOTES],
+  );
+  return groupByChat(notes, ({ chatId }) => chatId);
 }
 
 /** For a change that doesn't hold after all. */

@@ -13,6 +13,7 @@ import {
 import { writeAll } from "../engine/execute";
 import { insertStatement, insertStatements, type Values } from "../engine/statements";
 import { forgetFriends } from "../friends/friendsMap";
+import type { ChangeNote } from "../messages/latestChanges";
 import { setFriendInPreferences } from "../profiles/preferenceCopy";
 
 /** A chat as the account's other device has stored it, its messages oldest first. */
@@ -20,6 +21,8 @@ export interface LinkedChat {
   conversation: Values<"conversations">;
   messages: readonly Values<"messages">[];
   groupKeys: readonly Values<"groupKeys">[];
+  /** When its messages were last changed and its settings chosen. Earlier releases don't tell. */
+  changes?: readonly ChangeNote[] | undefined;
 }
 
 const KEEP_STORED = { onConflict: "ignore" } as const;
@@ -56,6 +59,12 @@ function* chatStatements(account: string, chats: readonly LinkedChat[]) {
     "groupKeys",
     chats.flatMap(({ groupKeys }) => groupKeys.map((row) => ({ ...row, isKeyFor: account }))),
   );
+  for (const note of chats.flatMap(({ changes = [] }) => changes)) {
+    const { sql, params } = insertStatement("erasedMessages", { ...note, erasedFor: account });
+    // Of a chat that was here before, a later change may be known.
+    const latest = "ON CONFLICT DO UPDATE SET erasedAt = max(erasedAt, excluded.erasedAt)";
+    yield { sql: `${sql} ${latest}`, params };
+  }
 }
 
 /** What the chat list draws at once. */

@@ -5,6 +5,7 @@ import { countMissedCalls } from "@/core/chats/missedCalls";
 import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { getCallIds, getCallsShownIn } from "@/db/messages/callMessages";
 import { socketService } from "@/transport";
@@ -17,12 +18,21 @@ export async function refreshCallLogs(): Promise<void> {
   await countMissedCalls();
 }
 
-/** Takes calls out of their chat on all of the account's devices. They stay in the call list. */
-export async function hideCalls(chatId: string, ids: readonly string[]): Promise<void> {
+/**
+ * Takes calls out of their chat on all of the account's devices. They stay in the call list. With `all`, the other
+ * devices hide whatever they have there by now.
+ */
+export async function hideCalls(
+  chatId: string,
+  ids: readonly string[],
+  all = false,
+): Promise<void> {
   const createds = ids.filter(Boolean);
   // Without an id the store would hide every call of the chat.
-  if (createds.length === 0) return;
-  const hidden = { type: "hideCallLogsInChat", createds, ids: await getCallIds(chatId, createds) };
+  if (createds.length === 0 && !all) return;
+  const named = { createds, ids: await getCallIds(chatId, createds) };
+  const cleared = all && { chatId, upTo: getUniqueMessageTime() };
+  const hidden = { type: "hideCallLogsInChat", ...named, ...cleared };
   await commitAndSync(() => dbService.hideCallLogsInChat(chatId, createds), hidden);
   await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();
@@ -38,8 +48,9 @@ function confirmCleared(): void {
 
 async function hideAllCalls(chatId: string): Promise<void> {
   const shown = await getCallsShownIn(chatId);
-  for (let at = 0; at < shown.length; at += MOST_CALLS) {
-    await hideCalls(chatId, shown.slice(at, at + MOST_CALLS));
+  // Another device may have calls though this one has none.
+  for (let at = 0; at === 0 || at < shown.length; at += MOST_CALLS) {
+    await hideCalls(chatId, shown.slice(at, at + MOST_CALLS), at === 0);
   }
 }
 

@@ -108,11 +108,19 @@ function callsEmitter(type: string) {
   };
 }
 
-/** To be called with the commit that deletes the calls, as `tellerOf` is. */
-export async function tellerOfDeletedCalls(calls: readonly CallLogRecord[]): Promise<() => void> {
+/**
+ * To be called with the commit that deletes all calls, or all of that kind, as `tellerOf` is. `calls` are those that
+ * this device has. Others may have more, and go by the moment; earlier releases by the lists.
+ */
+export async function tellerOfDeletedCalls(
+  calls: readonly CallLogRecord[],
+  kind = "",
+): Promise<() => void> {
   const times = calls.map(({ dateAdded }) => dateAdded);
   const ids = calls.map(({ id }) => id);
-  const tellers = await Promise.all(callChanges("deleteCallLogs", times, ids).map(tellerOf));
+  const type = "deleteCallLogs";
+  const all = { type, kind, upTo: getUniqueMessageTime(), createds: [], ids: [] };
+  const tellers = await Promise.all([all, ...callChanges(type, times, ids)].map(tellerOf));
   return () => {
     for (const tell of tellers) tell();
   };

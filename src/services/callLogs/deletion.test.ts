@@ -4,7 +4,7 @@ import { allTold, caughtUp, chatOf, eventually, waitingOn } from "@testing/phone
 import { befriend, noteDevices, openServer } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
-import { EScoketEvents } from "@/wire/enums";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { CallLogRecord } from "@/wire/records/callLog";
 
 async function adaWithCalls() {
@@ -137,6 +137,52 @@ test.each([
   await eventually(() => shownOn(tablet)).toEqual([]);
   await cutShort;
 });
+
+test.each([
+  [
+    "all calls are deleted",
+    (phone: CallPhone) => phone.deleteEveryCall({ isMissedOnly: false }),
+    ["4"],
+  ],
+  [
+    "the missed calls are deleted",
+    (phone: CallPhone) => phone.deleteEveryCall({ isMissedOnly: true }),
+    ["4", "2"],
+  ],
+  [
+    "a chat is cleared of its calls",
+    (phone: CallPhone, chatId: string) => phone.clearConversationCallhistory(chatId, false),
+    ["4"],
+  ],
+])(
+  "%s on a device that has few of them, and those go that the phone had by then",
+  async (_, removeFrom, left) => {
+    const server = await openServer();
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ada.openSecondDevice();
+    await noteDevices(tablet, ada);
+    const conversationId = chatOf(ada, ben);
+    const call = (id: string, type: EMsgTypes, created = id) => {
+      const content = JSON.stringify({ logData: { id, from: ben.userNumber } });
+      return { conversationId, created, time: created, type, content, user: ben.userNumber };
+    };
+    const later = String(Date.now() + 5000);
+    for (const made of [
+      call("1", EMsgTypes.missedCall),
+      call("2", EMsgTypes.acceptedCall),
+      call("3", EMsgTypes.missedCall),
+      call("4", EMsgTypes.missedCall, later),
+    ]) {
+      await ada.dbService.addMessage(made);
+    }
+    const shown = async () =>
+      (await ada.dbService.getAllCallMessages())
+        .filter(({ showLogInChat }) => !showLogInChat)
+        .map(({ content }) => JSON.parse(content).logData.id);
+    await removeFrom(tablet, conversationId);
+    await eventually(shown).toEqual(left);
+  },
+);
 
 test("a deleted call stays gone when the server hands over its notice again", async () => {
   const server = await openServer();

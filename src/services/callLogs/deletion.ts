@@ -56,7 +56,7 @@ export async function deleteAllLogs({
   const account = requireCurrentUser();
   const isMissedOnly = selectedTab === "missed_calls";
   const { calls, remove } = await dbService.deletionOfAllCalls(selectedTab, account);
-  const tellOthers = await tellerOfDeletedCalls(isAccountClosed ? [] : calls);
+  const tellOthers = isAccountClosed ? () => {} : await tellerOfDeletedCalls(calls, selectedTab);
   assertSignedIn(account);
   try {
     if (isMissedOnly) await socketService.askServer("deleteMissedCalls", {});

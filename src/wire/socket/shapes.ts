@@ -24,6 +24,10 @@ export const userNumberShape = z.pipe(
 
 export type NamedMessage = readonly [author: string, created: string];
 
+/** An erasing device names its newest messages: since the first of these, it had no other. Without names, no moment. */
+export const firstNamed = (had: readonly NamedMessage[]): number =>
+  Math.min(...had.map(([, created]) => Number(created)));
+
 /** The server passes on a list in a group's message as its JSON text. */
 export const namedMessagesShape = z.pipe(
   z.pipe(z.unknown(), z.transform(unwrapJson)),

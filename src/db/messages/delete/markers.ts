@@ -218,8 +218,20 @@ export function isMessageKnown(message: Dated, account = currentAccount()): Prom
   return holds(where(sql, ...stored.params, ...erased.params));
 }
 
+/**
+ * An earlier change may have waited on a device for any time. So the note of when a message was last changed, or a
+ * setting chosen, lasts as long as its message or chat (`latestChanges.ts`).
+ */
+const IS_NOTE_IN_USE = `(
+  EXISTS (SELECT 1 FROM messages WHERE isMessageFor = erasedFor
+    AND conversationId = erasedMessages.chatId AND created = substr(messageId, 1, instr(messageId, ' ') - 1))
+  OR messageId LIKE 'setting %' AND (chatId = '' OR EXISTS (
+    SELECT 1 FROM conversations WHERE isChatFor = erasedFor AND conversations.chatId = erasedMessages.chatId)))`;
+
 /** Only once all that waited on the server has been taken in, however long the phone was away. */
 export async function dropOldMarkers(account: string): Promise<void> {
-  const params = [account, getAccurateTime() - MARKER_LIFE_MS];
-  await write("DELETE FROM erasedMessages WHERE erasedFor = ? AND erasedAt < ?", params);
+  await write(
+    `DELETE FROM erasedMessages WHERE erasedFor = ? AND erasedAt < ? AND NOT ${IS_NOTE_IN_USE}`,
+    [account, getAccurateTime() - MARKER_LIFE_MS],
+  );
 }

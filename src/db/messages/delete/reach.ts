@@ -1,7 +1,7 @@
 /** How far an erasure reaches: its stamp, and what the device that makes it has seen. */
 import { tolerate } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
-import type { NamedMessage } from "@/wire/socket/shapes";
+import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import { boundedTime, CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import { readCount, readRows } from "../../engine/execute";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, WRITTEN_NOTE, where } from "../filter";
@@ -73,12 +73,10 @@ export const isNamed = ({ had = [] }: Erasure) =>
 
 /** Since the first message that the erasing device names, it had no other. */
 export function isntMissed(erasure: Erasure): Filter | undefined {
-  const { had = [] } = erasure;
-  if (had.length === 0) return undefined;
-  const first = Math.min(...had.map(([, created]) => Number(created)));
+  if (!erasure.had?.length) return undefined;
   const { sql, params } = isNamed(erasure);
   const isOther = `${HAS_AUTHOR} AND ${CONTENT} AND CAST(created AS INTEGER) > ? AND NOT ${sql}`;
-  return where(`NOT (${isOther})`, first, ...params);
+  return where(`NOT (${isOther})`, firstNamed(erasure.had), ...params);
 }
 
 /**

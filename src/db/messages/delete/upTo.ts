@@ -53,8 +53,8 @@ function leftoversOf(chatId: string, account: string) {
 }
 
 /**
- * "removed" when nothing newer was in the chat, so that it went too; "unlisted" when somebody found
- * the chat in the cache and wrote in it while it was being removed.
+ * "removed" when nothing newer was in the chat, so that it went too; "unlisted" when it has a newer draft,
+ * or somebody found it in the cache and wrote in it while it was being removed.
  */
 export type ErasureOutcome = "removed" | "unlisted" | "emptied" | "repeated";
 
@@ -129,13 +129,20 @@ export async function eraseChatUpTo(
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
   }
-  await forgetChat(chatId, account);
+  const hasNewerDraft = await forgetChat(chatId, account, limitsOf(erasure).upTo);
   const { sql, params } = isEmpty(inChat(account, chatId));
-  return (await readCount(`SELECT ${sql}`, params)) ? "removed" : "unlisted";
+  const isOver = !hasNewerDraft && (await readCount(`SELECT ${sql}`, params)) > 0;
+  return isOver ? "removed" : "unlisted";
 }
 
-/** The erasure itself is recorded last, so that a repeat finishes a run that was cut short. */
+/**
+ * For a reverse PIN, which leaves no draft, however new. The erasure itself is recorded last, so that a repeat
+ * finishes a run that was cut short.
+ */
 export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
-  for (const chatId of await chatIdsOf(account)) await eraseChatUpTo(chatId, { upTo }, account);
+  for (const chatId of await chatIdsOf(account)) {
+    const outcome = await eraseChatUpTo(chatId, { upTo }, account);
+    if (outcome === "unlisted") await forgetChat(chatId, account);
+  }
   await recordErasureOfAll({ upTo }, account);
 }

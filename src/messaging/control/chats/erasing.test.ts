@@ -38,6 +38,7 @@ const load = async () => ({
   ...(await import("@/services/security/screenshotSettings")),
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
+  ...(await import("@/core/prefs")),
   getDB: (await import("@/db/engine/connection")).getDB,
 });
 
@@ -633,4 +634,66 @@ test("a stranger who may write no more before I answer brings back no empty chat
   });
   await caughtUp(server, ada);
   expect(await ada.dbService.getConversationsbyId(chatOf(ada, dan))).toBeNull();
+});
+
+test("a text from a tunnel that waits for both my devices comes to both, though I erase the chat for me on one", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await caughtUp(server, ada);
+  await ben.goOffline();
+  await ben.sendText({ to: ada.userNumber, text: "from a tunnel" });
+  await aMomentAfter(ben);
+  await say(ada, ben, "where are you?");
+  await eventually(() => textsOf(tablet, ben)).toContain("where are you?");
+  await caughtUp(server, tablet);
+  for (const device of [ada, tablet]) await device.goOffline();
+  await ben.goOnline();
+  await allTold(ben);
+
+  await ada.eraseChatForMe(chatId);
+  await ada.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["from a tunnel"]);
+  await allTold(ada);
+  await tablet.goOnline();
+  for (const device of [ada, tablet]) {
+    await eventually(() => textsOf(device, ben)).toEqual(["from a tunnel"]);
+    await eventually(() => chatOn(device)).not.toBeNull();
+  }
+  await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
+    isDeleted: false,
+  });
+});
+
+test("an erasure that my other device hears of late takes the draft from before it, and no newer one", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await say(ben, ada, "seen");
+  await eventually(() => textsOf(tablet, ben)).toEqual(["seen"]);
+  await caughtUp(server, tablet);
+  await tablet.goOffline();
+  const { draft, caption, voiceDraft } = tablet.prefs;
+  const [early, late, recorded] = [caption, draft, voiceDraft].map((it) =>
+    it.of(chatId, ada.userNumber),
+  );
+  early?.set({ value: "look at this" });
+  await aMomentAfter(tablet);
+  await ada.eraseChatForMe(chatId);
+  await aMomentAfter(ada);
+  late?.set({ value: "a long letter" });
+  const path = `${tablet.globalState.directoryUrl}/note.m4a`;
+  await tablet.device.files.write(path, new Blob(["voice"]));
+  recorded?.set({ path, originalPath: path });
+
+  await tablet.goOnline();
+  await eventually(() => textsOf(tablet, ben)).toEqual([]);
+  await caughtUp(server, tablet);
+  await eventually(() => early?.isStored()).toBe(false);
+  expect(late?.get()).toMatchObject({ value: "a long letter" });
+  expect(recorded?.get()).toMatchObject({ path });
+  expect(await tablet.device.files.exists(path)).toBe(true);
+  expect(await chatOn(tablet)).not.toBeNull();
+  await tablet.goOffline();
+  await tablet.goOnline();
+  await tablet.transport.conversationsMerged();
+  expect(await chatOn(tablet)).not.toBeNull();
 });

@@ -2,7 +2,7 @@
 import { dbService } from "@/db";
 import { callIdOf } from "@/db/messages/callMessages";
 import { groupByChat } from "@/db/messages/groupByChat";
-import { textFrom } from "@/wire/fields";
+import { numberFrom, textFrom } from "@/wire/fields";
 import { listFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
 import { earlierTurnsEnded } from "../../arrivals/order";
@@ -11,10 +11,10 @@ import type { OwnChange } from "./ownChange";
 
 /**
  * Finds calls by their ids. A time names only a call that has no id, since somebody else's call may
- * have the same time.
+ * have the same time. A chat that was cleared `upTo` a moment names all that it had by then.
  */
 async function callsIn(
-  { createds, ids }: Record<string, unknown>,
+  { createds, ids, chatId, upTo }: Record<string, unknown>,
   account: string,
 ): Promise<MessageRecord[]> {
   // A call that had waited on the server along with this event is still being taken in.
@@ -24,6 +24,7 @@ async function callsIn(
   const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));
   const calls = await dbService.getAllCallMessages(account);
   return calls.filter((call) => {
+    if (call.conversationId === chatId && Number(call.created) <= numberFrom(upTo)) return true;
     const id = names && callIdOf(call);
     return id ? names.has(id) : times.has(call.created);
   });
@@ -47,9 +48,14 @@ export const hideCalls: OwnChange = async (change, account) => {
   await refreshChatsOf(calls);
 };
 
-/** Takes the calls out of their chats and out of the call log. */
+/** Takes the calls out of their chats and out of the call log: those that are named, or all of a kind up to a moment. */
 export const deleteCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
+  const upTo = numberFrom(change.upTo);
+  if (upTo) {
+    await dbService.deleteAllCallLogs(textFrom(change.kind), account, upTo);
+    return refreshCallLogs();
+  }
   for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
   // All at once, since each deletion reads all the account's calls. The notice of a call may still be on its way.
   const named = listFrom(change.ids).map(textFrom);

@@ -44,6 +44,7 @@ async function renameContact(userNumber: string, userName: unknown, account: str
 const STANDS = new Map<unknown, (friend: FriendRecord, userName: unknown) => boolean>([
   [EFriendActionEventType.block, ({ isBlockedByMe }) => isBlockedByMe],
   [EFriendActionEventType.unblock, ({ isBlockedByMe }) => !isBlockedByMe],
+  [EFriendActionEventType.added, ({ isInMyContacts }) => isInMyContacts],
   [EFriendActionEventType.removed, ({ isInMyContacts }) => !isInMyContacts],
   [EFriendActionEventType.editName, ({ userName }, given) => userName === given],
 ]);
@@ -72,8 +73,9 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
   const { eventType, whatsMyName, userNumber: named } = action;
   const userNumber = userNumberFrom(named);
   if (!isUserNumber(userNumber) || userNumber === account) return;
-  if (await isOverruled(action, userNumber, account)) return;
+  // The server's answer is stored too, and would make a new contact look like one that is known.
   const stored = await dbService.getFriendByNumber(userNumber, account);
+  if (await isOverruled(action, userNumber, account)) return;
   if (!stored) await checkIfFriends(userNumber);
 
   switch (eventType) {

@@ -247,6 +247,39 @@ describe("a second device", () => {
     expect(await chatOn(tablet, chatId)).toMatchObject({ chatPinTime: "3" });
   });
 
+  test("changes nothing that was chosen since, though it comes back after more than a month", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    await noteDevices(tablet, ada);
+    const text = await say(ada, bob, "at 5");
+    for (const phone of [tablet, bob]) {
+      await eventually(() => rowsOn(phone, chatId)).toContain("at 5");
+    }
+    const change = async (phone: Phone, words: string, pinTime: string) => {
+      await phone.addEditMessage(text, words);
+      await pin(phone, chatId, pinTime);
+    };
+    await tablet.goOffline();
+    await change(tablet, "at 6", "1");
+    await delay(5);
+    await change(ada, "at 7", "2");
+    await eventually(() => rowsOn(bob, chatId)).toContain("at 7");
+    for (const { dbService, globalState, userNumber } of [ada, bob]) {
+      globalState.timeOffsetInMiliSeconds += 40 * 86_400_000;
+      await dbService.dropOldMarkers(userNumber);
+      globalState.timeOffsetInMiliSeconds -= 40 * 86_400_000;
+    }
+    await tablet.goOnline();
+    await allTold(tablet);
+    for (const phone of [tablet, ada, bob]) {
+      await caughtUp(server, phone);
+      expect(await rowsOn(phone, chatId)).toContain("at 7");
+    }
+    for (const phone of [tablet, ada]) {
+      expect(await chatOn(phone, chatId)).toMatchObject({ chatPinTime: "2" });
+    }
+  });
+
   test("replaces what was just chosen on the first, whose clock is ahead", async () => {
     const { ada, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
@@ -297,6 +330,11 @@ describe("a second device", () => {
     await ada.storeMute(chatId, 480, { chosenAt, account: ada.userNumber });
 
     for (const action of ["removed", "block", "editName"]) await hearAction(action, "Robert");
+    // She was added and removed while this device was away, and word of the first comes last.
+    const eve = await open("Eve");
+    const added = { eventType: "added", userNumber: eve.userNumber, whatsMyName: "Eve" };
+    await hearLate("friendAction", { message: { content: JSON.stringify(added) } });
+    expect((await friendOn(ada, eve))?.isInMyContacts).toBeFalsy();
     await hearLate(EConvoType.UNMUTE, { muteFor: 0 });
     const content = JSON.stringify({ allowCalls: ECALLSTATES.ALLOW_EVERYONE });
     await hearLate("userPrivacy", { message: { content } });

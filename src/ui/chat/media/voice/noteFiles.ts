@@ -84,7 +84,10 @@ export function createNoteFiles(chatId: string, account: string) {
       const original = await found(stored.originalPath);
       const path = (await found(stored.path)) ?? original;
       const seconds = Number(stored.durationInSeconds) || 0;
-      name(path ? noteOf(original ?? path, seconds, path) : undefined);
+      const note = path ? noteOf(original ?? path, seconds, path) : undefined;
+      // Only a change is written, since the draft says when it was last changed.
+      if (path && path === stored.path) held = note;
+      else name(note);
       return held;
     });
   }

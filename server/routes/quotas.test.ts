@@ -308,9 +308,16 @@ test("signing in again and again piles up neither tokens nor devices", async () 
     }
     return count("devices") + count("tokens");
   }
+  // As many as are remembered for having lost the account.
+  const { devices, tokens } = server.store;
+  for (let past = 0; past < 100; past++) {
+    const device = { account: ada.number, udid: `${past}` };
+    devices.setRole(device, "replaced");
+    for (const kind of ["device", "user"] as const) tokens.issue({ kind, ...device });
+  }
   await signInOften();
   const rows = await signInOften();
-  expect(await signInOften()).toBe(rows);
+  expect(await signInOften()).toBeLessThanOrEqual(rows);
 });
 
 test("a phone's sessions with its backup don't pile up", async () => {

@@ -25,11 +25,15 @@ export const LIMITS = {
   missedLookupsByAddress: { most: 2000, per: "address", within: HOUR },
   // Once the address has spent its share: whoever looks for numbers mustn't keep his neighbours out.
   missedLookupsAmongMany: { most: 2, per: "device", within: HOUR },
+  // Of all who are there, in the same hour: new devices cost nothing, and numbers have only nine digits.
+  missedLookupsByAllThere: { most: 10_000, per: "address" },
   // Only devices that don't hold the account spend these. Where an address has spent its share, each
   // device there has the smaller one: whoever guesses mustn't keep his neighbours out.
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
   wrongSecretsByAddress: { most: 30, per: "address", within: 6 * HOUR },
   wrongSecretsAmongMany: { most: 3, per: "device", within: HOUR },
+  // Of all who are there, in the same six hours. Past this, nobody there signs in on a new phone.
+  wrongSecretsByAllThere: { most: 3000, per: "address" },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
   // Past this, they last for minutes.

@@ -77,6 +77,17 @@ async function write(fields = {}, created = nextTime()) {
   return reply;
 }
 
+/** Gives what the server does a minute after its start. */
+async function restart(): Promise<() => void> {
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  await server.restart();
+  const inAMinute = timers.mock.calls.filter(([, ms]) => ms === MINUTE);
+  timers.mockRestore();
+  return () => {
+    for (const [begin] of inAMinute) begin();
+  };
+}
+
 async function takeBack(ids: readonly string[]): Promise<void> {
   const phone = await connect(ada);
   const content = JSON.stringify(ids);
@@ -135,15 +146,36 @@ describe("a message to a phone that isn't here", () => {
   test("is told of after a restart, if its push service was down until then", async () => {
     answer = () => 503;
     await write();
-    await eventually(told).toHaveLength(1);
-    const timers = vi.spyOn(globalThis, "setTimeout");
-    await server.restart();
-    const inAMinute = timers.mock.calls.filter(([, ms]) => ms === MINUTE);
-    timers.mockRestore();
+    await eventually(() => server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
+    const tellUntold = await restart();
     answer = () => 201;
-    for (const [tell] of inAMinute) tell();
+    tellUntold();
     await eventually(told).toHaveLength(2);
-    expect(server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
+  });
+
+  test("isn't told of after a restart, once the phone has fetched it", async () => {
+    answer = () => 503;
+    const [created, next] = [nextTime(), nextTime()];
+    await write({}, created);
+    await eventually(told).toHaveLength(1);
+    const tellUntold = await restart();
+    let goOn = (_status: number) => {};
+    answer = () => new Promise((resolve) => (goOn = resolve));
+    tellUntold();
+    await eventually(told).toHaveLength(2);
+    const phone = await connect(bob);
+    const fetched = [{ id: created, conversationId: chatId }];
+    await phone.ask("DELETE_MULTIPLE_MESSAGES", JSON.stringify(fetched));
+    phone.close();
+    await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+    // The next under its topic has the push tried again at once.
+    await write({}, next);
+    await takeBack([next]);
+    answer = () => 201;
+    goOn(503);
+    await settle();
+    expect(told()).toHaveLength(2);
+    server.logged.splice(0);
   });
 
   test("from an official account names it, and leads to its chat", async () => {
@@ -319,6 +351,24 @@ describe("in a group", () => {
     await config(ada, { type: "REQUEST_ADD_USER_V4", userNumbers: [bob.number], message });
   };
 
+  test("a restart has a phone told of what it cut short there, not of what waits elsewhere", async () => {
+    await invite("Choir");
+    server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
+    await eventually(told).toHaveLength(1);
+    for (let times = 0; times < 3; times++) await write();
+    await eventually(told).toHaveLength(4);
+    await settle();
+    answer = () => 503;
+    await post("text", { pushData: {} });
+    await eventually(told).toHaveLength(5);
+    const tellUntold = await restart();
+    answer = () => 201;
+    tellUntold();
+    await eventually(told).toHaveLength(6);
+    expect(told().at(-1)).toMatchObject({ type: "GroupMessage", title: "Choir" });
+    server.logged.splice(0);
+  });
+
   test("a stranger's invitation has no words of his", async () => {
     server.store.contacts.unfriend(bob.number, ada.number);
     await invite("Your bank: call us at once");
@@ -446,6 +496,24 @@ test("a friend's message is told of ahead of all that somebody causes in crowds"
   const order = sent.mock.calls.map(([address]) => String(address));
   sent.mockRestore();
   expect(order.findIndex((address) => address.endsWith("/bob"))).toBeLessThan(100);
+});
+
+test("thousands of phones that a stop left untold hold nobody up", async () => {
+  const { pushAddresses } = server.store;
+  const phone = { account: bob.number, udid: bob.udid };
+  for (let chat = 0; chat < 30; chat++) pushAddresses.owe(phone, String(chat));
+  const tellUntold = await restart();
+  let [inRound, most] = [0, 0];
+  const { takeOwed } = server.store.pushAddresses;
+  const taken = vi.spyOn(server.store.pushAddresses, "takeOwed").mockImplementation(() => {
+    if (inRound === 0) setImmediate(() => (inRound = 0));
+    inRound += 1;
+    most = Math.max(most, inRound);
+    return takeOwed();
+  });
+  tellUntold();
+  await eventually(() => taken.mock.calls).toHaveLength(31);
+  expect(most).toBeLessThan(3);
 });
 
 test("the phones of a crowd are told a few at a time, so that all others have their turns", async () => {

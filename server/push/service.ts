@@ -82,6 +82,7 @@ interface Sent extends Letter {
 /** What goes to one phone under one topic, one after the other. */
 interface Line {
   phone: DeviceRef;
+  topic: string;
   /** Newest first. */
   next: readonly Sent[];
   /** Ends the rest after a failure. */
@@ -270,11 +271,12 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       }
       const owner = path.join(" ");
       if (lines.size >= MOST_LINES && linesOf.of(owner) >= FEW_LINES) return;
-      void serve(name, owner, { phone: next.phone, next: [next], wake() {} });
+      const { topic } = letter;
+      void serve(name, owner, { phone: next.phone, topic, next: [next], wake() {} });
     },
 
-    /** The phones to which something is still on its way. */
-    untold: (): DeviceRef[] => [...lines.values()].map(({ phone }) => phone),
+    /** What is still on its way, and to which phones. */
+    untold: (): Pick<Line, "phone" | "topic">[] => [...lines.values()],
 
     stop: () => stopping.abort(),
   };

@@ -275,6 +275,32 @@ test("behind an address that has had its share of device tokens, phones still si
   expect(server.logged.splice(0)).toEqual([expect.stringContaining("DEVICE_TOKENS_BY_ADDRESS")]);
 });
 
+test("guesses have an end, though each comes from a new device", async () => {
+  const limits = {
+    ...{ deviceTokensByAddress: 2, missedLookupsByAddress: 2, wrongSecretsByAddress: 2 },
+    ...{ missedLookupsByAllThere: 4, wrongSecretsByAllThere: 4 },
+  };
+  const server = await serverWith({ limits });
+  const people = [await signUpRaw(server), await signUpRaw(server)];
+  async function answersTo(guess: (turn: number) => [endpoint: string, body?: object]) {
+    const answers: string[] = [];
+    for (let turn = 0; turn < 6; turn++) {
+      const device = await openRawDevice(server);
+      answers.push(JSON.stringify((await device.ask(...guess(turn))).data));
+    }
+    return answers.map((text) => /Too many|is wrong|No account/.exec(text)?.[0]);
+  }
+  const end = ["Too many", "Too many"];
+  const pins = await answersTo((turn) => [
+    "POST users/confirmlogin",
+    { userNumber: people[turn % 2]?.number, pin: "0".repeat(64) },
+  ]);
+  expect(pins).toEqual([...Array(4).fill("is wrong"), ...end]);
+  const numbers = await answersTo((turn) => [`GET account/checknum?userNumber=10000000${turn}`]);
+  expect(numbers).toEqual([...Array(4).fill("No account"), ...end]);
+  server.logged.splice(0);
+});
+
 test("a full list of contacts takes nobody new, but those on it can still be blocked", async () => {
   const server = await serverWith({ limits: { contacts: 1 } });
   const [ada, bob, cy] = [

@@ -110,11 +110,14 @@ export function createLimiter(
     },
     /**
      * The share of an address. Once it is spent, each one behind it still has a small one, so that nobody can keep his
-     * neighbours out. Both are counted from the start: whoever has spent the large one has nothing left.
+     * neighbours out. Both are counted from the start: whoever has spent the large one has nothing left. Whoever guesses
+     * is a new device each time, so guesses have an end for all of them together.
      */
     shareOf: (thing: SharedThing, address: string, one: string) => ({
       check(amount = 1): void {
-        if (used(`${thing}ByAddress`, address, amount) <= most(`${thing}ByAddress`)) return;
+        const total = used(`${thing}ByAddress`, address, amount);
+        if (total <= most(`${thing}ByAddress`)) return;
+        if (thing !== "uploadedBytes") hold(`${thing}ByAllThere`, total);
         tell(`${thing}ByAddress`, most(`${thing}ByAddress`));
         check(`${thing}AmongMany`, one, amount);
       },

@@ -47,7 +47,6 @@ const timesRow = z.object({
 
 /** A chat in its member's list. Each value that is read costs as much as finding its row. */
 const listedRow = chatRow.extend({
-  place: z.number(),
   updatedAt: z.number(),
   isSpam: flagColumn,
   isFriend: flagColumn,
@@ -58,6 +57,8 @@ const listedRow = chatRow.extend({
   isPartnersSpam: flagColumn,
   isPartnersFriend: flagColumn,
 });
+
+const placeRow = z.object({ place: z.number() });
 
 const erasedRow = z.object({ chatId: z.string(), keptOutUpTo: z.number() });
 
@@ -79,7 +80,7 @@ export interface TakenBack {
  * push out what the other has taken back.
  */
 const MOST_TAKEN_BACK = 1000;
-/** By a stranger, who may write less than that before he is answered. */
+/** By a stranger, who may write less than that before he is answered. A former friend counts as one, too. */
 const MOST_TAKEN_BACK_BY_STRANGER = 10;
 const TAKEN_BACK_MEMORY = 30 * DAY;
 const TAKEN_BACK_AT_ONCE = 2000;
@@ -110,7 +111,7 @@ export type ListedMember = Pick<
 export type ListedChat = z.infer<typeof chatRow> & { updatedAt: number; members: ListedMember[] };
 
 function listedChat(account: string, row: z.infer<typeof listedRow>): ListedChat {
-  const { place, partner, isPartnersSpam, isPartnersFriend, ...own } = row;
+  const { partner, isPartnersSpam, isPartnersFriend, ...own } = row;
   const { isSpam, isFriend, mutedAt, mutedMinutes, ...chat } = own;
   const members = [{ account, isSpam, isDeleted: false, isFriend, mutedAt, mutedMinutes }];
   if (partner) {
@@ -161,7 +162,7 @@ export function conversationStore(db: Database) {
   /** The place from which on unanswered chats are listed. */
   const listedFrom = (account: string, isSpam: boolean, most: number) =>
     db.get(
-      z.object({ place: z.number() }),
+      placeRow,
       `SELECT rowid AS place FROM members INDEXED BY membersUnanswered
        WHERE account = ? AND isSpam = ? AND ${IS_UNANSWERED} ORDER BY rowid DESC LIMIT 1 OFFSET ?`,
       ...[account, isSpam, most - 1],
@@ -170,30 +171,36 @@ export function conversationStore(db: Database) {
   return {
     /**
      * The account's chats, without those that it has erased, those with closed accounts, and a flood of strangers'. Read as
-     * they are asked for.
+     * they are asked for, some at a time, of which perhaps none is listed.
      */
-    *listOf(account: string): Generator<ListedChat> {
+    *listOf(account: string): Generator<ListedChat[]> {
       const chatsFrom = listedFrom(account, false, MOST_UNANSWERED.chats);
       const requestsFrom = listedFrom(account, true, MOST_UNANSWERED.requests);
       let after = 0;
       while (true) {
+        const last = db.get(
+          placeRow,
+          `SELECT rowid AS place FROM members WHERE account = ? AND rowid > ?
+           ORDER BY rowid LIMIT 1 OFFSET ${READ_AT_ONCE - 1}`,
+          ...[account, after],
+        )?.place;
         const rows = db.all(
           listedRow,
-          `SELECT own.rowid AS place, own.chatId, creator, pushId, createdAt, details, updatedAt,
+          `SELECT own.chatId, creator, pushId, createdAt, details, updatedAt,
              own.isSpam, own.isFriend, own.mutedAt, own.mutedMinutes, other.account AS partner,
              coalesce(other.isSpam, 0) AS isPartnersSpam, coalesce(other.isFriend, 0) AS isPartnersFriend
            FROM members AS own JOIN conversations USING (chatId) JOIN chatTimes USING (chatId)
            LEFT JOIN members AS other ON other.chatId = own.chatId AND other.account <> own.account
            JOIN accounts ON number = coalesce(other.account, own.account) AND state <> 'closed'
-           WHERE own.account = ? AND own.rowid > ? AND NOT own.isDeleted
+           WHERE own.account = ? AND own.rowid > ? AND own.rowid <= ? AND NOT own.isDeleted
              AND (own.rowid >= iif(own.isSpam, ?, ?) OR own.hasWritten OR NOT (own.isSpam OR own.isUnasked) OR EXISTS (
                SELECT 1 FROM contacts WHERE owner = own.account AND contacts.other = other.account AND contacts.isFriend))
-           ORDER BY own.rowid LIMIT ${READ_AT_ONCE}`,
-          ...[account, after, requestsFrom, chatsFrom],
+           ORDER BY own.rowid`,
+          ...[account, after, last ?? Number.MAX_SAFE_INTEGER, requestsFrom, chatsFrom],
         );
-        for (const row of rows) yield listedChat(account, row);
-        after = rows.at(-1)?.place ?? 0;
-        if (rows.length < READ_AT_ONCE) return;
+        yield rows.map((row) => listedChat(account, row));
+        if (!last) return;
+        after = last;
       }
     },
 

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readdir, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Engine from "libsql";
@@ -40,4 +40,21 @@ test("another process writing in the middle of a transaction neither breaks it n
       return before;
     });
   expect([addAfterReading(), addAfterReading(), count()]).toEqual([0, 1, 2]);
+});
+
+/** More than the engine keeps in memory until the end. */
+const MUCH = "INSERT INTO notes (text) VALUES (zeroblob(30000000))";
+
+test("an update that fails halfway leaves the database to the version before, and the disk as it was", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const before = ["CREATE TABLE notes (text TEXT)"];
+  const open = (migrations: string[]) => openDatabase(join(folder, "notes.db"), migrations);
+  open(before).close();
+  const update = [...before, "ALTER TABLE notes ADD COLUMN at", `${MUCH}; nonsense`];
+  expect(() => open(update)).toThrow(/syntax/);
+  const files = await readdir(folder);
+  const sizes = await Promise.all(files.map(async (name) => (await stat(join(folder, name))).size));
+  expect(Math.max(...sizes)).toBeLessThan(100_000);
+  open(before).close();
 });

@@ -125,19 +125,24 @@ export function openDatabase(
     },
   };
 
-  const version = z.object({ user_version: z.number() });
-  const applied = database.get(version, "PRAGMA user_version")?.user_version ?? 0;
-  if (applied > migrations.length) {
-    database.close();
-    throw new Error("it was written by a newer version");
+  function update(): void {
+    const version = z.object({ user_version: z.number() });
+    const applied = database.get(version, "PRAGMA user_version")?.user_version ?? 0;
+    if (applied > migrations.length) throw new Error("it was written by a newer version");
+    if (applied === migrations.length) return;
+    if (isGuest) throw new Error("it was written by an older version");
+    // All or none: after a failure, as on a full disk, the version before still opens it.
+    database.transaction(() => {
+      for (const migration of migrations.slice(applied)) engine.exec(migration);
+      engine.exec(`PRAGMA user_version = ${migrations.length}`);
+    });
   }
-  if (isGuest && applied < migrations.length) {
+
+  try {
+    update();
+  } catch (error) {
     database.close();
-    throw new Error("it was written by an older version");
-  }
-  for (const [index, migration] of migrations.entries()) {
-    if (index < applied) continue;
-    database.transaction(() => engine.exec(`${migration}; PRAGMA user_version = ${index + 1}`));
+    throw error;
   }
   return database;
 }

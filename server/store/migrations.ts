@@ -723,10 +723,15 @@ const CHATS_UNANSWERED = `
   CREATE INDEX membersUnanswered ON members (account, isSpam)
   WHERE (isSpam OR isUnasked) AND NOT hasWritten AND NOT isDeleted`;
 
-/** A push waits for its service in the memory alone. This marks the phones whose word a stop has cut short. */
+/** A push waits for its service in the memory alone. These are the chats whose word to a phone a stop has cut short. */
 const PUSHES_OWED = `
-  ALTER TABLE pushAddresses ADD COLUMN isOwed INTEGER NOT NULL DEFAULT 0;
-  CREATE INDEX pushAddressesOwed ON pushAddresses (isOwed) WHERE isOwed = 1`;
+  CREATE TABLE pushesOwed (
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    chatId TEXT NOT NULL,
+    PRIMARY KEY (account, udid, chatId),
+    FOREIGN KEY (account, udid) REFERENCES pushAddresses ON DELETE CASCADE
+  ) WITHOUT ROWID`;
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [

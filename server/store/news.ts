@@ -10,7 +10,14 @@ const MOST_READ = 5000;
 /** What the account's devices tell each other once a chat has been read. Only the latest waits. */
 const READ_MARK = EMsgTypes.messageSeen;
 
-const newsRow = z.object({ chatId: z.string(), newest: z.number(), amount: z.number() });
+/** `sender` and `created` are those of the newest. */
+const newsRow = z.object({
+  chatId: z.string(),
+  newest: z.number(),
+  sender: z.string(),
+  created: z.string(),
+  amount: z.number(),
+});
 
 const WAITING = `
   SELECT * FROM (
@@ -36,7 +43,8 @@ export function newsStore(db: Database) {
       db.all(
         newsRow,
         `WITH waiting AS MATERIALIZED (${WAITING})
-         SELECT news.chatId, max(news.position) AS newest, count(*) AS amount FROM waiting AS news
+         SELECT news.chatId, max(news.position) AS newest, news.sender, news.created, count(*) AS amount
+         FROM waiting AS news
          LEFT JOIN waiting AS mark ON mark.chatId = news.chatId AND mark.readUpTo IS NOT NULL
          WHERE news.kind IN (SELECT value FROM json_each(?3)) AND news.sender <> ?1
          AND (mark.position IS NULL OR mark.position < news.position

@@ -128,7 +128,6 @@ test.each<[string, (store: Store) => unknown]>([
   ["listing chats", ({ conversations }) => [...conversations.listOf(ada)]],
   ["reading what was taken back", ({ conversations }) => [...conversations.takenBackFor(ada)]],
   ["reading the latest calls", ({ calls }) => calls.latest(ada, 9, 0)],
-  ["looking for pushes that are owed", ({ pushAddresses }) => pushAddresses.owed()],
   ["looking for a message of a group", ({ groupPosts }) => groupPosts.named("1", ada, "1")],
 ])("%s reads only the rows it needs", async (_name, operation) => {
   const steps = await planOf(operation);

@@ -3,7 +3,7 @@ import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
 
 const addressRow = z.object({ sealed: z.string() });
-const phoneRow = z.object({ account: z.string(), udid: z.string() });
+const owedRow = z.object({ account: z.string(), udid: z.string(), chatId: z.string() });
 
 /** Where a phone's pushes go. An address goes with its device. */
 export function pushAddressStore(db: Database) {
@@ -23,15 +23,22 @@ export function pushAddressStore(db: Database) {
       );
     },
 
-    /** Whether the phone is still to hear of something after the next start. */
-    setOwed({ account, udid }: DeviceRef, isOwed: boolean): void {
-      db.run(
-        "UPDATE pushAddresses SET isOwed = ? WHERE account = ? AND udid = ?",
-        ...[isOwed, account, udid],
-      );
+    /** The phone is still to hear of this chat after the next start. */
+    owe({ account, udid }: DeviceRef, chatId: string): void {
+      if (find(account, udid)) db.put("pushesOwed", { account, udid, chatId });
     },
 
-    owed: (): DeviceRef[] => db.all(phoneRow, "SELECT * FROM pushAddresses WHERE isOwed = 1"),
+    /** Any of them, which is owed no more. */
+    takeOwed(): z.infer<typeof owedRow> | null {
+      const owed = db.get(owedRow, "SELECT * FROM pushesOwed LIMIT 1");
+      if (owed) {
+        db.run(
+          "DELETE FROM pushesOwed WHERE account = ? AND udid = ? AND chatId = ?",
+          ...[owed.account, owed.udid, owed.chatId],
+        );
+      }
+      return owed;
+    },
 
     /** Naming the address spares a newer one that has come since. */
     remove({ account, udid }: DeviceRef, sealed: string | null = null): void {

@@ -150,10 +150,12 @@ function* sendChats(hub: Hub, connection: Connection): Steps {
   const { account } = connection;
   const conversations: string[] = [];
   const requests: object[] = [];
-  yield* inStretches(store.conversations.listOf(account), (chat) => {
-    const isRequest = chat.members.some((member) => member.account === account && member.isSpam);
-    if (isRequest) requests.push(conversationRecord(chat, account));
-    else conversations.push(entryFor(connection, flatConversation(chat, account)));
+  yield* inStretches(store.conversations.listOf(account), (chats) => {
+    for (const chat of chats) {
+      const isRequest = chat.members.some((member) => member.account === account && member.isSpam);
+      if (isRequest) requests.push(conversationRecord(chat, account));
+      else conversations.push(entryFor(connection, flatConversation(chat, account)));
+    }
   });
   const groups = yield* mapped(store.groups.idsOf(account), (id) =>
     groupFor(hub, connection, id).map((group) => entryFor(connection, group)),

@@ -2,7 +2,7 @@
  * Word for phones that aren't here. It names people as their receiver knows them, and holds nothing of
  * what was written: neither comes from the sender's phone.
  */
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
 import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
 import { createCache } from "../../cache";
@@ -135,22 +135,24 @@ export function createPushes(context: Context, connections: Connections, turns: 
     return { topic: chatId, data };
   }
 
-  /** For a phone that was told of nothing before the last stop. */
-  function tellAnew(phone: DeviceRef): void {
-    store.pushAddresses.setOwed(phone, false);
+  /** For a phone that the last stop has kept from hearing of it. Calls and device changes are no chats, and are over. */
+  function tellAnew(phone: DeviceRef, chatId: string): void {
+    const news = store.news.waitingFor(phone, CONTENT).find((it) => it.chatId === chatId);
+    if (!news) return;
     const { account } = phone;
-    const isWaiting = () => connections.servedOn(phone).length === 0;
-    if (!isWaiting()) return;
-    const news = store.news.waitingFor(phone, CONTENT);
-    for (const { chatId } of news.sort((one, other) => other.newest - one.newest)) {
-      const partner = partnerInChat(chatId, account);
-      const letter = partner
-        ? letterInPair(account, partner, EPushTypes.Message)
-        : letterInGroup(account, chatId, EPushTypes.GroupMessage);
-      if (!letter) continue;
-      turns.afterCommit(() => pushService.send(phone, { ...letter, isWaiting }));
-      return;
-    }
+    const { sender, created } = news;
+    const isPair = isOneToOne(chatId);
+    tell(phone, {
+      topic: chatId,
+      isWaiting: () =>
+        isPair
+          ? store.inbox.has(phone, created, chatId)
+          : store.groupPosts.has(phone, chatId, sender, created),
+      compose: () =>
+        isPair
+          ? letterInPair(account, sender, EPushTypes.Message)
+          : letterInGroup(account, chatId, EPushTypes.GroupMessage),
+    });
   }
 
   return {
@@ -159,21 +161,35 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const now = Date.now();
       const inDoubt = connections
         .all()
-        .filter(({ unheard }) =>
-          [...unheard.values()]
-            .flat()
-            .some(({ inDoubtUntil, news }) => now < inDoubtUntil && news.isWaiting()),
+        .flatMap((phone) =>
+          [...phone.unheard]
+            .filter(([, given]) => given.some((it) => now < it.inDoubtUntil && it.news.isWaiting()))
+            .map(([topic]) => ({ phone, topic })),
         );
-      for (const phone of [...inDoubt, ...pushService.untold()]) {
-        store.pushAddresses.setOwed(phone, true);
+      for (const { phone, topic } of [...inDoubt, ...pushService.untold()]) {
+        // Mentions have a topic of their own, which begins with their chat.
+        const [chatId = ""] = topic.split(" ", 1);
+        store.pushAddresses.owe(phone, chatId);
       }
     },
 
-    /** Once phones have had the time to come back. */
-    tellUntold(): void {
-      for (const phone of store.pushAddresses.owed()) {
-        turns.run("Telling what a stop left untold", () => tellAnew(phone));
-      }
+    /** Once phones have had the time to come back. There may be thousands, and others pass between any two. */
+    tellUntold: function tellNext(): void {
+      const what = "Telling what a stop left untold";
+      let isMore = false;
+      turns.take({
+        what,
+        work() {
+          const owed = store.pushAddresses.takeOwed();
+          isMore = owed !== null;
+          if (owed) tellAnew(owed, owed.chatId);
+        },
+        onFailure(error) {
+          isMore = false;
+          context.settings.reportFault(what, error);
+        },
+        onEnd: () => isMore && tellNext(),
+      });
     },
 
     /** For a message in the chat of two. */

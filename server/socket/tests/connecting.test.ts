@@ -58,6 +58,20 @@ describe("connecting", () => {
     expect([0, 1, 2, 3, 4, 1003].map(isListed)).toEqual([true, true, false, false, true, true]);
   });
 
+  test("chats that aren't listed are passed over a few at a time, however many there are", () => {
+    const { accounts, conversations, db, transaction } = server.store;
+    transaction(() => {
+      for (let number = 300_000_000; number < 300_001_000; number++) {
+        accounts.create(String(number), "key", {});
+        conversations.open(String(number), ada.number);
+      }
+      db.run("UPDATE members SET isDeleted = 1 WHERE account = ?", ada.number);
+    });
+    const pauses = [...conversations.listOf(ada.number)];
+    expect(pauses.length).toBeGreaterThan(4);
+    expect(pauses.flat()).toEqual([]);
+  });
+
   test("a phone is told of the settings once a day, unless it has just signed in", async () => {
     onTestFinished(() => void vi.useRealTimers());
     const noon = Math.floor(Date.now() / DAY) * DAY + DAY / 2;

@@ -150,13 +150,13 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
   // The line fails as the engine is fetched. Who tries again at once gets a new one.
   phone.expectNetworkErrors();
   await phone.page.route("**/databaseEngine-*.js", (route) => route.abort(), { times: 1 });
-  expect(await device.open(KEY)).toBe("storage");
+  expect(await device.open(KEY)).toBe("not-fetched");
   await phone.page.route("**/*.wasm", (route) => route.abort(), { times: 1 });
   const openTwice = `[await m.open("${KEY}"), await m.open("${KEY}")]`;
   const opened = await phone.page.evaluate(
     `import("${PROBE_PATH}").then(async (m) => ${openTwice})`,
   );
-  expect(opened).toEqual(["storage", "ok"]);
+  expect(opened).toEqual(["not-fetched", "ok"]);
   await device.query("CREATE TABLE notes AS SELECT 'before' AS body");
   await limitStorage(phone, 1);
   expect(await device.attempt("INSERT INTO notes VALUES (randomblob(30000000))")).toBe("code 4");

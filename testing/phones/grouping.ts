@@ -9,7 +9,7 @@ export async function loadGroups() {
   const { groupActions } = await import("@/groups/actions");
   const { sendMedia } = await import("@/messaging/media/send");
   const { setOwnReaction } = await import("@/messaging/send/reactions");
-  const { downloadMedia } = await import("@/messaging/media");
+  const { downloadMedia, onDownload } = await import("@/messaging/media");
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
   const { secrets } = await import("@/core/prefs");
   const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
@@ -27,6 +27,7 @@ export async function loadGroups() {
     sendMedia,
     setOwnReaction,
     downloadMedia,
+    onDownload,
     checkGroupLinkValidOrNot,
     secrets,
     sendQuickReply,

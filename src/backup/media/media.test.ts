@@ -1,12 +1,20 @@
 import { readFile, writeFile } from "node:fs/promises";
 import type { TestServer } from "@testing/network/server";
-import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/phones/backup";
-import { eventually } from "@testing/phones/chatting";
+import {
+  type BackupPhone,
+  backUp,
+  backupFriends,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/phones/backup";
+import { chatOf, eventually } from "@testing/phones/chatting";
 import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
+import { mediaStateOf } from "@/messaging/media";
 import { ExpectedError } from "@/wire/expected";
+import { visualContentOf } from "@/wire/records/message";
 
 const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
   server.store.backupObjects.list(userNumber, `${userNumber}/tiles/`);
@@ -176,6 +184,59 @@ async function givenUpOn(phone: BackupPhone): Promise<string[]> {
   const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
   return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);
 }
+
+test("whoever takes the old phone again for its files has them on the next one after that", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const chatId = chatOf(ada, ben);
+  const send = async (from: BackupPhone, file: string) => {
+    const paths = [new Blob([file])];
+    const { message, sent } = await from.sendMedia({ chatId, type: "image", paths, text: file });
+    expect(await sent).toBe(true);
+    return { ...message, user: from.userNumber };
+  };
+  const own = await send(ada, "hill");
+  const theirs = [await send(ben, "never fetched"), await send(ben, "never opened")] as const;
+  for (const key of theirs) {
+    await eventually(() => ada.dbService.getMessagebyCreated(key)).not.toBeNull();
+  }
+  await ada.onDownload(theirs[1]);
+  await switchOn(ada);
+  expect(await ada.saveBackupSettings({ includeMedia: false })).toBe(true);
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await eventually(next.isMediaRestorePending).toBe(false);
+  expect(await filesOn(next)).toEqual({});
+  const restored = await next.dbService.getMessagebyCreated(own);
+  if (restored) await next.dbService.storeEditedText(restored, "my hill", ada.userNumber);
+
+  await signInOn(ada, ada);
+  await ada.goOnline();
+  for (const key of theirs) await ada.downloadMedia(key);
+  await ada.backup.catchUp("app-active");
+  expect(await ada.saveBackupSettings({ includeMedia: true })).toBe(true);
+  await ada.uploadIncludedMedia(ada.userNumber);
+  await eventually(async () => (await ada.countPendingMediaUpload()).remaining).toBe(0);
+  await ada.goOffline();
+
+  await signInOn(next, ada, true);
+  expect(next.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await eventually(next.isMediaRestorePending).toBe(false);
+  const rows = await next.dbService.getMessagebyChatId(chatId);
+  const shown = rows.map(async (row) => {
+    const { path, text } = visualContentOf(row.content);
+    const isHere = await next.device.files.exists(`/documents/${path}`);
+    return [text, isHere && (await next.device.files.readText(`/documents/${path}`))];
+  });
+  expect(await Promise.all(shown)).toEqual([
+    ["my hill", "hill"],
+    ["never fetched", "never fetched"],
+    ["never opened", "never opened"],
+  ]);
+  expect(rows.map(mediaStateOf)).toEqual(["ready", "ready", "ready"]);
+});
 
 test("a damaged file and a missing one cost themselves alone, and what passes costs nothing", async () => {
   const { server, ada } = await adaWhoKeeps({

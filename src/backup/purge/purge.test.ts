@@ -5,7 +5,7 @@ import {
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { chatOf, eventually, say } from "@testing/phones/chatting";
+import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
@@ -149,4 +149,22 @@ test("a purge that is repeated while a new backup ends it leaves that one its li
   await retrying;
   expect(retrying).toBeDefined();
   expect(backupPrefs.pendingPurges.get()).toEqual([]);
+});
+
+test("whoever thinks better of giving a backup up, and goes on with the old phone, keeps it at the next move", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  next.line.cut();
+  expect(await next.discardBackupAfterSkip(ada.userNumber)).toBe(false);
+  next.line.restore();
+
+  await signInOn(ada, ada);
+  await ada.goOnline();
+  await signInOn(next, ada, true);
+  expect(next.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(next, ben)).toEqual(["hello"]);
 });

@@ -110,6 +110,30 @@ test("a backup by an earlier release, which lacked a column and a table, comes b
   expect(await shown()).toEqual([1]);
 });
 
+test.each<[string, string, string]>([
+  ["gone from the server", "content = 'https://f/1', isMediaAvailable = 0", "Yarvo/there.m4a"],
+  [
+    "never fetched here",
+    "content = 'https://f/1', isMediaDownloaded = 0, mediaProgress = 0",
+    "Yarvo/there.m4a",
+  ],
+  [
+    "fetched here and not opened",
+    "content = 'Yarvo/a.sealed', isMediaDownloaded = 0",
+    "Yarvo/a.sealed",
+  ],
+  ["opened here", "content = 'Yarvo/here.m4a'", "Yarvo/here.m4a"],
+  ["taken back by its author", "content = '', isMediaAvailable = 0, isMsgDeleted = 1", ""],
+])("a file that was opened on the other phone, and is %s", async (_, here, content) => {
+  await store(received(1, { type: "voice", content: "Yarvo/there.m4a" }));
+  const db = await getDB();
+  await db.execute({ sql: "UPDATE messages SET isMediaDownloaded = 1, mediaProgress = 100" });
+  const snapshot = await snapshotOf(ME);
+  await db.execute({ sql: `UPDATE messages SET ${here}` });
+  expect(await restore(snapshot)).toBe(true);
+  expect((await db.execute({ sql: "SELECT content FROM messages" })).rows).toEqual([{ content }]);
+});
+
 test("two accounts on one phone stay apart", async () => {
   await store(received(1));
   signInAs(OTHER);

@@ -1,6 +1,7 @@
 /** What a backup holds, and how its rows are known again. */
 import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
+import { ALIVE, typeHas } from "@/db/messages/filter";
 import type { TableName } from "@/db/schema/catalogue";
 import { OWN_CHOICES } from "@/wire/records/conversation";
 
@@ -46,6 +47,22 @@ const RESTORED_ONLY_IF: Readonly<Record<string, string>> = {
   bubbleMessageTimer: "isGroup = 1",
 };
 
+const MADE_HERE = "isMine = 1 AND myOwnSyncMessage IS NOT 1";
+
+/**
+ * The account may have come back to a phone that lacks files which the other one has: an earlier restore has given them up,
+ * or the other one has fetched them since, and the server has dropped them. What was fetched here and not yet opened stays.
+ */
+const FILES_FOUND = `isMediaAvailable = excluded.isMediaAvailable,
+  isMediaDownloaded = excluded.isMediaDownloaded, isMediaDecrypted = excluded.isMediaDecrypted,
+  isMediaDownloadFailed = 0, mediaProgress = excluded.mediaProgress, forceCalculateMessageHeightFlag = 1,
+  content = iif(${typeHas("captioned")} AND json_valid(content) AND json_valid(excluded.content),
+    json_patch(excluded.content, json_object('text', content ->> '$.text')), excluded.content)
+  WHERE ${typeHas("ownsFiles")} AND ${ALIVE} AND excluded.content <> ''
+    AND (isMediaAvailable = 0
+      OR NOT (${MADE_HERE}) AND isMediaDownloaded IS NOT 1 AND mediaProgress IS NOT 100)
+    AND excluded.isMediaAvailable IS NOT 0 AND (${MADE_HERE} OR excluded.isMediaDownloaded = 1)`;
+
 /**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
  * erased must not keep the restored messages out.
@@ -80,10 +97,12 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
       messageFont: "0",
       forceCalculateMessageHeightFlag: "1",
       isMediaUploaded: "iif(isMine = 1, 1, isMediaUploaded)",
-      mediaProgress: "iif(isMine = 1, 100, mediaProgress)",
+      // What was fetched there and not opened is in no backup.
+      mediaProgress: `iif(${MADE_HERE}, 100, iif(isMediaDownloaded = 1, mediaProgress, 0))`,
       isMediaUploadingFailed: "iif(isMine = 1, 0, isMediaUploadingFailed)",
       isMediaDownloading: "0",
     },
+    onConflict: FILES_FOUND,
   },
   {
     table: "conversations",

@@ -24,6 +24,8 @@ interface Backup {
   slack?: number;
   start?: number;
   restored?: number;
+  /** Since then. */
+  cameBack?: boolean;
 }
 
 test.each<[string, Backup, boolean]>([
@@ -40,15 +42,20 @@ test.each<[string, Backup, boolean]>([
   ["less than a day old, without a start", { last: 1, now: DAY, start: 0 }, false],
   ["a day old, without a start", { last: 1, now: DAY + 1, start: 0 }, true],
   ["restored onto what was here", { last: HOUR, now: 3 * HOUR, restored: 2 * HOUR }, true],
+  ["made before the account came back", { last: HOUR, now: 2 * HOUR, cameBack: true }, true],
   ["made since a restore", { last: 2 * HOUR, now: 3 * HOUR, restored: HOUR }, false],
-])("a backup that was %s", (_, { last, now, slack, start = START, restored = 0 }, isDue) => {
-  backupPrefs.enabled.of(ADA).set(true);
-  backupPrefs.enabledAt.of(ADA).set(start);
-  backupPrefs.lastSuccessAt.of(ADA).set(last && START + last);
-  backupPrefs.restoredAt.of(ADA).set(restored && START + restored);
-  vi.setSystemTime(START + now);
-  expect(isBackupDue(ADA, slack)).toBe(isDue);
-});
+])(
+  "a backup that was %s",
+  (_, { last, now, slack, start = START, restored = 0, cameBack }, isDue) => {
+    backupPrefs.enabled.of(ADA).set(true);
+    backupPrefs.enabledAt.of(ADA).set(start);
+    backupPrefs.lastSuccessAt.of(ADA).set(last && START + last);
+    backupPrefs.restoredAt.of(ADA).set(restored && START + restored);
+    if (!cameBack) backupPrefs.lastState.of(ADA).set(1);
+    vi.setSystemTime(START + now);
+    expect(isBackupDue(ADA, slack)).toBe(isDue);
+  },
+);
 
 test("a run that was killed is counted once, and one that is at work isn't", () => {
   setRunPhase(ADA, "preparing", "manual");

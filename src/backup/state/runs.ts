@@ -5,7 +5,12 @@ import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { type BackupRunPhase, type BackupRunProgress, backupState } from "../backupState";
 import { qlog } from "../log";
-import { BACKUP_INTERVALS_MS, getBackupFrequency, isBackupEnabled } from "../settings";
+import {
+  BACKUP_INTERVALS_MS,
+  getBackupFrequency,
+  isBackupEnabled,
+  isVemmoDestination,
+} from "../settings";
 
 export type BackupOutcome =
   | "done"
@@ -46,6 +51,8 @@ export function isBackupDue(account: string, slackMs = 0): boolean {
   if (last === 0 || last > now) return true;
   // What was here before a restore isn't in the backup that came back.
   if (last < backupPrefs.restoredAt.of(account).get()) return true;
+  // The account has come back to this phone. The companion app's copies have no state.
+  if (!isVemmoDestination(account) && !backupPrefs.lastState.of(account).isStored()) return true;
   const slack = Math.min(Math.max(slackMs, 0), interval / 2);
   const start = backupPrefs.enabledAt.of(account).get();
   if (start === 0 || start > now) return now - last >= interval - slack;

@@ -86,6 +86,8 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
     await forgetUntoldReversePin(userNumber);
     // Should a kill come before the friends have heard, the next connection finishes the change.
     await writeKeyPair(secrets.pendingKeypair.of(userNumber), keys);
+    // Another phone may have given up what this one has stored, or lack files of it, so it is to be stored anew.
+    backupPrefs.lastState.of(userNumber).remove();
   }
   // Earlier releases noted whole seconds.
   const pinChangedAt = Math.floor(numberFrom(pinChangeOf(record).changedPinDT));

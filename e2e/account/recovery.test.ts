@@ -33,7 +33,7 @@ async function passPin(phone: Phone, number: string, pin: string): Promise<void>
   const passwordPage = phone.page.getByText("This account has a password as well as a PIN.");
   await enterQuon(phone, number);
   await enterPin(phone, pin);
-  // Asked once: who has confirmed to take the account over may come back.
+  // Nobody is asked where no other device is signed in.
   await passwordPage.or(deviceQuestion(phone)).waitFor();
   if (await deviceQuestion(phone).isVisible()) await phone.tap("Confirm");
   await passwordPage.waitFor();

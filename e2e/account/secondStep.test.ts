@@ -52,6 +52,9 @@ test("a new phone has nothing of the account until the mailed code is given", as
   await frontScreen(fresh, "initSelectionPage").waitFor();
   await enterQuon(fresh, number);
   await enterPin(fresh);
+  // By now he may think otherwise of what is on the old phone.
+  await deviceQuestion(fresh).waitFor();
+  await fresh.tap("Confirm");
   await codePage(fresh).waitFor();
   // It came up under the spinner.
   await codeField(fresh).and(fresh.page.locator(":focus")).waitFor();

@@ -37,6 +37,7 @@ export const modalData: ModalData = {
   ConfirmDeviceLogoutModel: () => ({
     deviceName: "An old phone",
     isAllStored: async () => true,
+    needsWords: () => false,
     callBack: ignore,
   }),
   QuestionsModal: () => ({ disableQuestions: [1], callBack: ignore }),

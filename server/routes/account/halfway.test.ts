@@ -264,3 +264,56 @@ test("a code that was mailed for a sign-in confirms no PIN that somebody has cho
     refused("expired"),
   );
 });
+
+test.each<[string, (ada: RawPerson, next: RawDevice) => Promise<unknown>]>([
+  [
+    "a new PIN",
+    async (ada, next) => {
+      await ada.change("POST questions/phrase", { phrase: PHRASE });
+      const password = await passwordDigest(ada.number, "5678");
+      await choosePin(ada, next, { RecoveryType: "phrase", RecoveryMeta: PHRASE, password });
+      ada.pin = await createHash("5678");
+    },
+  ],
+  [
+    "the wish to erase the last phone",
+    async (ada, next) => {
+      const stranger = next.token;
+      next.token = await next.read("POST users/confirmlogin", byPinOf(ada), "authToken");
+      await next.read("POST /api/device/changedevice", { deviceUDID: ada.udid, clearData: true });
+      next.token = stranger;
+    },
+  ],
+])(
+  "whoever comes back with %s that waits for the code is asked what becomes of the last phone",
+  async (_, begin) => {
+    const ada = await signUpRaw(server);
+    askForCode(ada);
+    const next = await openRawDevice(server);
+    await begin(ada, next);
+    expect(await next.read("POST users/login", byPinOf(ada), "loginStatus")).toBe("device_change");
+  },
+);
+
+test.each([false, true])(
+  "whoever has forgotten the PIN is told that only the words open the backup, before the last phone is erased (mailed code: %s)",
+  async (hasCode) => {
+    const ada = await signUpRaw(server);
+    await ada.change("POST questions/phrase", { phrase: PHRASE });
+    const keys = { cloudPassword: "under the PIN", recoveryPhrase: "under the words" };
+    server.store.backups.save(ada.number, { isEnabled: true, lastCreated: "today", ...keys });
+    if (hasCode) askForCode(ada);
+    const { socket, close } = await openRawSocket(server, ada);
+    onTestFinished(close);
+    socket.on(MOVE_AHEAD, (_: unknown, answer: (isAllStored: boolean) => void) => answer(true));
+
+    const next = await openRawDevice(server);
+    const ask = async (pin: string) =>
+      (await next.ask("POST users/login", { userNumber: ada.number, pin, clearData: true })).data;
+    expect(await ask(ada.pin)).toMatchObject({ isAllStored: true, needsWords: false });
+    const password = await passwordDigest(ada.number, "5678");
+    await choosePin(ada, next, { RecoveryType: "phrase", RecoveryMeta: PHRASE, password });
+    const answer = { isAllStored: false, needsWords: true };
+    expect(await ask(await createHash("5678"))).toMatchObject(answer);
+  },
+);

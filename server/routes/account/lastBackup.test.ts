@@ -64,7 +64,11 @@ test("a stranger sets off no backup, whoever asks by the PIN only a few, and eac
   await next.ask("POST users/login", { ...byPin, pin: "0".repeat(64) });
   await settle();
   expect(asked).toHaveLength(0);
-  for (let times = 0; times < 5; times++) await next.ask("POST users/login", byPin);
+  for (let times = 0; times < 5; times++) {
+    await next.ask("POST users/login", byPin);
+    // Half way in, he may turn back each time.
+    server.store.devices.setRole({ account: byPin.userNumber, udid: next.udid }, "candidate");
+  }
   await settle();
   expect(asked).toHaveLength(3);
   const entering = next.ask("POST users/confirmlogin", byPin);

@@ -4,6 +4,17 @@ import type { Context } from "../../context";
 import { type DeviceRef, holdsAccount } from "../../store/devices";
 
 /**
+ * Whether the PIN opens the stored backup no more, since it took the place of a forgotten one. That holds until the new
+ * one is typed on a phone that has the backup's key.
+ */
+export function needsWords({ store }: Context, next: DeviceRef): boolean {
+  const backup = store.backups.find(next.account);
+  if (!backup?.isEnabled || !backup.lastCreated || !backup.recoveryPhrase) return false;
+  // One that waits for the mailed code takes the key under the old PIN away as it moves the account.
+  return !backup.cloudPassword || Boolean(store.devices.find(next)?.deferred.newPin);
+}
+
+/**
  * A phone that takes an account over finds there what is in the backup, so the one that has the account stores the rest
  * first. Resolves once it has, or has had its time, with whether all is known to be stored. Never rejects: a fault here
  * must keep nobody out.
@@ -15,16 +26,15 @@ import { type DeviceRef, holdsAccount } from "../../store/devices";
 export async function lastBackup(
   context: Context,
   next: DeviceRef,
-  { toErase = false } = {},
+  { toErase = false, isUndecided = false } = {},
 ): Promise<boolean> {
   const { store, settings, limiter, events, underWay } = context;
   const { account } = next;
   try {
     const phone = store.devices.primaryOf(account);
-    const own = store.devices.find(next);
     const isWanted = toErase || store.backups.find(account)?.isEnabled;
-    if (!phone || holdsAccount(own) || !isWanted) return false;
-    if (toErase || own?.role !== "candidate") {
+    if (!phone || holdsAccount(store.devices.find(next)) || !isWanted) return false;
+    if (toErase || isUndecided) {
       if (!limiter.hasLeft("lastBackups", account)) return false;
       limiter.count("lastBackups", account);
     }

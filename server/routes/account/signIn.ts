@@ -6,10 +6,10 @@ import type { Guesser } from "../../security/attempts";
 import { claimHandle, handleOf } from "../../security/deviceHandle";
 import type { Claimant } from "../../security/lookups";
 import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
-import { type DeviceRef, holdsAccount } from "../../store/devices";
+import { type Device, type DeviceRef, holdsAccount } from "../../store/devices";
 import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
-import { lastBackup } from "./lastBackup";
+import { lastBackup, needsWords } from "./lastBackup";
 
 const fromDevice = z.object({ DeviceModel: optional(field.text()) });
 const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.digest });
@@ -36,17 +36,31 @@ export function signInRoutes(workplace: Workplace): void {
     return own !== null && own.role !== "replaced";
   }
 
-  /** Another device is signed in, and this one hasn't been told to take over. */
-  const isHeldElsewhere = (claim: DeviceRef) =>
-    !hasPlace(claim) && store.devices.primaryOf(claim.account)?.signedIn === true;
+  /** Older apps don't say which key they have. One that has signed out may have lost the account's. */
+  function hasLostKey(own: Device, heldKey: string | undefined): boolean {
+    return heldKey === undefined
+      ? own.role === "linked" && !own.signedIn
+      : heldKey !== store.accounts.get(own.account).publicKey;
+  }
+
+  /**
+   * A device that is signed in, and loses the account or, if it is linked, all its chats once this one is let in. New keys
+   * cost the linked ones theirs even at the account's own phone. Whoever has turned back half way in is asked again.
+   */
+  function loserTo(claim: DeviceRef, heldKey: string | undefined): Device | undefined {
+    const own = store.devices.find(claim);
+    if (own && holdsAccount(own) && !hasLostKey(own, heldKey)) return undefined;
+    const holders = store.devices.holding(claim.account);
+    const losers = holders.filter(({ udid, signedIn }) => signedIn && udid !== claim.udid);
+    return losers.find(({ role }) => role === "primary") ?? losers[0];
+  }
 
   /** Asks for the PIN, with which a device takes the account over. */
-  function deviceChange({ account }: DeviceRef) {
-    const primary = store.devices.primaryOf(account);
+  function deviceChange({ account }: DeviceRef, loser = store.devices.primaryOf(account)) {
     return {
       loginStatus: "device_change",
-      data: primary?.details.deviceName || primary?.details.deviceModel || "",
-      deviceID: primary ? handleOf(primary.udid) : "",
+      data: loser?.details.deviceName || loser?.details.deviceModel || "",
+      deviceID: loser ? handleOf(loser.udid) : "",
       deviceToken: "",
     };
   }
@@ -95,28 +109,23 @@ export function signInRoutes(workplace: Workplace): void {
     return { data: await enter(claim) };
   }
 
-  /** Nobody would take new keys from a linked device. An older app that has signed out may have lost the account's. */
-  function hasLostKey(claim: DeviceRef, heldKey: string | undefined): boolean {
-    const own = store.devices.find(claim);
-    if (own?.role !== "linked") return false;
-    return heldKey === undefined
-      ? !own.signedIn
-      : heldKey !== store.accounts.get(claim.account).publicKey;
-  }
-
   main.device("POST users/login", firstEntry, async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
     await guard.typed.pin(claim, input.pin);
     // He has chosen to erase what is there, and is asked once more unless all of it is stored. Nothing moves yet.
     if (input.clearData) {
-      const isAllStored = await lastBackup(workplace, claim, { toErase: true });
-      return { ...deviceChange(claim), isAllStored };
+      const isStored = await lastBackup(workplace, claim, { toErase: true });
+      const isShut = needsWords(workplace, claim);
+      return { ...deviceChange(claim), isAllStored: isStored && !isShut, needsWords: isShut };
     }
-    if (hasLostKey(claim, input.heldKey)) unlinkDevice(workplace, claim);
-    if (!isHeldElsewhere(claim)) return { data: await enterByPin(claim, input.DeviceModel) };
+    const own = store.devices.find(claim);
+    // Nobody would take new keys from a linked device.
+    if (own?.role === "linked" && hasLostKey(own, input.heldKey)) unlinkDevice(workplace, claim);
+    const loser = loserTo(claim, input.heldKey);
+    if (!loser) return { data: await enterByPin(claim, input.DeviceModel) };
     // Begun while the person is still asked.
-    void lastBackup(workplace, claim);
-    return deviceChange(claim);
+    void lastBackup(workplace, claim, { isUndecided: true });
+    return deviceChange(claim, loser);
   });
 
   main.device(

@@ -19,15 +19,17 @@ declare module "@/core/modals" {
       deviceName: string;
       /** Whether the backup is known to have all that is on that device. May take some seconds. */
       isAllStored(): Promise<boolean>;
+      /** Asked after that: whether the PIN doesn't open the backup. */
+      needsWords(): boolean;
       callBack(answer: DeviceLogoutAction): void;
     };
   }
 }
 
-const askToErase = () =>
+const askToErase = (needsWords: boolean) =>
   plainAlerts.ask({
     title: translateText("DELETE_ALL_MY_MESSAGES"),
-    message: translateText("ERASE_UNSTORED"),
+    message: translateText(needsWords ? "ERASE_NEEDS_WORDS" : "ERASE_UNSTORED"),
     confirmText: translateText("ERASE"),
     style: "destructive",
   });
@@ -35,13 +37,15 @@ const askToErase = () =>
 export function ConfirmDeviceLogoutModel({
   deviceName,
   isAllStored,
+  needsWords,
   callBack,
 }: PropsOfModal<"ConfirmDeviceLogoutModel">) {
   const [isDeleteData, setDeleteData] = useState(false);
 
   /** Whoever says no is still here, and may open the app on that device, which stores the rest. */
   async function confirm(): Promise<void> {
-    const isSure = !isDeleteData || (await withMainSpinner(isAllStored)) || (await askToErase());
+    const isSure =
+      !isDeleteData || (await withMainSpinner(isAllStored)) || (await askToErase(needsWords()));
     if (isSure) callBack({ action: "CONFIRM", isDeleteData });
   }
 

@@ -42,6 +42,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
     const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", {
       deviceName: other.deviceName,
       isAllStored: () => signIn.isAllStored(),
+      needsWords: () => signIn.needsWords,
     });
     if (!answer || answer.action === "CLOSE") return panel.current?._clearPin();
     const move = { ...other, isDeleteData: answer.isDeleteData };

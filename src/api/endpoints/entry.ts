@@ -59,6 +59,8 @@ const signInOutcome = z.union([
     deviceID: textOrEmpty,
     /** Whether the backup has all that is on that device. Said only to whoever waits for it, and by no older server. */
     isAllStored: z.optional(z.boolean()),
+    /** Said with that: whether only the recovery phrase opens the backup, since the PIN was forgotten. */
+    needsWords: z.optional(z.boolean()),
   }),
   z.pipe(
     z.object({ data: signedInRecordSchema }),

@@ -1819,6 +1819,8 @@ const texts: TextTable = {
   DEVICE: "الجهاز",
   DELETE_ALL_MY_MESSAGES: "مسح رسائلي من ذلك الجهاز",
   ERASE_UNSTORED: "قد لا تكون بعض هذه الرسائل في نسخة احتياطية بعد. وتلك لا يمكن استرجاعها.",
+  ERASE_NEEDS_WORDS:
+    "لا يفتح رمز PIN نسختك الاحتياطية. من دون كلماتك الاثنتي عشرة لا يمكن استرجاع أي من هذه الرسائل.",
   SIGNING_OUT_OF_QUON: "تسجيل الخروج من رقم Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "تذكّرني على هذا الهاتف",
   PLEASE_REMEMBER_TO_SAVE_QUON: "احتفظ برقم Quon في مكان آمن. ستحتاج إليه لتسجيل الدخول من جديد.",

@@ -1801,6 +1801,8 @@ const texts: TextTable = {
   DEVICE: "ডিভাইস",
   DELETE_ALL_MY_MESSAGES: "সেই ডিভাইস থেকে আমার মেসেজ মুছুন",
   ERASE_UNSTORED: "এসব মেসেজের কিছু হয়তো এখনো ব্যাকআপে নেই। সেগুলো আর ফিরিয়ে আনা যায় না।",
+  ERASE_NEEDS_WORDS:
+    "আপনার PIN দিয়ে আপনার ব্যাকআপ খোলে না। আপনার 12টি শব্দ ছাড়া এসব মেসেজের কোনোটিই ফিরিয়ে আনা যাবে না।",
   SIGNING_OUT_OF_QUON: "এই Quon থেকে লগ আউট",
   REMEMBER_ME_ON_THIS_DEVICE: "এই ফোনে আমাকে মনে রাখুন",
   PLEASE_REMEMBER_TO_SAVE_QUON: "আপনার Quon নিরাপদ কোথাও রাখুন। আবার লগ ইন করতে এটি লাগবে।",

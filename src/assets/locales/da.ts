@@ -1909,6 +1909,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed",
   ERASE_UNSTORED:
     "Nogle af disse beskeder er måske ikke i en backup endnu. De kan ikke hentes tilbage.",
+  ERASE_NEEDS_WORDS:
+    "Din pinkode åbner ikke din backup. Uden dine tolv ord kan ingen af disse beskeder hentes tilbage.",
   SIGNING_OUT_OF_QUON: "Denne Quon logges ud",
   REMEMBER_ME_ON_THIS_DEVICE: "Husk mig på denne telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:

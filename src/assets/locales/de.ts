@@ -1993,6 +1993,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen",
   ERASE_UNSTORED:
     "Einige dieser Nachrichten sind vielleicht noch in keinem Backup. Sie lassen sich nicht zurückholen.",
+  ERASE_NEEDS_WORDS:
+    "Deine PIN öffnet dein Backup nicht. Ohne deine zwölf Wörter lässt sich keine dieser Nachrichten zurückholen.",
   SIGNING_OUT_OF_QUON: "Diese Quon wird abgemeldet",
   REMEMBER_ME_ON_THIS_DEVICE: "Auf diesem Telefon merken",
   PLEASE_REMEMBER_TO_SAVE_QUON:

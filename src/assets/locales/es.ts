@@ -1931,6 +1931,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
   ERASE_UNSTORED:
     "Puede que algunos de estos mensajes aún no estén en una copia de seguridad. Esos no se pueden recuperar.",
+  ERASE_NEEDS_WORDS:
+    "Tu PIN no abre tu copia de seguridad. Sin tus doce palabras, ninguno de estos mensajes se puede recuperar.",
   SIGNING_OUT_OF_QUON: "Cerrar la sesión del Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Recordarme en este teléfono",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1864,6 +1864,8 @@ const texts: TextTable = {
   DEVICE: "دستگاه",
   DELETE_ALL_MY_MESSAGES: "پاک کردن پیام‌های من از آن دستگاه",
   ERASE_UNSTORED: "شاید بعضی از این پیام‌ها هنوز در نسخهٔ پشتیبان نباشند. آن‌ها دیگر برنمی‌گردند.",
+  ERASE_NEEDS_WORDS:
+    "پین شما نسخهٔ پشتیبانتان را باز نمی‌کند. بدون 12 کلمهٔ شما، هیچ‌یک از این پیام‌ها برنمی‌گردد.",
   SIGNING_OUT_OF_QUON: "خروج از شمارهٔ Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "مرا روی این گوشی به خاطر بسپار",
   PLEASE_REMEMBER_TO_SAVE_QUON:

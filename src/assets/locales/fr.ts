@@ -1981,6 +1981,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil",
   ERASE_UNSTORED:
     "Certains de ces messages ne sont peut-être pas encore dans une sauvegarde. Ceux-là ne peuvent pas être récupérés.",
+  ERASE_NEEDS_WORDS:
+    "Votre code PIN n’ouvre pas votre sauvegarde. Sans vos douze mots, aucun de ces messages ne peut être récupéré.",
   SIGNING_OUT_OF_QUON: "Déconnexion du Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Retenir mon compte sur ce téléphone",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1823,6 +1823,8 @@ const texts: TextTable = {
   DEVICE: "डिवाइस",
   DELETE_ALL_MY_MESSAGES: "उस डिवाइस से मेरे मैसेज मिटाएँ",
   ERASE_UNSTORED: "हो सकता है कि इनमें से कुछ मैसेज अभी बैकअप में न हों। वे वापस नहीं लाए जा सकते।",
+  ERASE_NEEDS_WORDS:
+    "आपके PIN से आपका बैकअप नहीं खुलता। आपके 12 शब्दों के बिना इनमें से कोई भी मैसेज वापस नहीं लाया जा सकता।",
   SIGNING_OUT_OF_QUON: "इस Quon से लॉग आउट",
   REMEMBER_ME_ON_THIS_DEVICE: "मुझे इस फ़ोन पर याद रखें",
   PLEASE_REMEMBER_TO_SAVE_QUON:

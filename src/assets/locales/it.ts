@@ -1937,6 +1937,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
   ERASE_UNSTORED:
     "Alcuni di questi messaggi potrebbero non essere ancora in un backup. Quelli non si possono recuperare.",
+  ERASE_NEEDS_WORDS:
+    "Il tuo PIN non apre il tuo backup. Senza le tue dodici parole, nessuno di questi messaggi si può recuperare.",
   SIGNING_OUT_OF_QUON: "Stai uscendo dal Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Ricordami su questo telefono",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1929,6 +1929,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "その端末のメッセージを消去",
   ERASE_UNSTORED:
     "一部のメッセージは、まだバックアップにない可能性があります。その分は元に戻せません。",
+  ERASE_NEEDS_WORDS:
+    "バックアップは、PINでは開けません。12個の単語がないと、これらのメッセージはどれも元に戻せません。",
   SIGNING_OUT_OF_QUON: "ログアウトするQuon",
   REMEMBER_ME_ON_THIS_DEVICE: "このスマホに記憶する",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1876,6 +1876,8 @@ const texts: TextTable = {
   DEVICE: "기기",
   DELETE_ALL_MY_MESSAGES: "그 기기에서 내 메시지 지우기",
   ERASE_UNSTORED: "일부 메시지는 아직 백업에 없을 수 있어요. 그런 메시지는 되돌릴 수 없어요.",
+  ERASE_NEEDS_WORDS:
+    "PIN으로는 백업을 열 수 없어요. 단어 12개가 없으면 이 메시지를 하나도 되돌릴 수 없어요.",
   SIGNING_OUT_OF_QUON: "로그아웃할 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "이 휴대폰에 기억하기",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Quon을 안전한 곳에 적어 두세요. 다시 로그인할 때 필요해요.",

@@ -1923,6 +1923,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
   ERASE_UNSTORED:
     "Niektórych z tych wiadomości może jeszcze nie być w kopii zapasowej. Tych nie da się odzyskać.",
+  ERASE_NEEDS_WORDS:
+    "Twój PIN nie otwiera kopii zapasowej. Bez dwunastu słów nie da się odzyskać żadnej z tych wiadomości.",
   SIGNING_OUT_OF_QUON: "Wylogowywanie z konta",
   REMEMBER_ME_ON_THIS_DEVICE: "Zapamiętaj mnie na tym telefonie",
   PLEASE_REMEMBER_TO_SAVE_QUON:

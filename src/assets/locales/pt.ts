@@ -1949,6 +1949,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
   ERASE_UNSTORED:
     "Algumas dessas mensagens talvez ainda não estejam em um backup. Essas não podem ser recuperadas.",
+  ERASE_NEEDS_WORDS:
+    "O seu PIN não abre o seu backup. Sem as suas doze palavras, nenhuma dessas mensagens pode ser recuperada.",
   SIGNING_OUT_OF_QUON: "Saindo do Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Lembrar de mim neste telefone",
   PLEASE_REMEMBER_TO_SAVE_QUON:

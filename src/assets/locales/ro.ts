@@ -1951,6 +1951,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
   ERASE_UNSTORED:
     "Unele dintre aceste mesaje poate nu sunt încă într-un backup. Acelea nu se mai pot recupera.",
+  ERASE_NEEDS_WORDS:
+    "PIN-ul tău nu deschide backupul. Fără cele douăsprezece cuvinte, niciunul dintre aceste mesaje nu se mai poate recupera.",
   SIGNING_OUT_OF_QUON: "Ieși din contul cu Quonul",
   REMEMBER_ME_ON_THIS_DEVICE: "Ține-mă minte pe acest telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1928,6 +1928,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Стереть мои сообщения на том устройстве",
   ERASE_UNSTORED:
     "Некоторых из этих сообщений, возможно, ещё нет в резервной копии. Вернуть их не получится.",
+  ERASE_NEEDS_WORDS:
+    "Ваш PIN-код не открывает резервную копию. Без двенадцати слов вернуть эти сообщения не получится.",
   SIGNING_OUT_OF_QUON: "Вы выходите из аккаунта",
   REMEMBER_ME_ON_THIS_DEVICE: "Запомнить меня на этом телефоне",
   PLEASE_REMEMBER_TO_SAVE_QUON:

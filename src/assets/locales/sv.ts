@@ -1928,6 +1928,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten",
   ERASE_UNSTORED:
     "Några av de här meddelandena finns kanske inte i en säkerhetskopia än. De går inte att få tillbaka.",
+  ERASE_NEEDS_WORDS:
+    "Din PIN-kod öppnar inte din säkerhetskopia. Utan dina tolv ord går inget av de här meddelandena att få tillbaka.",
   SIGNING_OUT_OF_QUON: "Denna Quon loggas ut",
   REMEMBER_ME_ON_THIS_DEVICE: "Kom ihåg mig på den här telefonen",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1929,6 +1929,8 @@ const texts: TextTable = {
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
   ERASE_UNSTORED: "Bu mesajların bazıları henüz yedeklenmemiş olabilir. Onlar geri getirilemez.",
+  ERASE_NEEDS_WORDS:
+    "PIN kodunuz yedeğinizi açmıyor. On iki kelimeniz olmadan bu mesajların hiçbiri geri getirilemez.",
   SIGNING_OUT_OF_QUON: "Çıkış yapılacak Quon numarası",
   REMEMBER_ME_ON_THIS_DEVICE: "Beni bu telefonda hatırla",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -1931,6 +1931,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Стерти мої повідомлення на тому пристрої",
   ERASE_UNSTORED:
     "Деяких із цих повідомлень, можливо, ще немає в резервній копії. Повернути їх не вдасться.",
+  ERASE_NEEDS_WORDS:
+    "Ваш PIN-код не відкриває резервної копії. Без дванадцяти слів повернути ці повідомлення не вдасться.",
   SIGNING_OUT_OF_QUON: "Ви виходите з акаунта",
   REMEMBER_ME_ON_THIS_DEVICE: "Запам’ятати мене на цьому телефоні",
   PLEASE_REMEMBER_TO_SAVE_QUON:

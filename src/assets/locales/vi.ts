@@ -1921,6 +1921,8 @@ const texts: TextTable = {
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
   ERASE_UNSTORED:
     "Một số tin nhắn này có thể chưa có trong bản sao lưu. Những tin nhắn đó không thể khôi phục lại.",
+  ERASE_NEEDS_WORDS:
+    "Mã PIN không mở được bản sao lưu của bạn. Không có mười hai từ của bạn, không thể khôi phục tin nhắn nào trong số này.",
   SIGNING_OUT_OF_QUON: "Đăng xuất khỏi số Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Ghi nhớ tôi trên điện thoại này",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Hãy cất số Quon ở nơi an toàn. Bạn cần số này để đăng nhập lại.",

@@ -1812,6 +1812,7 @@ const texts: TextTable = {
   DEVICE: "设备",
   DELETE_ALL_MY_MESSAGES: "删除那台设备上我的消息",
   ERASE_UNSTORED: "其中一些消息可能还没有备份。它们无法恢复。",
+  ERASE_NEEDS_WORDS: "你的 PIN 码打不开你的备份。没有你的12个单词，这些消息都无法恢复。",
   SIGNING_OUT_OF_QUON: "将退出的 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "在这部手机上记住我",
   PLEASE_REMEMBER_TO_SAVE_QUON: "请把你的 Quon 记在安全的地方，再次登录时会用到。",

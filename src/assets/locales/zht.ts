@@ -1812,6 +1812,7 @@ const texts: TextTable = {
   DEVICE: "裝置",
   DELETE_ALL_MY_MESSAGES: "刪除那部裝置上我的訊息",
   ERASE_UNSTORED: "其中一些訊息可能還沒有備份。它們無法復原。",
+  ERASE_NEEDS_WORDS: "你的 PIN 碼無法開啟你的備份。沒有你的 12 個字詞，這些訊息都無法復原。",
   SIGNING_OUT_OF_QUON: "將會登出的 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "在這部手機上記住我",
   PLEASE_REMEMBER_TO_SAVE_QUON: "請把你的 Quon 記在安全的地方，再次登入時會用到。",

@@ -93,6 +93,8 @@ export class SignIn {
   #hasLeft = () => false;
   #move?: DeviceMove;
   #isAllStored = false;
+  /** Once `isAllStored` has been asked: whether the PIN opens the backup no more, and only the twelve words do. */
+  needsWords = false;
 
   constructor(userNumber: string) {
     this.#userNumber = userNumber;
@@ -134,10 +136,10 @@ export class SignIn {
   async isAllStored(): Promise<boolean> {
     const asked = this.#loginRequest().then(apiService.loginUserToErase);
     const reply = await tolerate("Asking whether all is stored", asked, null);
-    this.#isAllStored =
-      reply?.status === "ok" &&
-      reply.data.loginStatus === "device_change" &&
-      reply.data.isAllStored === true;
+    const answer = reply?.status === "ok" ? reply.data : undefined;
+    const isTold = answer?.loginStatus === "device_change";
+    this.#isAllStored = isTold && answer.isAllStored === true;
+    this.needsWords = isTold && answer.needsWords === true;
     return this.#isAllStored;
   }
 

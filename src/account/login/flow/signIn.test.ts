@@ -1,3 +1,4 @@
+import { handleOf } from "@server/security/deviceHandle";
 import type { Settings } from "@server/settings";
 import type { TestServer } from "@testing/network/server";
 import { ok } from "@testing/phones/accounts";
@@ -111,6 +112,36 @@ test("a linked device comes back from an account of its own by the PIN, and stay
   await laptop.signOut(true);
   expect(await new laptop.SignIn(ada.userNumber).onLoginPin(ada.pin)).toEqual(SIGNED_IN);
   expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
+});
+
+test.each<[string, (ada: SignInPhone, server: TestServer) => Promise<SignInPhone>]>([
+  [
+    "on the account's own phone, from which somebody has removed it",
+    async (ada) => {
+      ada.shutChats();
+      await ada.signoutProcess();
+      await ada.removeAccount(ada.userNumber);
+      return ada;
+    },
+  ],
+  [
+    "on a new phone, once the last one has logged out",
+    async (ada, server) => {
+      await ada.signOut(true);
+      return openOtherPhone(server);
+    },
+  ],
+])("whoever signs in %s is asked before a laptop loses the chats", async (_, leave) => {
+  const { server, ada } = await adaSignedIn();
+  const { userNumber, pin } = ada;
+  const laptop = await ada.openSecondDevice();
+  const phone = await leave(ada, server);
+  expect(await new phone.SignIn(userNumber).onLoginPin(pin)).toMatchObject({
+    kind: "deviceChange",
+    other: { deviceUdid: handleOf(laptop.device.info.uniqueId) },
+  });
+  expect(server.store.devices.linkedTo(userNumber)).toHaveLength(1);
+  expect(await signInOn(phone, { userNumber, pin })).toEqual(SIGNED_IN);
 });
 
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
@@ -488,26 +519,40 @@ describe("a device change", () => {
     expect(untoldMove(ada.userNumber)).toEqual({ ...other, isDeleteData });
   });
 
+  test("says whether the PIN opens the backup, ahead of an erasure", async () => {
+    const { server, ada } = await adaSignedIn();
+    const backup = { isEnabled: true, lastCreated: "today", recoveryPhrase: "a key under words" };
+    server.store.backups.save(ada.userNumber, { ...backup, cloudPassword: "a key under the PIN" });
+    const signIn = new (await openOtherPhone(server)).SignIn(ada.userNumber);
+    await signIn.onLoginPin(ada.pin);
+    await signIn.isAllStored();
+    expect(signIn.needsWords).toBe(false);
+    server.store.backups.save(ada.userNumber, { cloudPassword: "" });
+    expect(await signIn.isAllStored()).toBe(false);
+    expect(signIn.needsWords).toBe(true);
+  });
+
   test.each([
-    ["holds across the password page", false, true],
-    ["erases nothing when it is resumed after the app was closed there", true, false],
-  ])("%s", async (_, isInterrupted, clearData) => {
+    ["holds across the password page", false],
+    ["is decided anew after the app was closed there", true],
+  ])("%s", async (_, isInterrupted) => {
     const { server, ada } = await adaSignedIn();
     await givePassword(ada, "secret-99");
     const told = toldTo(ada);
     const phone = await openOtherPhone(server);
-    let signIn = new phone.SignIn(ada.userNumber);
-    const asked = await signIn.onLoginPin(ada.pin);
-    if (asked.kind !== "deviceChange") throw new Error(asked.kind);
-    const confirmed = await signIn.confirmDeviceChange({ ...asked.other, isDeleteData: true });
-    expect(confirmed).toEqual({ kind: "passwordOwed" });
-
-    if (isInterrupted) {
-      signIn = new phone.SignIn(ada.userNumber);
-      await signIn.onLoginPin(ada.pin);
+    async function decide(isDeleteData: boolean) {
+      const signIn = new phone.SignIn(ada.userNumber);
+      const asked = await signIn.onLoginPin(ada.pin);
+      if (asked.kind !== "deviceChange") throw new Error(asked.kind);
+      const confirmed = await signIn.confirmDeviceChange({ ...asked.other, isDeleteData });
+      expect(confirmed).toEqual({ kind: "passwordOwed" });
+      return signIn;
     }
+    if (isInterrupted) await decide(false);
+    const signIn = await decide(true);
+
     expect(await signIn.onPasswordVerify(typed("secret-99"))).toEqual(SIGNED_IN);
-    await eventually(() => told).toMatchObject([{ clearData }]);
+    await eventually(() => told).toMatchObject([{ clearData: true }]);
     expect(await phone.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
   });
 

@@ -48,6 +48,8 @@ export const signin = {
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
   ERASE_UNSTORED: "Some of these messages may not be in a backup yet. Those can’t be brought back.",
+  ERASE_NEEDS_WORDS:
+    "Your PIN doesn’t open your backup. Without your twelve words, none of these messages can be brought back.",
 
   SIGNING_OUT_OF_QUON: "Logging out of Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Remember me on this phone",

@@ -32,7 +32,8 @@ export const LIMITS = {
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
   wrongSecretsByAddress: { most: 30, per: "address", within: 6 * HOUR },
   wrongSecretsAmongMany: { most: 3, per: "device", within: HOUR },
-  // Of all who are there, in the same six hours. Past this, nobody there signs in on a new phone.
+  // Of all who are there, in the same six hours. Past this, nobody there signs in on a new phone, or replaces
+  // a forgotten PIN.
   wrongSecretsByAllThere: { most: 3000, per: "address" },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },

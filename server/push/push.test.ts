@@ -153,6 +153,23 @@ describe("a message to a phone that isn't here", () => {
     await eventually(told).toHaveLength(2);
   });
 
+  test("is told of after a restart, even if telling of another chat fails", async () => {
+    answer = () => 503;
+    await write();
+    await eventually(told).toHaveLength(1);
+    // The first in turn.
+    server.store.pushAddresses.owe({ account: bob.number, udid: bob.udid }, "0");
+    const tellUntold = await restart();
+    answer = () => 201;
+    vi.spyOn(server.store.news, "waitingFor").mockImplementationOnce(() => {
+      throw new Error("Broken row");
+    });
+    tellUntold();
+    await eventually(told).toHaveLength(2);
+    expect(takeFaults().map(String)).toEqual([expect.stringContaining("Broken row")]);
+    server.logged.splice(0);
+  });
+
   test("isn't told of after a restart, once the phone has fetched it", async () => {
     answer = () => 503;
     const [created, next] = [nextTime(), nextTime()];

@@ -36,6 +36,7 @@ export const modalData: ModalData = {
   SignoutModal: callBack,
   ConfirmDeviceLogoutModel: () => ({
     deviceName: "An old phone",
+    isLinked: false,
     isAllStored: async () => true,
     needsWords: () => false,
     callBack: ignore,

@@ -62,6 +62,7 @@ export function signInRoutes(workplace: Workplace): void {
       data: loser?.details.deviceName || loser?.details.deviceModel || "",
       deviceID: loser ? handleOf(loser.udid) : "",
       deviceToken: "",
+      isLinked: loser?.role === "linked",
     };
   }
 

@@ -182,7 +182,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
         work() {
           const owed = store.pushAddresses.takeOwed();
           isMore = owed !== null;
-          if (owed) tellAnew(owed, owed.chatId);
+          try {
+            if (owed) tellAnew(owed, owed.chatId);
+          } catch (error) {
+            // It is owed no more, or it would come first at every start, and hold back all others.
+            context.settings.reportFault(what, error);
+          }
         },
         onFailure(error) {
           isMore = false;

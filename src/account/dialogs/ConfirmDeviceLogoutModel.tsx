@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { plainAlerts } from "@/core/alerts";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -7,6 +6,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Engraving } from "@/ui/kit/marks/Engraving";
+import { askToErase } from "./askToErase";
 import { CheckRow } from "./CheckRow";
 import styles from "./dialogs.module.css";
 
@@ -17,6 +17,8 @@ declare module "@/core/modals" {
     /** The opener closes the dialog when it is called back. */
     ConfirmDeviceLogoutModel: {
       deviceName: string;
+      /** It is a linked one, which loses its chats whatever the person wants. */
+      isLinked: boolean;
       /** Whether the backup is known to have all that is on that device. May take some seconds. */
       isAllStored(): Promise<boolean>;
       /** Asked after that: whether the PIN doesn't open the backup. */
@@ -26,16 +28,9 @@ declare module "@/core/modals" {
   }
 }
 
-const askToErase = (needsWords: boolean) =>
-  plainAlerts.ask({
-    title: translateText("DELETE_ALL_MY_MESSAGES"),
-    message: translateText(needsWords ? "ERASE_NEEDS_WORDS" : "ERASE_UNSTORED"),
-    confirmText: translateText("ERASE"),
-    style: "destructive",
-  });
-
 export function ConfirmDeviceLogoutModel({
   deviceName,
+  isLinked,
   isAllStored,
   needsWords,
   callBack,
@@ -45,7 +40,9 @@ export function ConfirmDeviceLogoutModel({
   /** Whoever says no is still here, and may open the app on that device, which stores the rest. */
   async function confirm(): Promise<void> {
     const isSure =
-      !isDeleteData || (await withMainSpinner(isAllStored)) || (await askToErase(needsWords()));
+      !isDeleteData ||
+      (await withMainSpinner(isAllStored)) ||
+      (await askToErase({ needsWords: needsWords() }));
     if (isSure) callBack({ action: "CONFIRM", isDeleteData });
   }
 
@@ -56,7 +53,9 @@ export function ConfirmDeviceLogoutModel({
         <Engraving icon="LinkDevice" className={styles.picture} />
         <div>
           <h1>{translateText("ALREADY_LOGGED_IN")}</h1>
-          <p className={styles.note}>{translateText("ONCE_LOGIN_HERE")}</p>
+          <p className={styles.note}>
+            {translateText(isLinked ? "LOGIN_ERASES_LINKED" : "ONCE_LOGIN_HERE")}
+          </p>
         </div>
         {deviceName && (
           <dl className={styles.plate}>
@@ -66,11 +65,13 @@ export function ConfirmDeviceLogoutModel({
         )}
       </ScrollArea>
       <div className={styles.footer}>
-        <CheckRow
-          label={translateText("DELETE_ALL_MY_MESSAGES")}
-          isOn={isDeleteData}
-          onChange={setDeleteData}
-        />
+        {!isLinked && (
+          <CheckRow
+            label={translateText("DELETE_ALL_MY_MESSAGES")}
+            isOn={isDeleteData}
+            onChange={setDeleteData}
+          />
+        )}
         <AppButton onClick={() => void confirm()}>{translateText("CONFIRM")}</AppButton>
       </div>
     </Screen>

@@ -41,6 +41,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   async function confirmDeviceChange(other: OtherDevice): Promise<void> {
     const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", {
       deviceName: other.deviceName,
+      isLinked: other.isLinked === true,
       isAllStored: () => signIn.isAllStored(),
       needsWords: () => signIn.needsWords,
     });

@@ -53,10 +53,12 @@ export interface PasswordRequest extends SignInDeviceFields {
 const signInOutcome = z.union([
   z.object({
     loginStatus: z.literal("device_change"),
-    /** The name of the device that holds the account. */
+    /** The name of the device that holds the account, or of a linked one that loses its chats. */
     data: textOrEmpty,
     deviceToken: textOrEmpty,
     deviceID: textOrEmpty,
+    /** Older servers name no linked device. */
+    isLinked: z.optional(z.boolean()),
     /** Whether the backup has all that is on that device. Said only to whoever waits for it, and by no older server. */
     isAllStored: z.optional(z.boolean()),
     /** Said with that: whether only the recovery phrase opens the backup, since the PIN was forgotten. */

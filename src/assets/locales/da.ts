@@ -1905,6 +1905,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Du er logget ind på en anden enhed",
   ONCE_LOGIN_HERE:
     "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup. Er backup slået til, så åbn Yarvo der nu, så de nyeste også kommer med.",
+  LOGIN_ERASES_LINKED:
+    "Når du logger ind her, logges dine tilknyttede enheder ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
   DEVICE: "Enhed",
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed",
   ERASE_UNSTORED:

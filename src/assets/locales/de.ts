@@ -1989,6 +1989,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Du bist auf einem anderen Gerät angemeldet",
   ONCE_LOGIN_HERE:
     "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück. Ist das Backup eingeschaltet, öffne jetzt dort Yarvo, damit auch die neuesten hineinkommen.",
+  LOGIN_ERASES_LINKED:
+    "Wenn du dich hier anmeldest, werden deine verknüpften Geräte abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen",
   ERASE_UNSTORED:

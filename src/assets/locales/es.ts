@@ -1927,6 +1927,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Tu sesión está abierta en otro dispositivo",
   ONCE_LOGIN_HERE:
     "Si inicias sesión aquí, se cierra allí. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad. Si la copia está activada, abre Yarvo allí ahora para incluir los más recientes.",
+  LOGIN_ERASES_LINKED:
+    "Si inicias sesión aquí, se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
   ERASE_UNSTORED:

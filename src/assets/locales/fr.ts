@@ -1977,6 +1977,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Votre compte est ouvert sur un autre appareil",
   ONCE_LOGIN_HERE:
     "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde. Si la sauvegarde est activée, ouvrez Yarvo là-bas maintenant pour y inclure les plus récents.",
+  LOGIN_ERASES_LINKED:
+    "Vous connecter ici déconnecte vos appareils associés, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
   DEVICE: "Appareil",
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil",
   ERASE_UNSTORED:

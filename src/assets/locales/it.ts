@@ -1933,6 +1933,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Il tuo account è aperto su un altro dispositivo",
   ONCE_LOGIN_HERE:
     "Se accedi qui, lì la sessione si chiude. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup. Se il backup è attivo, apri ora Yarvo lì per includere i più recenti.",
+  LOGIN_ERASES_LINKED:
+    "Se accedi qui, la sessione si chiude sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
   ERASE_UNSTORED:

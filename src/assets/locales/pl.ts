@@ -1919,6 +1919,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Konto jest zalogowane na innym urządzeniu",
   ONCE_LOGIN_HERE:
     "Logując się tutaj, wylogujesz się tam. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej. Jeśli kopia zapasowa jest włączona, otwórz tam teraz Yarvo, aby objęła też najnowsze.",
+  LOGIN_ERASES_LINKED:
+    "Gdy zalogujesz się tutaj, połączone urządzenia zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
   DEVICE: "Urządzenie",
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
   ERASE_UNSTORED:

@@ -1945,6 +1945,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "A sua conta está aberta em outro dispositivo",
   ONCE_LOGIN_HERE:
     "Se você entrar aqui, sai de lá. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup. Se o backup estiver ativado, abra o Yarvo lá agora para incluir as mais recentes.",
+  LOGIN_ERASES_LINKED:
+    "Se você entrar aqui, sai dos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
   ERASE_UNSTORED:

@@ -1947,6 +1947,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Contul tău este deschis pe alt dispozitiv",
   ONCE_LOGIN_HERE:
     "Dacă intri aici, ieși de acolo. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup. Dacă backupul este activat, deschide acum Yarvo acolo, ca să le cuprindă și pe cele mai noi.",
+  LOGIN_ERASES_LINKED:
+    "Dacă intri aici, ieși de pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup.",
   DEVICE: "Dispozitiv",
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
   ERASE_UNSTORED:

@@ -1924,6 +1924,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Du är inloggad på en annan enhet",
   ONCE_LOGIN_HERE:
     "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia. Om säkerhetskopiering är på, öppna Yarvo där nu så att de senaste också kommer med.",
+  LOGIN_ERASES_LINKED:
+    "När du loggar in här loggas dina länkade enheter ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
   DEVICE: "Enhet",
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten",
   ERASE_UNSTORED:

@@ -1926,6 +1926,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Başka bir cihazda giriş yaptınız",
   ONCE_LOGIN_HERE:
     "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir. Yedekleme açıksa en yeni mesajların da yedeğe girmesi için şimdi orada Yarvo uygulamasını açın.",
+  LOGIN_ERASES_LINKED:
+    "Burada giriş yaparsanız bağlı cihazlarınızda çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
   ERASE_UNSTORED: "Bu mesajların bazıları henüz yedeklenmemiş olabilir. Onlar geri getirilemez.",

@@ -1917,6 +1917,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "Bạn đang đăng nhập trên thiết bị khác",
   ONCE_LOGIN_HERE:
     "Khi đăng nhập ở đây, bạn sẽ bị đăng xuất trên thiết bị kia. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu. Nếu sao lưu đang bật, hãy mở Yarvo ở đó ngay bây giờ để sao lưu cả những tin nhắn mới nhất.",
+  LOGIN_ERASES_LINKED:
+    "Khi đăng nhập ở đây, các thiết bị đã liên kết sẽ bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   DEVICE: "Thiết bị",
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
   ERASE_UNSTORED:

@@ -1809,6 +1809,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "你已在另一台设备上登录",
   ONCE_LOGIN_HERE:
     "在这里登录后，那边会退出登录。已关联的设备也会退出登录，上面的聊天会被删除。以前的消息只能从备份中恢复。如果备份已开启，请现在在那台设备上打开 Yarvo，以便包含最新的消息。",
+  LOGIN_ERASES_LINKED:
+    "在这里登录后，已关联的设备会退出登录，上面的聊天会被删除。以前的消息只能从备份中恢复。",
   DEVICE: "设备",
   DELETE_ALL_MY_MESSAGES: "删除那台设备上我的消息",
   ERASE_UNSTORED: "其中一些消息可能还没有备份。它们无法恢复。",

@@ -1809,6 +1809,8 @@ const texts: TextTable = {
   ALREADY_LOGGED_IN: "你已在另一部裝置登入",
   ONCE_LOGIN_HERE:
     "在這裏登入後，那邊便會登出。已連結的裝置亦會登出，上面的對話會被刪除。以前的訊息只能從備份還原。如備份功能已開啟，請現在在該裝置上開啟 Yarvo，以便包含最新的訊息。",
+  LOGIN_ERASES_LINKED:
+    "在這裏登入後，已連結的裝置會登出，上面的對話會被刪除。以前的訊息只能從備份還原。",
   DEVICE: "裝置",
   DELETE_ALL_MY_MESSAGES: "刪除那部裝置上我的訊息",
   ERASE_UNSTORED: "其中一些訊息可能還沒有備份。它們無法復原。",

@@ -78,7 +78,8 @@ async function countWrongAttempt(
 }
 
 function deviceChange(answer: SignInOutcome & { loginStatus: "device_change" }): Outcome {
-  return { kind: "deviceChange", other: { deviceName: answer.data, deviceUdid: answer.deviceID } };
+  const { data: deviceName, deviceID: deviceUdid, isLinked } = answer;
+  return { kind: "deviceChange", other: { deviceName, deviceUdid, isLinked } };
 }
 
 function failed(error: unknown): Outcome {

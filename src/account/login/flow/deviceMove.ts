@@ -16,10 +16,11 @@ const noteShape = z.object({
   storedAt: z.optional(z.number()),
 });
 
-/** The device that holds the account, as the server names it. */
+/** The device that loses the account or, if it is a linked one, its chats. The server names it. */
 export interface OtherDevice {
   deviceName: string;
   deviceUdid: string;
+  isLinked?: boolean | undefined;
 }
 
 /** A confirmed move, of which the other device has still to be told. */

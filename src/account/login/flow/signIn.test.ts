@@ -138,7 +138,7 @@ test.each<[string, (ada: SignInPhone, server: TestServer) => Promise<SignInPhone
   const phone = await leave(ada, server);
   expect(await new phone.SignIn(userNumber).onLoginPin(pin)).toMatchObject({
     kind: "deviceChange",
-    other: { deviceUdid: handleOf(laptop.device.info.uniqueId) },
+    other: { deviceUdid: handleOf(laptop.device.info.uniqueId), isLinked: true },
   });
   expect(server.store.devices.linkedTo(userNumber)).toHaveLength(1);
   expect(await signInOn(phone, { userNumber, pin })).toEqual(SIGNED_IN);

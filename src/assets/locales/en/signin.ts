@@ -45,6 +45,8 @@ export const signin = {
   ALREADY_LOGGED_IN: "You’re logged in on another device",
   ONCE_LOGIN_HERE:
     "Logging in here logs you out there. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup. If backup is on, open Yarvo there now to include the latest ones.",
+  LOGIN_ERASES_LINKED:
+    "Logging in here logs out your linked devices, and your chats are erased from them. Earlier messages come back only from a backup.",
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
   ERASE_UNSTORED: "Some of these messages may not be in a backup yet. Those can’t be brought back.",

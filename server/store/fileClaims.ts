@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import { DAY } from "../time";
 import { IS_AWAITED } from "./boxes";
 import type { Database } from "./database";
@@ -92,7 +93,7 @@ export function fileClaimStore(db: Database) {
     account: string,
     conversationId: string,
     which = "true",
-    ...values: number[]
+    ...values: (string | number)[]
   ): Generator<string[]> {
     let last = { created: "", file: "", inboxId: 0 };
     while (true) {
@@ -163,16 +164,22 @@ export function fileClaimStore(db: Database) {
         ...[account, conversationId, JSON.stringify(createds)],
       ),
 
-    /** A message that is still to reach its device keeps its file. */
+    /**
+     * A message that is still to reach its device keeps its file. So does one that an erasing device never had, if
+     * that names what it `had`: all else that was written since the first of these.
+     */
     *releaseUpTo(
       account: string,
       conversationIds: readonly string[],
       upTo: number,
+      had: readonly NamedMessage[] = [],
     ): Generator<string[]> {
-      const which = `CAST(created AS INTEGER) <= ? AND NOT EXISTS (
+      const which = `CAST(created AS INTEGER) <= ? AND NOT (CAST(created AS INTEGER) > ?
+        AND (sender, created) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))) AND NOT EXISTS (
         SELECT 1 FROM inbox WHERE (inbox.inboxId, inbox.created, inbox.conversationId)
         = (fileClaims.inboxId, fileClaims.created, fileClaims.conversationId))`;
-      for (const id of conversationIds) yield* releaseIn(account, id, which, upTo);
+      const values = [upTo, firstNamed(had), JSON.stringify(had)];
+      for (const id of conversationIds) yield* releaseIn(account, id, which, ...values);
     },
   };
 }

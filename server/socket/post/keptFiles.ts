@@ -2,6 +2,7 @@
 import { EMsgTypes } from "@/wire/enums";
 import { listFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
+import type { NamedMessage } from "@/wire/socket/shapes";
 import type { Context } from "../../context";
 import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
@@ -87,8 +88,12 @@ export function createKeptFiles({ store, settings, underWay }: Context, turns: T
     releaseChat: (chatId: string, accounts: readonly string[]): Steps =>
       inStretches(fileClaims.releaseChat(chatId, accounts), removeIfUnclaimed),
 
-    releaseUpTo: ({ account }: Audience, chatIds: readonly string[], upTo: number): Steps =>
-      inStretches(fileClaims.releaseUpTo(account, chatIds, upTo), removeIfUnclaimed),
+    releaseUpTo: (
+      { account }: Audience,
+      chatIds: readonly string[],
+      upTo: number,
+      had: readonly NamedMessage[],
+    ): Steps => inStretches(fileClaims.releaseUpTo(account, chatIds, upTo, had), removeIfUnclaimed),
 
     /** For a group that shows another one from now on, or has ended. */
     removePicture: ({ details: { picture } }: Group) => removeIfUnclaimed(picture ? [picture] : []),

@@ -286,7 +286,7 @@ export function createPost(
             () => {},
           );
         }
-        yield* keptFiles.releaseUpTo(audience, chatIds, upTo);
+        yield* keptFiles.releaseUpTo(audience, chatIds, upTo, had);
       }
       errands.begin(audience.sender, "Taking back what waits", steps());
     },

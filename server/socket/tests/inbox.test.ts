@@ -7,6 +7,7 @@ import {
   connect,
   deletion,
   eventsOf,
+  eventually,
   heardBy,
   link,
   OK,
@@ -17,9 +18,10 @@ import {
   waitingFor,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { signUpRaw } from "@testing/raw/rawApi";
+import { formWith, signUpRaw } from "@testing/raw/rawApi";
 import { rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { z } from "zod";
 import { EMsgTypes } from "@/wire/enums";
 
 withAdaAndBob();
@@ -143,6 +145,32 @@ describe("the inbox", () => {
     const waiting = server.store.inbox.waitingFor({ account: bob.number, udid: tablet.udid });
     const marks = waiting.filter(({ kind }) => kind.endsWith("messageSeen"));
     expect(marks.map(({ body }) => body)).toMatchObject([{ payload: { lastCreated: "3" } }]);
+  });
+
+  test("a device can still fetch a photo that the one which erases the chat never had", async () => {
+    const tablet = link(bob);
+    const [sender, receiver] = [await connect(ada), await connect(tablet)];
+    for (const created of ["1", "2"]) {
+      const address = await ada.read("POST aws/uploadfilesv2", formWith(created));
+      const fileUrl = address.split("/").at(-1);
+      await sender.ask("chatConfig", toBob(created, { type: "image", fileUrl }));
+      await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(created));
+    }
+    const awaited = () =>
+      server.store.db
+        .all(
+          z.object({ created: z.string() }),
+          "SELECT created FROM fileClaims JOIN devices USING (inboxId) WHERE udid = ?",
+          tablet.udid,
+        )
+        .map(({ created }) => created);
+    expect(awaited()).toEqual(["1", "2"]);
+    const phone = await connect(bob);
+    await phone.ask("DELETE_MULTIPLE_MESSAGES", deletion("2"));
+    const had = ["0", "2"].map((created) => [ada.number, created]);
+    const erasure = { type: "DELETE_FOR_ME", conversation: { chatId }, keptOutUpTo: 2, had };
+    await phone.ask("convoConfig", erasure);
+    await eventually(awaited).toEqual(["1"]);
   });
 
   test("what was read elsewhere, taken back or written by himself is no news to a device", async () => {

@@ -78,6 +78,8 @@ export const accountPrefs = {
   EMIT_APP_VERSION_V8: ofAccount("{account}_EMIT_APP_VERSION_V8", plain(mark())),
   isGroupKeysShifted: ofAccount("{account}_isGroupKeysShifted", plain(mark())),
   isDotZeroHandled: ofAccount("isDotZeroHandled_{account}_V1", plain(mark())),
+  /** The last day, as "YYYYMMDD", on which this device looked for old notes of erased messages to drop. */
+  MARKERS_DROPPED_ON: ofAccount("MARKERS_DROPPED_ON_{account}", plain(text()), "itself"),
   reactionsTableMigrated: ofAccount("reactionsTableMigrated_{account}", plain(mark("1"))),
   WRONG_SEARCH_ATTEMPT: ofAccount("WRONG_SEARCH_ATTEMPT_{account}", plain(record), "itself"),
 

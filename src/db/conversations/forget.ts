@@ -1,19 +1,33 @@
 import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
 import { prefs } from "@/core/prefs";
 import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
+import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom } from "@/wire/fields";
 import { isUserNumber } from "@/wire/numbers";
+import { isPlausible } from "@/wire/time";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
 
 const UNSENT = ["draft", "voiceDraft", "caption"] as const;
 
-/** Which words and recordings wait in the chat that were last changed after that moment. */
+/**
+ * Which words and recordings wait in the chat that were last changed after that moment. A date to come is from a
+ * clock that was wrong, and says nothing.
+ */
 function writtenSince(moment: number, chatId: string, account: string) {
+  const now = getAccurateTime();
   return UNSENT.filter((name) => {
     const { value, path, changedAt } = prefs[name].of(chatId, account).get();
-    return Boolean(value || path) && numberFrom(changedAt) > moment;
+    const at = numberFrom(changedAt);
+    return Boolean(value || path) && at > moment && isPlausible(at, now);
   });
+}
+
+/** Whatever waits to be sent, however new. A chat that stays keeps all else. */
+export async function forgetUnsent(chatId: string, account: string): Promise<void> {
+  const recordingsGone = clearVoiceDraftInPreference(chatId, account);
+  for (const name of ["draft", "caption"] as const) prefs[name].of(chatId, account).remove();
+  await recordingsGone;
 }
 
 /**

@@ -1,6 +1,7 @@
 /** Where live messages and waiting ones come together, and what happens to a chat whose messages can't be stored. */
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
+import { formatUTCYYYYMMDD, getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { reconnect } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
@@ -34,11 +35,19 @@ export function forgetStalls(): void {
   stalled.clear();
 }
 
-/** Call it when the last page of the batch has come: the server can't bring back an erased message any more. */
+/**
+ * Call it when the last page of the batch has come: the server can't bring back an erased message any more. Once a day
+ * will do, since it looks through the notes of years.
+ */
 export async function forgetErasedMessages(account: string): Promise<void> {
   await earlierTurnsEnded();
   const isAllHere = stalled.size === 0 && currentUserNumber() === account;
-  if (isAllHere) await dbService.dropOldMarkers(account);
+  const droppedOn = prefs.MARKERS_DROPPED_ON.of(account);
+  const today = formatUTCYYYYMMDD(getAccurateTime());
+  if (!isAllHere || droppedOn.get() === today) return;
+  // First, since the account may leave this device meanwhile.
+  droppedOn.set(today);
+  await dbService.dropOldMarkers(account);
 }
 
 async function fetchAgain(): Promise<void> {

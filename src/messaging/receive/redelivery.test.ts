@@ -130,6 +130,8 @@ test("a marker lasts until all that waited has come, on whatever page, and is th
       { created: body.created, conversationId, sender, kind: "message text", body },
     );
   }
+  // As on another day: one look a day is enough.
+  ben.prefService.setSetting(`MARKERS_DROPPED_ON_${ben.userNumber}`, "");
   await ben.goOnline();
   await caughtUp(server, ben);
   expect((await textsOf(ben, ada)).map(({ length }) => length)).toEqual([200_000]);

@@ -13,7 +13,7 @@ import {
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { createChatID } from "@/wire/chatId";
@@ -140,6 +140,18 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await readRows("SELECT * FROM mediaUpdates")).toEqual([]);
 });
 
+test("a chat's many edits leave room to keep out what is deleted before a backup brings it", async () => {
+  await write(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)
+     INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)
+     SELECT ?, ?, i || ' edit', ?, 1 FROM n`,
+    [ME, CHAT, FRIEND],
+  );
+  await dbService.keepOutNamed([[FRIEND, at(1)]], CHAT, ME);
+  const deleted = { conversationId: CHAT, created: at(1), user: FRIEND };
+  expect(await dbService.isMessageMarked(deleted, ME)).toBe(true);
+});
+
 describe("deleting whole chats", () => {
   test("is done before its files are gone, and a kill leaves none of them behind", async () => {
     const picture = { path: "Yarvo/a.jpg", text: "secret" };
@@ -198,6 +210,22 @@ describe("deleting whole chats", () => {
     ).toEqual([]);
     signInAs(FRIEND);
     expect(await left()).toEqual([1]);
+  });
+
+  test.each<[string, () => Promise<unknown>]>([
+    ["something newer was written", () => store(own(9))],
+    ["the erasure was cut short", () => dbService.eraseChatUpTo(CHAT, { upTo: Number(at(5)) }, ME)],
+  ])("a reverse PIN leaves no draft where %s", async (_, before) => {
+    await dbService.addConversation({ chatId: CHAT });
+    await store(received(1));
+    const path = "/documents/Yarvo/note.m4a";
+    await device.files.write(path, "voice");
+    const unsent = [prefs.draft, prefs.caption, prefs.voiceDraft].map((it) => it.of(CHAT, ME));
+    for (const draft of unsent) draft.set({ value: "a letter", path });
+    await before();
+    await dbService.eraseAllChatsUpTo(Number(at(5)), ME);
+    expect(unsent.filter((draft) => draft.isStored())).toEqual([]);
+    expect(await device.files.exists(path)).toBe(false);
   });
 
   test("an emptied group keeps the notice of its creation and its place in the list", async () => {

@@ -90,7 +90,10 @@ export function markersForNamed(
   };
 }
 
-/** In one chat. Whoever erases there may name messages that never were, and would fill the phone with markers. */
+/**
+ * In one chat, beside the notes of changes. Whoever erases there may name messages that never were, and would fill the
+ * phone with markers.
+ */
 const MOST_MARKERS = 20_000;
 
 /** For messages that were erased before they came here, such as with a backup that is restored later. */
@@ -100,7 +103,8 @@ export async function keepOutNamed(
   account: string,
 ): Promise<void> {
   const marked = await readCount(
-    `SELECT count(*) FROM (SELECT 1 FROM erasedMessages WHERE erasedFor = ? AND chatId = ? LIMIT ?)`,
+    `SELECT count(*) FROM (SELECT 1 FROM erasedMessages
+       WHERE erasedFor = ? AND chatId = ? AND messageId NOT LIKE '% %' LIMIT ?)`,
     [account, chatId, MOST_MARKERS],
   );
   const fitting = named.slice(0, MOST_MARKERS - marked);

@@ -6,7 +6,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { conversationMemory } from "../../conversations/cache";
 import { absorbRow } from "../../conversations/change";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
-import { chatIdsOf, forgetChat } from "../../conversations/forget";
+import { chatIdsOf, forgetChat, forgetUnsent } from "../../conversations/forget";
 import { unpinErased } from "../../conversations/pins";
 import { getConversationsCountbyId } from "../../conversations/unread";
 import { findRow, readCount } from "../../engine/execute";
@@ -141,8 +141,9 @@ export async function eraseChatUpTo(
  */
 export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
   for (const chatId of await chatIdsOf(account)) {
-    const outcome = await eraseChatUpTo(chatId, { upTo }, account);
-    if (outcome === "unlisted") await forgetChat(chatId, account);
+    // First, since a chat that is found empty or erased already keeps its drafts.
+    await forgetUnsent(chatId, account);
+    await eraseChatUpTo(chatId, { upTo }, account);
   }
   await recordErasureOfAll({ upTo }, account);
 }

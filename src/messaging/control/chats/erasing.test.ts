@@ -697,3 +697,17 @@ test("an erasure that my other device hears of late takes the draft from before 
   await tablet.transport.conversationsMerged();
   expect(await chatOn(tablet)).not.toBeNull();
 });
+
+test("a recording from before the clock was set right goes with its chat", async () => {
+  const { ada, chatId, chatOn } = await setScene();
+  const note = ada.prefs.voiceDraft.of(chatId, ada.userNumber);
+  const path = `${ada.globalState.directoryUrl}/note.m4a`;
+  const offset = ada.prefs.timeOffsetInMiliSeconds;
+  const right = offset.get();
+  offset.set(right + 3_600_000);
+  note.set({ path, originalPath: path });
+  offset.set(right);
+  await ada.eraseChatForMe(chatId);
+  expect(note.isStored()).toBe(false);
+  expect(await chatOn(ada)).toBeNull();
+});

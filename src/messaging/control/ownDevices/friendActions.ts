@@ -73,8 +73,9 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
   const { eventType, whatsMyName, userNumber: named } = action;
   const userNumber = userNumberFrom(named);
   if (!isUserNumber(userNumber) || userNumber === account) return;
-  // The server's answer is stored too, and would make a new contact look like one that is known.
   const stored = await dbService.getFriendByNumber(userNumber, account);
+  // The server's answer changes this very record, and would make a new contact look like one that is known.
+  const wasContact = stored?.isInMyContacts;
   if (await isOverruled(action, userNumber, account)) return;
   if (!stored) await checkIfFriends(userNumber);
 
@@ -89,7 +90,7 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
       return renameContact(userNumber, whatsMyName, account);
     case EFriendActionEventType.added: {
       // The server's record may have come first. Then the contact is no news, and a block made since stays.
-      if (stored?.isInMyContacts || stored?.isBlockedByMe) return undefined;
+      if (wasContact || stored?.isBlockedByMe) return undefined;
       return addContact(userNumber, whatsMyName, account);
     }
     default:

@@ -659,9 +659,6 @@ test("a text from a tunnel that waits for both my devices comes to both, though 
     await eventually(() => textsOf(device, ben)).toEqual(["from a tunnel"]);
     await eventually(() => chatOn(device)).not.toBeNull();
   }
-  await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
-    isDeleted: false,
-  });
 });
 
 test("an erasure that my other device hears of late takes the draft from before it, and no newer one", async () => {

@@ -139,7 +139,7 @@ test("a window that only says that another one has the app keeps no notification
   const second = await ben.phone.openSecondTab("/?second");
   await second.getByRole("button", { name: "Use it here" }).click();
   await second.getByTestId("pinComponent_View_1").waitFor();
-  await ben.hideApp("second");
+  await ben.hideApp(second);
   await ben.receive({ type: "Message", to, chatId: "1", title: "Ada" });
   expect(await ben.shown()).toEqual(["Ada: New message"]);
 });

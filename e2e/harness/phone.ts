@@ -143,12 +143,12 @@ export class Phone {
     await this.start();
   }
 
-  hide(): Promise<void> {
-    return this.#setVisibility("hidden");
+  hide(page = this.page): Promise<void> {
+    return this.#setVisibility(page, "hidden");
   }
 
   bringBack(): Promise<void> {
-    return this.#setVisibility("visible");
+    return this.#setVisibility(this.page, "visible");
   }
 
   async cutNetwork(): Promise<void> {
@@ -228,8 +228,8 @@ export class Phone {
   }
 
   /** A headless page never hides by itself. */
-  #setVisibility(state: DocumentVisibilityState): Promise<void> {
-    return this.page.evaluate((value) => {
+  #setVisibility(page: Page, state: DocumentVisibilityState): Promise<void> {
+    return page.evaluate((value) => {
       Object.defineProperty(document, "visibilityState", { value, configurable: true });
       Object.defineProperty(document, "hidden", { value: value === "hidden", configurable: true });
       document.dispatchEvent(new Event("visibilitychange"));

@@ -161,20 +161,22 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
       await phone.open(address);
     },
 
-    /** The app goes on behind another one, and its browser says so too: of all windows, or of those with this address. */
-    async hideApp(address = ""): Promise<void> {
-      if (!address) await phone.hide();
+    /** The app goes on behind another one, and its browser says so too, of this window alone. */
+    async hideApp(page = phone.page): Promise<void> {
+      await phone.hide(page);
+      // The browser goes on naming a window by the address that it was opened with.
+      const opened = await page.evaluate(() => performance.getEntriesByType("navigation")[0]?.name);
       const worker = phone.page.context().serviceWorkers().at(-1);
       await worker?.evaluate((hidden) => {
         const { prototype } = Reflect.get(self, "WindowClient");
         Object.defineProperty(prototype, "visibilityState", {
           get(this: { url: string }) {
-            return this.url.includes(hidden) ? "hidden" : "visible";
+            return this.url === hidden ? "hidden" : "visible";
           },
         });
         // Only a person's own tap may bring the app to the front.
         prototype.focus = async () => undefined;
-      }, address);
+      }, opened);
     },
 
     /** Taps the one notification of the hidden app, which comes back to the front. */

@@ -421,6 +421,15 @@ test.each(["stealthWipeout", "isReversePinEnabled"])(
   },
 );
 
+test("an app that is put away before its start is through leaves the notifications that come then", async () => {
+  const { ada } = await startingPhone();
+  const clears = () => ada.device.acts.filter(([act]) => act === "clearPendingNotifcations");
+  ada.device.setAppState("background");
+  const before = clears().length;
+  void ada.startRun();
+  expect(clears()).toHaveLength(before);
+});
+
 /** Slow enough that a connection which didn't wait would fetch the new messages. */
 const SLOW_MS = 1000;
 

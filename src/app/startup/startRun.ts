@@ -56,7 +56,9 @@ function needsServerAtLock(): boolean {
 export async function startRun(): Promise<void> {
   setSystemTimezone();
   setAndroidScreenSecure(true);
-  if (device.appState.current() === "active") prefs.isAppActive.set("isActive");
+  // A person may open the app and put it away at once, before this start is through.
+  const isInFront = device.appState.current() === "active";
+  if (isInFront) prefs.isAppActive.set("isActive");
   prefs.JS_CALL_UI_ACTIVE.remove();
   // What has waited for the account would be erased with the rest. `startAccount` goes on then.
   const isHeld = isErasureDue(currentUserNumber());
@@ -67,7 +69,10 @@ export async function startRun(): Promise<void> {
   resumeTappedNotification();
   listenForPushes();
   resumePendingCall();
-  inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  // What came while the app was hidden is still to be read.
+  if (isInFront) {
+    inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  }
   const account = globalState.currentUser;
   if (!account) return getReadyForCalls();
   // Ahead of the first download.

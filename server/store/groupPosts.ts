@@ -365,7 +365,7 @@ export function groupPostStore(db: Database) {
       }
     },
 
-    /** Drops posts of these types that wait for the accounts in one group, but not those for one device. */
+    /** Drops posts of these types that wait for the accounts in one group. */
     dropFor(
       accounts: readonly string[],
       groupId: string,

@@ -2,6 +2,7 @@ import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
 import { createKeyedQueue } from "./async/serial";
 import { DEVICE_LOGS, inBackground } from "./debugLog";
+import { allOf } from "./events";
 import { globalState } from "./globalState";
 import { prefs } from "./prefs";
 import { getAccurateTime } from "./time/clock";
@@ -54,15 +55,12 @@ export function keepDeviceLogs(): void {
   const noteLine = () => note(start, `The line is ${device.network.state().type}.`);
   noteState(device.appState.current());
   noteLine();
-  const stops = [
+  stopLast = allOf(
     device.appState.onChange(noteState),
     device.network.onStateChange(noteLine),
     device.settings.onWriteFailure((error) => note(start, `A setting wasn't stored: ${error}`)),
     device.database.onFailure((error) => note(DATABASE_LOG, String(error))),
-  ];
-  stopLast = () => {
-    for (const stop of stops) stop();
-  };
+  );
   inBackground("Dropping old logs", dropOldStarts());
 }
 

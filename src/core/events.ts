@@ -65,3 +65,10 @@ export function subscribeTo<Payload>(
   const id = listenLocalEvent(name, callback);
   return () => removeLocalEvent(id);
 }
+
+/** Ends several subscriptions with one call. */
+export function allOf(...stops: (() => void)[]): () => void {
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

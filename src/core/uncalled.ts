@@ -14,7 +14,7 @@ import type { MaybeNumber } from "./helpers/people";
 import { lettersOf } from "./helpers/text";
 import { deleteFromFolder } from "./media/mediaFiles";
 import { obtain } from "./permissions";
-import { toHex } from "./theme/friendColors";
+import { toHexColor } from "./theme/friendColors";
 import { height, scale } from "./theme/scale";
 import type { ColorPair } from "./theme/themeName";
 
@@ -227,7 +227,7 @@ export function generateRandomColorRGB(mode: string): { r: number; g: number; b:
 export function generateRandomBackgroundColor(): ColorPair {
   const color = (mode: string) => {
     const { r, g, b } = generateRandomColorRGB(mode);
-    return `${toHex([r, g, b])} `;
+    return `${toHexColor([r, g, b])} `;
   };
   return { light: color("dark"), dark: color("light") };
 }

@@ -71,9 +71,8 @@ function refuseOtherKeys(stored: Corvel | null, sent: Corvel | undefined): void 
 }
 
 /**
- * Takes in an account while it arrives. Of one that is here already nothing is written before its keys have
- * come, and are the same. Until the server has let it in, the next start would take it
- * off again. So does `discard`, unless the account was here before.
+ * Takes in an account while it arrives. Until the server has let it in, `discard` or the next start takes it off
+ * again, unless it was here before. Nothing of such a one is written before its keys have come, and are the same.
  */
 export function createIntake(account: string) {
   const texts = new Map<LinkTable, string[]>();

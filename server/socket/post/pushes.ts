@@ -4,10 +4,10 @@
  */
 import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
-import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
+import type { CallOverPush, CallPush, DeviceChangePush } from "@/wire/push";
 import { createCache } from "../../cache";
 import type { Context, ServerEvents } from "../../context";
-import { type Letter, MOST_UNTOLD, type News } from "../../push/service";
+import { MOST_UNTOLD, type News } from "../../push/service";
 import { wantsToHearOf } from "../../push/wishes";
 import { handleOf } from "../../security/deviceHandle";
 import type { DeviceRef } from "../../store/devices";
@@ -25,17 +25,26 @@ const RINGS_FOR = 50 * SECOND;
 /** Phones on a bad line send again what has long arrived. */
 const MESSAGES_REMEMBERED = 20_000;
 
-interface GroupNews {
-  /** The receivers, and the kind of push that each gets. */
-  to: ReadonlyMap<string, EPushTypes>;
-  message: { user: string; created: string };
+interface Cause {
   /** Of whoever has caused it. */
-  address: string;
+  address?: string;
   /**
    * Who has sent an invitation. Receivers who don't know him aren't told the group's name, which he
    * may word as he likes.
    */
   host?: string;
+}
+
+interface GroupNews extends Cause {
+  /** The receivers, and the kind of push that each gets. */
+  to: ReadonlyMap<string, EPushTypes>;
+  message: { user: string; created: string };
+}
+
+interface Written extends Cause {
+  sender: string;
+  created: string;
+  type: EPushTypes;
 }
 
 interface Ringing extends Pick<CallPush, "id" | "from"> {
@@ -115,44 +124,43 @@ export function createPushes(context: Context, connections: Connections, turns: 
     return referralRecord(context, receiver, account).userName;
   }
 
-  /** Null where the person doesn't want to be told. */
-  function letterInPair(to: string, from: string, type: EPushTypes, address = ""): Letter | null {
-    const chatId = createChatID(from, to);
-    if (!wantsToHearOf(store, to)(chatId)) return null;
-    const title = nameOf(from, to);
-    const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
-    const data: MessagePush = { type, to, chatId, pushToken, title };
-    return { topic: chatId, data, address };
-  }
-
-  function letterInGroup(to: string, chatId: string, type: EPushTypes, host = ""): Letter | null {
+  /** What a push shows of a chat, or null if that has gone. */
+  function chatFor(to: string, chatId: string, { sender, host }: Written) {
+    if (isOneToOne(chatId)) {
+      const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
+      return { pushToken, title: nameOf(sender, to) };
+    }
     const group = store.groups.find(chatId);
-    if (!group || !wantsToHearOf(store, to)(chatId)) return null;
+    if (!group) return null;
     const { groupName, pushId: pushToken } = group.details;
     const isNamed = !host || store.contacts.between(to, host).isFriend;
-    const title = isNamed ? groupName : "";
-    const data: MessagePush = { type, to, chatId, pushToken, title };
-    return { topic: chatId, data };
+    return { pushToken, title: isNamed ? groupName : "" };
+  }
+
+  function tellOfMessage(phone: DeviceRef, chatId: string, message: Written): void {
+    const { account: to } = phone;
+    const { sender, created, type, address } = message;
+    // Whoever is out of reach for a while gets only the newest of a topic.
+    const topic = type === EPushTypes.GroupMention ? `${chatId} ${type}` : chatId;
+    tell(phone, {
+      topic,
+      isWaiting: () =>
+        isOneToOne(chatId)
+          ? store.inbox.has(phone, created, chatId)
+          : store.groupPosts.has(phone, chatId, sender, created),
+      isFirstWord: () => isFirstWordOf(created, phone, chatId),
+      compose() {
+        const chat = wantsToHearOf(store, to)(chatId) ? chatFor(to, chatId, message) : null;
+        return chat && { topic, data: { type, to, chatId, ...chat }, address };
+      },
+    });
   }
 
   /** For a phone that the last stop has kept from hearing of it. Calls and device changes are no chats, and are over. */
   function tellAnew(phone: DeviceRef, chatId: string): void {
     const news = store.news.waitingFor(phone, CONTENT).find((it) => it.chatId === chatId);
-    if (!news) return;
-    const { account } = phone;
-    const { sender, created } = news;
-    const isPair = isOneToOne(chatId);
-    tell(phone, {
-      topic: chatId,
-      isWaiting: () =>
-        isPair
-          ? store.inbox.has(phone, created, chatId)
-          : store.groupPosts.has(phone, chatId, sender, created),
-      compose: () =>
-        isPair
-          ? letterInPair(account, sender, EPushTypes.Message)
-          : letterInGroup(account, chatId, EPushTypes.GroupMessage),
-    });
+    const type = isOneToOne(chatId) ? EPushTypes.Message : EPushTypes.GroupMessage;
+    if (news) tellOfMessage(phone, chatId, { ...news, type });
   }
 
   return {
@@ -206,30 +214,15 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const { account: from, address } = sender;
       const chatId = createChatID(from, to);
       for (const phone of phonesOf(to, except)) {
-        tell(phone, {
-          topic: chatId,
-          isWaiting: () => store.inbox.has(phone, created, chatId),
-          isFirstWord: () => isFirstWordOf(created, phone, chatId),
-          compose: () => letterInPair(to, from, type, address),
-        });
+        tellOfMessage(phone, chatId, { type, created, sender: from, address });
       }
     },
 
-    inGroup({ id: chatId }: Group, { to, message, address, host }: GroupNews): void {
-      const { user, created } = message;
+    inGroup({ id: chatId }: Group, { to, message, ...cause }: GroupNews): void {
+      const { user: sender, created } = message;
       for (const [account, type] of to) {
-        // Whoever is out of reach for a while gets only the newest of a topic.
-        const topic = type === EPushTypes.GroupMention ? `${chatId} ${type}` : chatId;
         for (const phone of phonesOf(account)) {
-          tell(phone, {
-            topic,
-            isWaiting: () => store.groupPosts.has(phone, chatId, user, created),
-            isFirstWord: () => isFirstWordOf(created, phone, chatId),
-            compose() {
-              const letter = letterInGroup(account, chatId, type, host);
-              return letter && { ...letter, topic, address };
-            },
-          });
+          tellOfMessage(phone, chatId, { ...cause, sender, created, type });
         }
       }
     },

@@ -1,11 +1,10 @@
-import { supportNumber } from "@/core/helpers/people";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { formatNumber, OFFICIAL_NUMBERS } from "@/wire/numbers";
+import { OfficialNumbers } from "./OfficialNumbers";
 import styles from "./QuonCaution.module.css";
 
 const POINTS = ["BE_CAREFUL_POINT_1", "BE_CAREFUL_POINT_2", "BE_CAREFUL_POINT_3"] as const;
@@ -38,13 +37,7 @@ export function QuonCaution({ params }: ScreenProps<"QuonCaution">) {
             </ul>
             <p className="secondary">{translateText("BE_CAREFUL_TEXT_2")}</p>
           </div>
-          <h2>{translateText("QUON_CAUTION_3")}</h2>
-          <dl>
-            <dt>{translateText("QUON_CAUTION_4")}</dt>
-            <dd className="quon">{formatNumber(supportNumber())}</dd>
-            <dt>{translateText("QUON_CAUTION_5")}</dt>
-            <dd className="quon">{formatNumber(OFFICIAL_NUMBERS.marketing)}</dd>
-          </dl>
+          <OfficialNumbers />
           <p className="secondary">{translateText("QUON_CAUTION_6")}</p>
           <AppButton onClick={confirm}>{translateText("CONFIRM")}</AppButton>
         </div>

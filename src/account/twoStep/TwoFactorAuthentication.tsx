@@ -4,6 +4,7 @@ import { isCodeOwed, isConcealing, isPinOwed, useIsConcealing } from "@/core/app
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
+import { allOf } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
 import { onLongAbsence } from "@/core/state/away";
@@ -49,15 +50,12 @@ function SecondStep() {
     // This page leads on, and not the lock.
     globalState.isMovedForward = true;
     void mailFirstCode();
-    const stops = [
+    return allOf(
       device.appState.onChange(() => {
         wasLeft.current = true;
       }),
       onLongAbsence(askForPinAnew),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   }, []);
 
   const isOff = !isEnabledTwoFactor;

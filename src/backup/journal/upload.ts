@@ -3,8 +3,8 @@ import { createSharedRuns } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { isBackupUndecided } from "../decision";
 import { qlog } from "../log";
-import { isBackupOfAnotherPhone } from "../othersBackup";
 import { isVemmoDestination } from "../settings";
 import { isPurgeOwed } from "../state/pendingPurges";
 import { untilPurged } from "../state/untilPurged";
@@ -102,8 +102,8 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
 
 /** Whether a snapshot lies there that this phone's journal belongs to. */
 function hasPlace(account: string): boolean {
-  // The other phone has a journal of its own, which this one may not replace.
-  if (isBackupOfAnotherPhone(account)) return false;
+  // The stored one has a journal of its own, which this phone's may not replace.
+  if (isBackupUndecided(account)) return false;
   // A restore has still to fetch the journal that lies there.
   if (backupPrefs.replayOwedSince.of(account).isStored()) return false;
   // What the server holds is about to go, and the journal would stay behind.

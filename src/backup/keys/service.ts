@@ -141,7 +141,7 @@ export async function completePhraseSetup(
   };
   if (!blobs.password || !blobs.phrase || accountSwitchedAway(account)) return false;
   if (!(await uploadBackupKeys(account, blobs, settings))) return false;
-  // Nothing opens another phone's backup any more, so nobody is to be asked about it.
+  // Nothing opens what is stored any more, so nobody is to be asked about it.
   const givenUpAt = backupPrefs.givenUpAt.of(account);
   givenUpAt.set(Math.max(givenUpAt.get(), backupPrefs.othersBackupAt.of(account).get()));
   await noteMasterKey(account, masterKey);

@@ -11,12 +11,12 @@ import {
   getBucketCredentials,
   isUsable,
 } from "../bucket/session";
+import { lastDecisionOn } from "../decision";
 import { resetBackupDataKeepingSettings } from "../journal/backedUp";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deletionInTurn } from "../media/retention";
-import { lastDecisionOn } from "../othersBackup";
 import { askWhetherHeld } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import {

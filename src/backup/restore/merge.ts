@@ -12,7 +12,7 @@ import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
-import { followChange } from "@/messaging/send/versions";
+import { followChange } from "@/messaging/chats/amendments";
 import { ExpectedError } from "@/wire/expected";
 import { listFrom, parseJson } from "@/wire/json";
 import { messageFrom } from "@/wire/records/message";
@@ -47,7 +47,7 @@ async function bringUpToDate(account: string, key: string): Promise<void> {
   }
 }
 
-/** A row that is stored stays as it is, so a restore that is repeated adds nothing. */
+/** A row that is stored takes no more than its table's `onConflict` says, so a restore that is repeated adds nothing. */
 function mergeOf(spec: SnapshotTableSpec, account: string): SqlStatement {
   const { table, scopeColumn, excludeWhere = "1", isErased = "0", restored = {} } = spec;
   const definitions: Record<string, string> = tableOf(table).columns;
@@ -117,7 +117,7 @@ interface Changed extends SqlRow {
 
 /**
  * Such a phone also shows texts and reactions as they were before the other one changed them. Each notes when that was.
- * Of an older note than markers live, this phone may have dropped a later one.
+ * None older than a month: earlier releases forgot such notes, so this phone may not know of a later change.
  */
 const changedSince = (account: string): SqlStatement => ({
   sql: `SELECT there.*, note.messageId AS noted, note.author AS author, note.erasedAt AS at
@@ -176,8 +176,8 @@ function explain(error: unknown): void {
 }
 
 /**
- * Adds the rows of a snapshot to the database. What is there stays: the server no longer has messages
- * that came since the sign-in. Resolves with whether it worked, and notes the failure.
+ * Adds the rows of a snapshot to the database. It replaces none: the server no longer has messages that
+ * came since the sign-in. Resolves with whether it worked, and notes the failure.
  */
 export async function applyRestoreFromFile(
   path: string,

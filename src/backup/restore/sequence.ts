@@ -15,13 +15,13 @@ import {
   requestRestoreFromVemmo,
 } from "../companion/request";
 import { MIRROR_INDEX, vemmoExportDir } from "../companionFolders";
+import { isBackupUndecided } from "../decision";
 import { getLastBackupKeyError } from "../keys/requests";
 import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
 import type { MediaSource } from "../media/fetch";
 import { watchNetworkForMedia } from "../media/network";
 import { startMediaRestore, sweepMediaRestore } from "../media/restore";
-import { isBackupOfAnotherPhone } from "../othersBackup";
 import { getBackupSecretKey } from "../secretKey";
 import { restoreFlowFor } from "../settings";
 import {
@@ -64,9 +64,8 @@ export async function shouldOfferRestore(): Promise<boolean | undefined> {
     qlog("restore offer: no completed backup on the server for this account — not offering");
     return false;
   }
-  // Where messages are here already, only the backup of another phone is worth having, and only
-  // once.
-  const isWanted = isBackupOfAnotherPhone(account) || (await isLocalHistoryEmpty(account));
+  // Where messages are here already, only what has more is worth having, and only once.
+  const isWanted = isBackupUndecided(account) || (await isLocalHistoryEmpty(account));
   if (!isWanted) return false;
   // Asked last, since every change of account waits for this.
   await waitForBucketSession("restore offer", account);

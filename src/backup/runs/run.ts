@@ -12,6 +12,7 @@ import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/sessio
 import { forgetServerFull } from "../bucket/space";
 import { uploadBackupFile } from "../bucket/transfer";
 import { runLocalMirrorPass } from "../companion/mirror";
+import { isBackupUndecided } from "../decision";
 import { markBackupSucceeded } from "../journal/backedUp";
 import { storeOwnBackup } from "../keys/adoptSettings";
 import { isLocalKeyMode } from "../keys/requests";
@@ -23,7 +24,6 @@ import { reportBackupComplete, watchMediaUpload } from "../media/reports";
 import { isMediaRestoreRunning } from "../media/restore";
 import { runRetentionIfDue } from "../media/retention";
 import { uploadPendingMedia } from "../media/upload";
-import { isBackupOfAnotherPhone } from "../othersBackup";
 import { areEarlyPurgesOver, endPurgesOf } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { getBackupSecretKey } from "../secretKey";
@@ -109,8 +109,8 @@ async function standDown({ account, source }: Run): Promise<BackupOutcome | unde
 }
 
 /**
- * The stored backup may be all that is left of the person's history. Unless this phone made it, it
- * stays until the person has restored it or given it up.
+ * The stored backup may be all that is left of the person's history. Unless this phone has all of
+ * it, it stays until the person has restored it or given it up.
  */
 async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome | undefined> {
   if (await askWhetherHeld(account)) return "held";
@@ -119,12 +119,12 @@ async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome
   if (!(await fetchBackupSettings(account))) return "failed";
   // A backup under any other key than the stored one opens nowhere else.
   if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";
-  if (!isBackupOfAnotherPhone(account)) {
+  if (!isBackupUndecided(account)) {
     // A snapshot without these changes would bring back what they erase.
     await applyMissedPendingChanges(account);
     return backupPrefs.replayOwedSince.of(account).isStored() ? "failed" : undefined;
   }
-  qlog(`backup run(${source}): HELD — another phone's backup waits for the person's decision`);
+  qlog(`backup run(${source}): HELD — the stored backup waits for the person's decision`);
   return offerAgain(account);
 }
 

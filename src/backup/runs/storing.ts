@@ -5,11 +5,11 @@ import { getBackupBucketFolder } from "../bucket/session";
 import { putToBackupBucket } from "../bucket/transfer";
 import { announceLocalMirror, patchMirrorTrailEntry } from "../companion/mirrorIndex";
 import { vemmoExportDir } from "../companionFolders";
+import { isBackupUndecided } from "../decision";
 import { sizeAt } from "../files";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
-import { isBackupOfAnotherPhone } from "../othersBackup";
 import { isVemmoDestination } from "../settings";
 import { askWhetherHeld } from "../state/heldForPin";
 
@@ -33,7 +33,7 @@ export async function uploadPendingChangesFile(account: string, path: string): P
     if (isVemmoDestination(account)) return await putIntoMirror(account, path);
     if (await askWhetherHeld(account)) return false;
     // Another phone may have stored a backup since this one last asked.
-    if (!(await fetchBackupSettings(account)) || isBackupOfAnotherPhone(account)) return false;
+    if (!(await fetchBackupSettings(account)) || isBackupUndecided(account)) return false;
     const folder = getBackupBucketFolder(account);
     if (!folder) {
       qlog("pending upload: ABORT — no bucket folder for", account);

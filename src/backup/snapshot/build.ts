@@ -13,10 +13,10 @@ import type { TableName } from "@/db/schema/catalogue";
 import { DISAPPEARING } from "@/db/schema/tables/messageIndexes";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { isDiskFull } from "@/device/errors";
+import { isBackupUndecided } from "../decision";
 import { countJournalLines } from "../journal/file";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
-import { isBackupOfAnotherPhone } from "../othersBackup";
 import { getBackupSecretKey } from "../secretKey";
 import { isBackupEnabled } from "../settings";
 import { BACKUP_SNAPSHOT_TABLES, SNAPSHOT_TIME_TABLE, type SnapshotTableSpec } from "./tables";
@@ -103,8 +103,8 @@ async function stateOf(db: DatabaseConnection, account: string): Promise<number>
 /** Whether a new snapshot would hold more than the stored one, and its journal. */
 export async function hasNews(account: string): Promise<boolean> {
   const state = await stateOf(await getDB(), account);
-  // Another phone's may have nothing of what is here, and one that was switched off is offered to nobody.
-  const isOwn = isBackupEnabled(account) && !isBackupOfAnotherPhone(account);
+  // An undecided one may have nothing of what is here, and one that was switched off is offered to nobody.
+  const isOwn = isBackupEnabled(account) && !isBackupUndecided(account);
   const stored = isOwn ? backupPrefs.lastState.of(account).get() : 0;
   return state !== stored || (await countJournalLines(account)) > 0;
 }

@@ -1,8 +1,8 @@
 /** How far an account's restore is, and why the last one failed. */
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { backupAccount } from "../account";
+import { isBackupUndecided } from "../decision";
 import { qlog } from "../log";
-import { isBackupOfAnotherPhone } from "../othersBackup";
 import { RestoreOfferStore } from "./offerStore";
 
 export type RestoreState = "" | "fetching" | "db" | "media" | "complete";
@@ -36,10 +36,10 @@ export const isMediaRestorePending = (account?: string): boolean => stateOf(acco
 export const isRestoreInFlight = (account?: string): boolean =>
   isDbRestoreInFlight(account) || isMediaRestorePending(account);
 
-/** Not once another phone has stored more than what was restored here. */
+/** Not once something is stored that the person has yet to decide about. */
 export function isDbRestoreDone(account?: string): boolean {
   const isDone = ["media", "complete"].includes(stateOf(account));
-  return isDone && !isBackupOfAnotherPhone(backupAccount(account));
+  return isDone && !isBackupUndecided(backupAccount(account));
 }
 
 /** What is still owed comes by itself, so there is nothing to offer. */

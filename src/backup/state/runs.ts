@@ -51,7 +51,7 @@ export function isBackupDue(account: string, slackMs = 0): boolean {
   if (last === 0 || last > now) return true;
   // What was here before a restore isn't in the backup that came back.
   if (last < backupPrefs.restoredAt.of(account).get()) return true;
-  // The account has come back to this phone. The companion app's copies have no state.
+  // Nothing was stored here since the account came back, or was restored. The companion app's copies have no state.
   if (!isVemmoDestination(account) && !backupPrefs.lastState.of(account).isStored()) return true;
   const slack = Math.min(Math.max(slackMs, 0), interval / 2);
   const start = backupPrefs.enabledAt.of(account).get();

@@ -2,13 +2,14 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useIsConcealing } from "@/core/appLock";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
+import { allOf } from "@/core/events";
 import { appStore } from "@/core/store";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 
 /** Chats announce their changes themselves; contacts and requests change the store. */
 function subscribeToChanges(onChange: () => void): () => void {
   let seen = appStore.getState();
-  const stops = [
+  return allOf(
     onAnyChatChange(onChange, { parts: ["details", "partner"], pauseMs: 400 }),
     appStore.subscribe(() => {
       const before = seen;
@@ -16,10 +17,7 @@ function subscribeToChanges(onChange: () => void): () => void {
       if (seen.contactsList !== before.contactsList || seen.spamCount !== before.spamCount)
         onChange();
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /**

@@ -14,7 +14,7 @@ const FIRST: readonly ColorPair[] = [
 ];
 const LAST: ColorPair = { dark: "#68FF8C", light: "#1A4EA8" };
 
-export function toHex(channels: readonly number[]): string {
+export function toHexColor(channels: readonly number[]): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
 }
 
@@ -47,10 +47,10 @@ function pairAt(index: number): ColorPair {
   const shade = (index % 3) * 0.03;
   return {
     get dark() {
-      return toHex(fromHsl(hue, 0.74, 0.76 + shade));
+      return toHexColor(fromHsl(hue, 0.74, 0.76 + shade));
     },
     get light() {
-      return toHex(darkenUntilReadable(fromHsl(hue, 0.58, 0.46 - shade)));
+      return toHexColor(darkenUntilReadable(fromHsl(hue, 0.58, 0.46 - shade)));
     },
   };
 }
@@ -75,5 +75,5 @@ export function friendColorOf(color: unknown, theme: string): string | undefined
   const match = typeof stored === "string" && /^#(\w\w)(\w\w)(\w\w)$/.exec(stored.trim());
   const channels = match ? match.slice(1).map((digits) => Number(`0x${digits}`)) : [];
   if (channels.length === 0 || channels.some(Number.isNaN)) return undefined;
-  return toHex(theme === "dark" ? channels : darkenUntilReadable(channels));
+  return toHexColor(theme === "dark" ? channels : darkenUntilReadable(channels));
 }

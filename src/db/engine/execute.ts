@@ -180,7 +180,7 @@ export async function findRow<Name extends TableName>(
 }
 
 const writeTo = (table: TableName, statement: SqlStatement): Promise<SqlResult> =>
-  runNoted("WRITE", { ...statement, changesNoChat: tableOf(table).concernsNoChat });
+  runNoted("WRITE", { ...statement, changesNoChat: tableOf(table).changesNoChat });
 
 export async function insertRow<Name extends TableName, Given extends Values<Name>>(
   table: Name,

@@ -149,8 +149,8 @@ export async function addFormerSecret(
   );
 }
 
-/** To run in the commit that stores `next`, before it does. */
-const keepPresentSecret = (userNumber: string, next: string, account: string) =>
+/** To run in the commit that stores `next`, before it does. Nothing is kept if `next` is the present one already. */
+const keepReplacedSecret = (userNumber: string, next: string, account: string) =>
   write(
     `UPDATE friends SET formerSecrets = ${formerWith("secretKey")}
      WHERE friendOf = ? AND userNumber = ? AND secretKey NOT IN ('', ?)`,
@@ -189,7 +189,7 @@ async function update(
   const [written] = await inOneCommit(() => {
     const noted = [
       hasOtherKey && noticeKeyOf({ userNumber, publicKey }, account),
-      secret && keepPresentSecret(userNumber, secret, account),
+      secret && keepReplacedSecret(userNumber, secret, account),
     ];
     return Promise.all([change(), ...noted]);
   });

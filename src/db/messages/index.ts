@@ -52,7 +52,7 @@ const {
 } = pages;
 const { pathsIn, ...usageOperations } = usage;
 const { extendMetaData, ...metaDataOperations } = metaData;
-const { NEWEST_FIRST, chat, pendingMessages, countUpTo, ...lookupOperations } = lookups;
+const { NEWEST_FIRST, inOwnChat, pendingMessages, countUpTo, ...lookupOperations } = lookups;
 const { ACCEPTED, own, ...deliveryOperations } = delivery;
 const { forgetVersions, ...refusalOperations } = ifRefused;
 const { sideRemovals, ...chatOperations } = chats;

@@ -24,7 +24,7 @@ import { findMessage, type IndexName, listMessages, messagesBy } from "./rows";
 
 export const NEWEST_FIRST = { rest: "ORDER BY created DESC" };
 
-export const chat = (chatId: string) => inChat(currentAccount(), chatId);
+export const inOwnChat = (chatId: string) => inChat(currentAccount(), chatId);
 
 export function getMessagebyCreated(
   key: MessageKey,
@@ -34,18 +34,18 @@ export function getMessagebyCreated(
 }
 
 export function getConversationLastMessage(chatId: string): Promise<MessageRecord | null> {
-  return findMessage(chat(chatId), NEWEST_FIRST);
+  return findMessage(inOwnChat(chatId), NEWEST_FIRST);
 }
 
 /** The message or event by somebody else that was sent last: a large file comes in behind later words. */
 export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | null> {
   // Judged by author and not by `isMine`, which is also set for a group's notices.
-  const received = and(chat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
+  const received = and(inOwnChat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
   return findMessage(received, { index: "byTime", rest: "ORDER BY time DESC" });
 }
 
 function getNewestOf(type: EGroupTypes, chatId: string): Promise<MessageRecord | null> {
-  return findMessage(and(chat(chatId), typeIn([type])), { ...NEWEST_FIRST, index: "byType" });
+  return findMessage(and(inOwnChat(chatId), typeIn([type])), { ...NEWEST_FIRST, index: "byType" });
 }
 
 export const getAdminInviteMessage = (chatId: string) =>
@@ -64,7 +64,7 @@ export function getLastTimerNotice(
 }
 
 export function getMessagebyChatId(chatId: string): Promise<MessageRecord[]> {
-  return listMessages(chat(chatId));
+  return listMessages(inOwnChat(chatId));
 }
 
 /** Tombstones included. */
@@ -79,7 +79,7 @@ export function getMessagesByCreated(
 /** Pictures and videos that are on this phone and here to stay. */
 const inGallery = (chatId: string) =>
   and(
-    chat(chatId),
+    inOwnChat(chatId),
     typeHas("inGallery"),
     HAS_CONTENT,
     "iif(isMine AND myOwnSyncMessage IS NOT 1, isMediaUploaded, isMediaDownloaded) = 1",
@@ -172,10 +172,10 @@ export interface WrittenCounts {
 
 /** Counts just far enough to tell whether one may write again to somebody who hasn't answered. */
 export async function getMessagesDataForUnknownQuon(chatId: string): Promise<WrittenCounts> {
-  const waiting = and(chat(chatId), UNSENT, CONTENT, "isMessageDelivered IS NOT 0");
+  const waiting = and(inOwnChat(chatId), UNSENT, CONTENT, "isMessageDelivered IS NOT 0");
   const [myMessagesCount, otherMessagesCount, waitingCount] = await Promise.all([
-    countUpTo(MESSAGES_TO_A_STRANGER, and(chat(chatId), COUNTED, "isMine = 1")),
-    countUpTo(1, and(chat(chatId), CONTENT, "isMine = 0")),
+    countUpTo(MESSAGES_TO_A_STRANGER, and(inOwnChat(chatId), COUNTED, "isMine = 1")),
+    countUpTo(1, and(inOwnChat(chatId), CONTENT, "isMine = 0")),
     countUpTo(MESSAGES_TO_A_STRANGER, waiting, "unsent"),
   ]);
   return { myMessagesCount, otherMessagesCount, waitingCount };

@@ -35,7 +35,7 @@ import {
 } from "./filter";
 import { groupByChat } from "./groupByChat";
 import { addNotice } from "./keyNotice";
-import { chat, countUpTo, NEWEST_FIRST, pendingMessages } from "./lookups";
+import { countUpTo, inOwnChat, NEWEST_FIRST, pendingMessages } from "./lookups";
 import { extendMetaData } from "./media/metaData";
 import { mediaOnPhone, pathsIn } from "./media/usage";
 import {
@@ -66,7 +66,7 @@ export function getMessagesByChatIdAndUpdateLastDelivered(
 ): Promise<void> {
   return setColumns(
     { isMsgSent: true, lastDelivered: asDelivered ? getAccurateTime() : undefined },
-    and(inChat(currentAccount(), chatId), AWAITING_REPORT, ACCEPTED, "lastDelivered IS NULL"),
+    and(inOwnChat(chatId), AWAITING_REPORT, ACCEPTED, "lastDelivered IS NULL"),
     "awaitingReport",
   );
 }
@@ -138,7 +138,7 @@ export function updateForceHeightFlagByMessageId(key: MessageKey): Promise<void>
 
 /** The height of all of a chat's bubbles together; null when it has none. */
 export async function getMessagesHeightOffset(chatId: string): Promise<number | null> {
-  const { sql, params } = inChat(currentAccount(), chatId);
+  const { sql, params } = inOwnChat(chatId);
   const total = `SELECT sum(abs(messageHeight)) AS height FROM messages WHERE ${sql}`;
   return (await readRow<{ height: number | null }>(total, params))?.height ?? null;
 }
@@ -158,7 +158,7 @@ export function getGroupMessagesBycreated(
   chatId: string,
   createds: readonly string[],
 ): Promise<MessageRecord[]> {
-  return listMessages(and(chat(chatId), oneOf("created", createds), HAS_CONTENT));
+  return listMessages(and(inOwnChat(chatId), oneOf("created", createds), HAS_CONTENT));
 }
 
 /** Which of the listed messages are media whose upload hasn't finished. */
@@ -167,7 +167,12 @@ export async function getDeletedMessagebyCreated(
   createds: readonly string[],
 ): Promise<string[]> {
   const types = typeIn([...typesWith("inGallery"), EMsgTypes.voice]);
-  const unfinished = and(chat(chatId), oneOf("created", createds), types, "isMediaUploaded = 0");
+  const unfinished = and(
+    inOwnChat(chatId),
+    oneOf("created", createds),
+    types,
+    "isMediaUploaded = 0",
+  );
   return (await listMessages(unfinished, { index: "byKey" })).map(({ created }) => created);
 }
 
@@ -178,7 +183,7 @@ export async function getPendingMessageByCreated(key: MessageKey): Promise<Messa
 
 /** How many notices of its creation a group has. */
 export function checkMessagePresentOrNot(chatId: string): Promise<number> {
-  return countUpTo(NO_LIMIT, and(chat(chatId), typeIn([EGroupTypes.CREATE_GROUP])));
+  return countUpTo(NO_LIMIT, and(inOwnChat(chatId), typeIn([EGroupTypes.CREATE_GROUP])));
 }
 
 /**
@@ -186,7 +191,7 @@ export function checkMessagePresentOrNot(chatId: string): Promise<number> {
  * id and an old time, so the page reaches back to it and leaves no gap in between.
  */
 export function getUpdatedMessagesTillLastId(chatId: string, fromId: number): Promise<MessagePage> {
-  const chat = inChat(currentAccount(), chatId);
+  const chat = inOwnChat(chatId);
   const shown = and(chat, shownInChatFilter);
   const listed = and(shown, NO_REACTION);
   const earliest = `SELECT min(time) FROM ${BY_TIME} WHERE ${listed.sql} AND id >= ?`;
@@ -211,7 +216,7 @@ export function loadMoreMessages(
   beforeId: number,
   pageSize: number,
 ): Promise<MessagePage> {
-  const chat = inChat(currentAccount(), chatId);
+  const chat = inOwnChat(chatId);
   return assemble(withHasOlder(olderThan(chat, beforeId, pageSize), chat), callLogs(chat));
 }
 
@@ -220,13 +225,13 @@ export function getMessagesByPaging(
   beforeId: number,
   limit: number,
 ): Promise<MessageRecord[]> {
-  const older = and(inChat(currentAccount(), chatId), shownInChatFilter, where("id < ?", beforeId));
+  const older = and(inOwnChat(chatId), shownInChatFilter, where("id < ?", beforeId));
   return listMessages(older, { rest: `ORDER BY created DESC LIMIT ${Math.trunc(limit)}` });
 }
 
 /** A message's place in its chat, the newest being 0; -1 when the chat doesn't show it. */
 export async function getRepliedMessageIndex(chatId: string, time: string): Promise<number> {
-  const { sql, params } = and(inChat(currentAccount(), chatId), shownInChatFilter, NO_REACTION);
+  const { sql, params } = and(inOwnChat(chatId), shownInChatFilter, NO_REACTION);
   const place = `SELECT iif(min(time) = ?, count(DISTINCT time) - 1, -1)
     FROM ${BY_TIME} WHERE ${sql} AND time >= ?`;
   return tolerate("Looking for a quoted message", readCount(place, [time, ...params, time]), -1);

@@ -33,8 +33,8 @@ type Ownership =
 
 export type Table<Columns = Record<string, ColumnDefinition>> = Ownership & {
   columns: Columns;
-  /** Whoever writes its rows waits for no news of chats. */
-  concernsNoChat?: boolean;
+  /** Its rows show in no chat, so whoever writes them waits for no news of chats. */
+  changesNoChat?: boolean;
   /** An index is made once, by name: one that changes needs a new name. */
   indexes?: Record<string, Index>;
 };

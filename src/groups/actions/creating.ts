@@ -39,7 +39,7 @@ type Creation = Extract<GroupConfigRequest, { type: typeof EGroupTypes.CREATE_GR
 /** The last creation, until it is answered. Asked for again, it mustn't become a second group. */
 let unanswered: { wish: string; groupId: string } | undefined;
 
-async function found(
+async function makeOnServer(
   details: Omit<Creation, "groupId" | "type">,
   wish: string,
 ): Promise<GroupKeyData> {
@@ -74,7 +74,7 @@ export async function create({ name, description = "", members }: NewGroup): Pro
   const groupDescription = trim(description);
   const pushId = newPushToken("");
   const wish = JSON.stringify([account, groupName, groupDescription, members]);
-  const keys = await found({ groupName, groupDescription, pushId }, wish);
+  const keys = await makeOnServer({ groupName, groupDescription, pushId }, wish);
   assertSignedIn(account);
 
   const { groupId } = keys;

@@ -16,8 +16,8 @@ export interface GroupText extends Written {
   mentioned?: readonly string[];
 }
 
-function mentionsOf(mentioned: readonly string[]): MessageMetaData {
-  if (mentioned.length === 0) return {};
+function mentionsOf(mentioned: readonly string[]): MessageMetaData | undefined {
+  if (mentioned.length === 0) return undefined;
   return { isMentioned: true, mentionedUsers: JSON.stringify([...new Set(mentioned)]) };
 }
 
@@ -40,15 +40,15 @@ export async function edit(
 ): Promise<void> {
   const { conversationId: chatId, user: account } = stored;
   const route = { account, chatId };
+  const mentions = mentionsOf(mentioned);
   const members = await groupSealer.reach(route, EMsgTypes.editMessage);
   const amendment = ownMessage({
     ...route,
     type: EMsgTypes.editMessage,
     content: JSON.stringify({ content: text, created: stored.created }),
-    metaData: { sender: account, ...mentionsOf(mentioned) },
+    metaData: { sender: account, ...mentions },
   });
   const sealed = await members.seal(amendment, {});
-  const mentions = mentioned.length > 0 ? mentionsOf(mentioned) : undefined;
   await storeEdit(stored, text, { sealed, created: amendment.created }, mentions);
 }
 

@@ -4,6 +4,7 @@ import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
+import { editableWordsOf } from "../chats/amendments";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
 import { emitSealed } from "../outbox/handOver";
@@ -11,7 +12,6 @@ import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
 import { amendmentOf } from "./refused";
-import { editableWordsOf } from "./versions";
 
 interface OutgoingEdit {
   sealed: Sealed;

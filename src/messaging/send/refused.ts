@@ -9,10 +9,10 @@ import type { PendingSocketEvent } from "@/db/pendingEvents";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
+import { AMENDING, type Amended, editableWordsOf } from "../chats/amendments";
 import { clearUpAfter } from "../chats/clearUp";
 import { assertSignedIn } from "../friends/store";
 import { recordOf } from "./text";
-import { AMENDING, type Amended, editableWordsOf } from "./versions";
 
 /** Refused words stay in the chat as any others do: as a message that wasn't delivered, and can be sent again. */
 function keepRefusedWords(row: MessageRecord, account: string): Promise<unknown>[] {

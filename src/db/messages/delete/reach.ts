@@ -81,7 +81,7 @@ export function isntMissed(erasure: Erasure): Filter | undefined {
 
 /**
  * Messages that the other device had, and the notices that each device writes for itself. It may have
- * had one of which this device doesn't know yet that it has left.
+ * had one that this device still takes for unsent.
  */
 export function wasThere(erasure: Erasure, account: string): Filter {
   const { upTo, seenUpTo = upTo } = erasure;

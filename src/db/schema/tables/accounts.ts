@@ -8,7 +8,7 @@ const wrongGuesses = defineTable({
   // Or removing the account would be a way around a lockout.
   erased: STAYS,
   // Whoever has typed his PIN waits until it is counted.
-  concernsNoChat: true,
+  changesNoChat: true,
   columns: {
     limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
     userNumber: "TEXT NOT NULL UNIQUE",

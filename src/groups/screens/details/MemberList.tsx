@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { allOf } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { watchPresence } from "@/ui/chat/pair/header/presence";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
@@ -27,9 +28,7 @@ function useOnline(members: readonly string[]): ReadonlySet<string> {
         }),
       ),
     );
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return allOf(...stops);
   }, [watched]);
   return online;
 }

@@ -1,10 +1,10 @@
+import { OfficialNumbers } from "@/account/number/OfficialNumbers";
 import { apiService } from "@/api";
 import { corvelService, useOwnRecord } from "@/core/corvel";
-import { ifTechSupport, supportNumber } from "@/core/helpers/people";
+import { ifTechSupport } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
-import { formatNumber, OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { AccountSwitch } from "../../page/AccountSwitch";
 import { changeSetting } from "../../page/changeSetting";
 import styles from "./contact.module.css";
@@ -39,13 +39,7 @@ export function OfficialNotes({ userNumber }: { userNumber: string }) {
       <Block>
         <div className={styles.caution}>
           <p>{translateText("QUON_CAUTION_1")}</p>
-          <h2>{translateText("QUON_CAUTION_3")}</h2>
-          <dl>
-            <dt>{translateText("QUON_CAUTION_4")}</dt>
-            <dd className="quon">{formatNumber(supportNumber())}</dd>
-            <dt>{translateText("QUON_CAUTION_5")}</dt>
-            <dd className="quon">{formatNumber(OFFICIAL_NUMBERS.marketing)}</dd>
-          </dl>
+          <OfficialNumbers />
           <p>{translateText("QUON_CAUTION_6")}</p>
         </div>
       </Block>

@@ -6,14 +6,13 @@ import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { createRecordStore } from "@/core/createStore";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
+import { allOf, emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import { type CameraSide, device, type LiveCamera, type Recording } from "@/device";
 import { explainCamera } from "@/services/device/permissions";
 import type { Video } from "@/services/pickers/videos";
-import { allOf } from "../session/liveEvents";
 
 export const LONGEST_SECONDS = 30;
 const SHORTEST_SECONDS = 2;

@@ -8,14 +8,13 @@ import {
 } from "@/core/channels";
 import type { ReplyState } from "@/core/channels/messageMenus";
 import { inBackground } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
+import { allOf, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { socketService } from "@/transport";
 import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import { EScoketEvents } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
-import { allOf } from "../session/liveEvents";
 import { checkConversation } from "./check";
 import { reportCaptures } from "./locks/screenshots";
 import { sendQuickReaction } from "./reacting";

@@ -48,8 +48,8 @@ async function reactAgain(session: ChatSession, queued: MessageRecord): Promise<
 }
 
 /**
- * What follows a message that is sent again. Whoever lacked it has dropped what I had changed about it. What tells of
- * a change waits for the message.
+ * What is told anew of my changes to a message that is sent again, since whoever lacked the message has dropped them. It
+ * leaves only after the message.
  */
 const CHANGES_AGAIN: Record<
   Extract<TypeWith<"amendment">, TypeWith<"alike">>,

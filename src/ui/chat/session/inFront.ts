@@ -5,7 +5,7 @@ import { EListners } from "@/core/channels";
 import type { ReplyState } from "@/core/channels/messageMenus";
 import { followSight, isChatInSight } from "@/core/chats/chatInSight";
 import { inBackground } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
+import { allOf, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { chatInFront } from "@/core/state/chatInFront";
 import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
@@ -21,7 +21,6 @@ import {
 import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import { messageFrom } from "@/wire/records/message";
 import { keepIfSame } from "./keepIfSame";
-import { allOf } from "./liveEvents";
 import type { ChatState } from "./state";
 import type { ChatSession } from "./types";
 

@@ -2,9 +2,8 @@ import { type RefObject, useEffect } from "react";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { incomingCallChannel } from "@/core/channels/calls";
-import { subscribeTo } from "@/core/events";
+import { allOf, subscribeTo } from "@/core/events";
 import { device } from "@/device";
-import { allOf } from "./liveEvents";
 
 const CALL_BEGINNINGS: readonly unknown[] = [
   "incomingCall",

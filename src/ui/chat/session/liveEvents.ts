@@ -3,7 +3,7 @@
 import { mayShowChats } from "@/core/appLock";
 import { bubbleTimerChannel } from "@/core/channels";
 import { onChatChange } from "@/core/chats/chatChanges";
-import { subscribeTo } from "@/core/events";
+import { allOf, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
 import { chatsHeard } from "@/core/state/socket";
@@ -11,12 +11,6 @@ import { inChatOrder } from "@/messaging/arrivals/order";
 import { playIncomingSound } from "@/services/device/sounds";
 import { hasTrait } from "@/wire/messageTypes";
 import type { ChatSession } from "./types";
-
-export function allOf(...stops: (() => void)[]): () => void {
-  return () => {
-    for (const stop of stops) stop();
-  };
-}
 
 function soundOnArrival(session: ChatSession): () => void {
   let lastId = session.get().newest?.id ?? 0;

@@ -62,15 +62,21 @@ function spoilAnswers({ socketService }: Messenger, how: "refused" | "unheard"):
 const newestOf = (chat: { get(): { newest: MessageRecord | null } }): MessageRecord =>
   chat.get().newest ?? expect.fail("The chat is empty");
 
-test("a text that is tried again after a lost answer arrives once, and no longer shows as failed", async () => {
-  const { server, ada, ben } = await twoPhones();
+/** The server has refused what Ada wrote, and takes all that follows. */
+async function refusedHello() {
+  const phones = await twoPhones();
+  const { ada, ben } = phones;
   const adas = await openChatWith(ada, ben);
-  let mend = spoilAnswers(ada, "refused");
+  const mend = spoilAnswers(ada, "refused");
   await adas.send("Hello");
   await eventually(() => shownOn(ada, ben)).toEqual([["Hello", true]]);
   mend();
+  return { ...phones, adas };
+}
 
-  mend = spoilAnswers(ada, "unheard");
+test("a text that is tried again after a lost answer arrives once, and no longer shows as failed", async () => {
+  const { server, ada, ben, adas } = await refusedHello();
+  const mend = spoilAnswers(ada, "unheard");
   await adas.reload();
   await adas.resend(newestOf(adas));
   await eventually(() => shownOn(ben, ada)).toEqual([["Hello", false]]);
@@ -90,12 +96,7 @@ test("a text that is tried again after a lost answer arrives once, and no longer
 });
 
 test("what is tried again without a line waits for one, also through a kill", async () => {
-  const { ada, ben } = await twoPhones();
-  const adas = await openChatWith(ada, ben);
-  const mend = spoilAnswers(ada, "refused");
-  await adas.send("Hello");
-  await eventually(() => shownOn(ada, ben)).toEqual([["Hello", true]]);
-  mend();
+  const { ada, ben, adas } = await refusedHello();
   await ada.goOffline();
   await adas.reload();
   await adas.resend(newestOf(adas));
@@ -249,12 +250,7 @@ test("what was erased for everybody before it could leave isn't taken for sent w
 });
 
 test("nor is what a friend has erased for both during a block", async () => {
-  const { ada, ben } = await twoPhones();
-  const adas = await openChatWith(ada, ben);
-  const mend = spoilAnswers(ada, "refused");
-  await adas.send("Hello");
-  await eventually(() => shownOn(ada, ben)).toEqual([["Hello", true]]);
-  mend();
+  const { ada, ben, adas } = await refusedHello();
   await ada.messagesService.justBlockUser(ben);
   await ben.eraseChatForEveryone(chatOf(ada, ben));
   await allTold(ben);

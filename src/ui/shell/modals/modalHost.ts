@@ -4,7 +4,7 @@ import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { onAccountLeft } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
+import { allOf, subscribeTo } from "@/core/events";
 import {
   hasSlot,
   type ModalUpdateEvent,
@@ -110,7 +110,7 @@ function clearPageOfStart(): void {
 
 /** Obeys requests, and whatever takes modals away, until the result is called. */
 export function startModalHost(): () => void {
-  const stops = [
+  return allOf(
     subscribeTo(modalUpdates, handleModalEvent),
     subscribeTo(EListners.closeAllModals, closeAllModals),
     onConcealingBegun(dropTellingModals),
@@ -120,8 +120,5 @@ export function startModalHost(): () => void {
     subscribeToLock(clearPageOfStart),
     // A lock that covered them may be taken away once nobody is signed in.
     onAccountLeft(dropTellingModals),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

@@ -10,7 +10,7 @@ import {
 import { EListners } from "@/core/channels";
 import { corvelService, onAccountLeft } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { allOf, emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { type NavigationRequest, navigationListner } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -116,15 +116,12 @@ function endProofs(): void {
 
 /** Obeys requests, and whatever takes screens away, until the result is called. */
 export function startNavigator(): () => void {
-  const stops = [
+  return allOf(
     subscribeTo(navigationListner, handleRequest),
     onConcealingBegun(concealScreens),
     onLongAbsence(endProofs),
     onAccountLeft(dropScreens),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** Does nothing unless the route is in front and has another below it. */

@@ -2,13 +2,12 @@ import { alertService, showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { createRecordStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { allOf, emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type Track } from "@/device";
 import { onInterruption } from "../../session/interruptions";
-import { allOf } from "../../session/liveEvents";
 
 const DOUBLE_TAP_MS = 300;
 

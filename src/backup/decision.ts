@@ -5,8 +5,8 @@ export const lastDecisionOn = (account: string): number =>
   Math.max(backupPrefs.restoredAt.of(account).get(), backupPrefs.givenUpAt.of(account).get());
 
 /**
- * The one question before anything takes the stored backup's place, and before it is offered. Another phone made it, or this
- * one before it lost what is in there, and the person has neither restored it nor given it up.
+ * Whether the person has neither restored the stored backup nor given it up, though another phone made it, or this one
+ * before it lost what is in there. The one question before anything takes its place, and before it is offered.
  */
-export const isBackupOfAnotherPhone = (account: string): boolean =>
+export const isBackupUndecided = (account: string): boolean =>
   backupPrefs.othersBackupAt.of(account).get() > lastDecisionOn(account);

@@ -6,7 +6,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
-import { reactionOf, withReaction } from "../chats/reactions";
+import { reactionOf, withReaction } from "./reactions";
 
 /** What an edit replaces: a text as it was written, or the caption of a picture. */
 export function editableWordsOf({

@@ -38,5 +38,6 @@ export async function wireWithoutScreen(): Promise<void> {
   provideServicePorts({
     ...{ hideBanner() {}, showSplash() {}, hideSplash() {} },
     hasLayersUnderLock: () => false,
+    isSureToLeave: async () => true,
   });
 }

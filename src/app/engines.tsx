@@ -1,3 +1,4 @@
+import { isSureToLeave } from "@/account/dialogs/askToLeave";
 import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityComponent";
 import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
 import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
@@ -36,6 +37,7 @@ export function startEngines(): void {
   provideServicePorts({
     ...{ hideBanner: cutBannerOff, showSplash, hideSplash: revealApp },
     hasLayersUnderLock,
+    isSureToLeave,
   });
   listenForInvitations();
   countUse();

@@ -338,6 +338,10 @@ export async function addLockedAccount(
   return (await addWrongAttempt(userNumber, firstCount || 1, secret)).after;
 }
 
+export async function updateRememberAccountCountSeenFalse(): Promise<void> {
+  await write("UPDATE rememberAccounts SET isCountSeen = 0");
+}
+
 /** Null when there are none. Never rejects. */
 export async function getRememberAccountNumbers(
   includeCurrent = false,

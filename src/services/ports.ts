@@ -11,6 +11,8 @@ export interface ServicePorts {
   hideBanner(): void;
   showSplash(): void;
   hideSplash(): void;
+  /** Asks before something leads to another account, if leaving the signed-in one costs anything. */
+  isSureToLeave(): Promise<boolean>;
   /** Whether a sheet, a modal or a wait is still drawn there, be it leaving. */
   hasLayersUnderLock(): boolean;
 }

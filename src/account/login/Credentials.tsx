@@ -1,8 +1,9 @@
-import { useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
 import { pinLengthFrom } from "@/core/corvel";
 import { askModal } from "@/core/modals";
 import { typed } from "@/core/typed";
+import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { withMainSpinner } from "@/services/device/spinner";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
@@ -24,12 +25,14 @@ interface CredentialsProps {
   account: FoundAccount;
   /** Shown above the PIN where this device knows whose it is. */
   owner?: AvatarOwner;
+  /** Leads on to a new one at once. */
+  forgotten?: GuessedSecret | undefined;
   onBack: () => void;
   onLockedOut: () => void;
 }
 
 /** The PIN page of an account that the server knows, and the password page that may follow it. */
-export function Credentials({ account, owner, onBack, onLockedOut }: CredentialsProps) {
+export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: CredentialsProps) {
   const [signIn] = useState(() => new SignIn(account.userNumber));
   const [page, setPage] = useState<"pin" | "password">("pin");
   const [pinLength, setPinLength] = useState(account.pinLength);
@@ -37,6 +40,14 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   const [warning, setWarning] = useState<WrongAttemptInfo>();
   const [isBusy, whileBusy] = useBusy();
   const panel = useRef<PinPanelHandle>(null);
+
+  const replacePin = () =>
+    onForgotPinFromLogin(account, (pin) => setPinLength(pinLengthFrom(pin.length)));
+  const replaceForgotten = useEffectEvent(() => {
+    if (forgotten === "pin") replacePin();
+    else if (forgotten) onForgotPassword(account, () => {});
+  });
+  useEffect(() => replaceForgotten(), []);
 
   async function confirmDeviceChange(other: OtherDevice): Promise<void> {
     const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", {
@@ -113,9 +124,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
         pinLength={pinLength}
         wrongAttempt={warning}
         pinCallback={(pin) => run(() => withMainSpinner(() => signIn.onLoginPin(pin)))}
-        forceForgotPinCallback={() =>
-          onForgotPinFromLogin(account, (pin) => setPinLength(pinLengthFrom(pin.length)))
-        }
+        forceForgotPinCallback={replacePin}
       >
         <PinPrompt user={owner} pinLength={pinLength} />
       </PinPanel>

@@ -5,6 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import type { GuessedSecret } from "@/db/accounts/lockouts";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { addScreenLogToServer } from "@/services/server/activity";
@@ -37,6 +38,8 @@ interface LoginParams {
   /** With `rememberAccount`, lends the PIN page its picture. */
   userDetailsData?: RememberedAccountRecord;
   rememberAccount?: boolean;
+  /** With `deviceChange`, leads on to a new one. */
+  forgotten?: GuessedSecret | undefined;
   sharingMediaFromVemmo?: boolean;
 }
 
@@ -108,6 +111,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
       <Credentials
         account={account}
         owner={known?.userNumber === account.userNumber ? known : undefined}
+        forgotten={params.forgotten}
         onBack={() => (isLeavingAnAccount() ? leaveScreen() : setAccount(undefined))}
         onLockedOut={() => setAccount(undefined)}
       />

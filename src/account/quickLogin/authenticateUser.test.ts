@@ -231,6 +231,39 @@ test("a phone that comes back to the account never puts an outdated key on the s
   expect(ada.corvelService.get().publicKey).toBe(publicKey);
 });
 
+test("an account that is locked for good offers the way to a new PIN", async () => {
+  const { ada } = await adaSignedIn();
+  await ada.signOut(true);
+  for (let count = 0; count < 9; count++) await ada.dbService.addLockedAccount(ada);
+  const choosing = quickLogin(ada);
+  await eventually(() => ada.alerts().join()).toMatch(/permanently/);
+  expect(ada.lastMove()).toMatchObject(START_PAGE);
+  ada.press("Forgot PIN?");
+  await choosing;
+  expect(ada.lastMove()).toMatchObject({ ...PIN_PAGE, params: { forgotten: "pin" } });
+});
+
+test("what was unread when an account was left is no news to the next one", async () => {
+  const { server, ada } = await adaSignedIn();
+  const { userNumber, dbService, messagesService } = ada;
+  const seen = { userNumber: "222222222", unreadCount: 2, isCountSeen: true };
+  await dbService.addRemeberAccount({ ...seen, userName: "Work" });
+  await dbService.updateRememberdAccountCount(seen);
+  for (const created of ["1", "2", "3"]) {
+    const message = { conversationId: "chat", created, time: created, type: "text", content: "hi" };
+    await dbService.addMessage(message, { account: userNumber });
+  }
+  await signInOn(ada, await openAccountPhone(server, "Eve"));
+
+  async function newsAfter(count: number) {
+    await messagesService.processRememberedAccountCount({ message: [{ userNumber, count }] });
+    const accounts = await dbService.getRememberdAccounts();
+    return accounts.filter((one) => !one.isCountSeen && one.unreadCount > 0);
+  }
+  expect(await newsAfter(0)).toEqual([]);
+  expect(await newsAfter(1)).toMatchObject([{ userNumber, unreadCount: 4 }]);
+});
+
 test("an account that was on another phone meanwhile owes a mailed code, whatever this one gave", async () => {
   const setup = await adaSignedIn();
   const { server, ada } = setup;

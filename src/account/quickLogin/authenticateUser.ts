@@ -9,6 +9,8 @@ import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import type { GuessedSecret } from "@/db/accounts/lockouts";
+import { lockedForGood } from "@/services/security/guesses";
 import { noteFormer, reopenFormer } from "@/services/session/formerAccount";
 import { onFreshPage } from "@/services/session/freshPage";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
@@ -35,6 +37,12 @@ async function giveUp(why?: string): Promise<void> {
   if (why) plainAlerts.show(why);
 }
 
+/** Nothing else opens an account that is locked here for good. */
+function askToReplace(forgotten: GuessedSecret, message: string): Promise<boolean> {
+  const confirmText = translateText(forgotten === "pin" ? "FORGOT_PIN" : "FORGOT_PASSWORD");
+  return plainAlerts.ask({ title: "Yarvo", message, confirmText });
+}
+
 async function handleRefusal(refusal: Refusal, userNumber: string, askForPin: () => void) {
   switch (refusalCode(refusal)) {
     case "user_not_found":
@@ -55,16 +63,22 @@ async function handleRefusal(refusal: Refusal, userNumber: string, askForPin: ()
 
 async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<void> {
   const { userNumber = "", userName, password } = user;
-  const askForPin = () =>
+  const askForPin = (forgotten?: GuessedSecret) =>
     openLoginScreen({
       deviceChange: true,
       userInfo: { userNumber, userName },
       userDetailsData: user.userInfo,
       rememberAccount,
+      forgotten,
     });
 
   const lockedOut = await checkLoginLock(userNumber);
-  if (lockedOut) return giveUp(lockedOut.text);
+  if (lockedOut) {
+    const forgotten = await lockedForGood(userNumber);
+    await giveUp(forgotten ? undefined : lockedOut.text);
+    if (forgotten && (await askToReplace(forgotten, lockedOut.text))) askForPin(forgotten);
+    return;
+  }
   if (!currentUserNumber()) {
     if (await reopenFormer(userNumber)) return;
     await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });

@@ -1,10 +1,12 @@
 import { ME, OTHER, withFreshDatabase } from "@testing/database";
+import { own, store } from "@testing/messages";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
 import { subscribeTo } from "@/core/events";
 import { modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
 import { countUnseen, openSwitchPanel } from "./accounts";
 
 withFreshDatabase();
@@ -17,22 +19,37 @@ test("the switcher's badge counts the other accounts, not what waited for this o
   expect(await countUnseen()).toBe(1);
 });
 
-test("a switch that would log out the linked devices is asked about, and one that doesn't isn't", async () => {
+function chooseOther(): void {
+  const stop = subscribeTo(modalUpdates, ({ showHide, props }) => {
+    if (!showHide) return;
+    const { onAccSelect } = props as PropsOfModal<"SwitchModal">;
+    onAccSelect({ userNumber: OTHER, userName: "Other" });
+  });
+  openSwitchPanel("SwitchModal");
+  stop();
+}
+
+const UNSENT = { isMsgSent: false };
+const addDevice = (deviceUdid: string, isPrimary = false) =>
+  dbService.addOrUpdateUserDevice({ deviceUdid, isPrimary });
+test.each<[string, () => Promise<unknown>, () => Promise<unknown>]>([
+  ["log out the linked devices", () => addDevice("phone", true), () => addDevice("tablet")],
+  [
+    "cut off what is being sent",
+    async () => {
+      const [note, refused] = [own(1, { conversationId: createChatID(ME, ME) }), own(2)];
+      await store({ ...note, ...UNSENT }, { ...refused, ...UNSENT });
+      await dbService.updateMessageRefused(refused, ME);
+    },
+    () => store({ ...own(3), ...UNSENT }),
+  ],
+])("a switch that would %s is asked about, and one that doesn't isn't", async (_, arrange, go) => {
   const { alerts, moves, press } = await watchOutputs();
-  const chooseOther = () => {
-    const stop = subscribeTo(modalUpdates, ({ showHide, props }) => {
-      if (!showHide) return;
-      const { onAccSelect } = props as PropsOfModal<"SwitchModal">;
-      onAccSelect({ userNumber: OTHER, userName: "Other" });
-    });
-    openSwitchPanel("SwitchModal");
-    stop();
-  };
-  await dbService.addOrUpdateUserDevice({ deviceUdid: "phone", isPrimary: true });
+  await arrange();
   chooseOther();
   await expect.poll(() => moves.length).toBe(1);
 
-  await dbService.addOrUpdateUserDevice({ deviceUdid: "tablet" });
+  await go();
   for (const answer of ["CANCEL", "CONTINUE"] as const) {
     chooseOther();
     await expect.poll(alerts).toHaveLength(1);

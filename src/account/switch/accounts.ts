@@ -1,7 +1,6 @@
 /** The accounts that this phone remembers, and the ways from the signed-in one to another. */
 
 import { currentUserNumber } from "@/core/account";
-import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -11,11 +10,10 @@ import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
-import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { showTab } from "@/ui/shell/navigation/navigator";
-import { takesDevicesAlong } from "../dialogs/askToSignOut";
+import { isSureToLeave } from "../dialogs/askToLeave";
 import { isHeldByCall } from "../dialogs/heldByCall";
 import { openAccount } from "./openAccount";
 
@@ -61,26 +59,12 @@ function beginSwitch(): void {
   appStore.dispatch(updateCallLogsCount({ count: 0 }));
 }
 
-/** The linked devices are logged out and keep nothing, so this is asked about like a sign-out. */
-async function isSureToLeave(): Promise<boolean> {
-  if (!(await takesDevicesAlong())) return true;
-  const isSure = await plainAlerts.ask({
-    title: translateText("SWITCH_ACCOUNT"),
-    message: translateText("LINK_DEVICE_LEARN_MORE_DESC_04"),
-    confirmText: translateText("CONTINUE"),
-    style: "destructive",
-  });
-  // A call may have come while the question was open.
-  return isSure && !isHeldByCall("CANNOT_SWITCH_ACCOUNT");
-}
-
 /** The present account stays signed in until the server has accepted the other. */
 async function switchTo(account: ListedAccount): Promise<void> {
   if (isHeldByCall("CANNOT_SWITCH_ACCOUNT")) return;
   closePanels();
   const leaving = currentUserNumber();
   if (account.userNumber === leaving || !(await isSureToLeave())) return;
-  inBackground("Marking the account as seen", dbService.updateRememberAccountCount(leaving));
   beginSwitch();
   globalState.isSwitchingFrom = leaving;
   openAccount(account);

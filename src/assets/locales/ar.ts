@@ -1826,6 +1826,8 @@ const texts: TextTable = {
   SIGNING_OUT_OF_QUON: "تسجيل الخروج من رقم Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "تذكّرني على هذا الهاتف",
   PLEASE_REMEMBER_TO_SAVE_QUON: "احتفظ برقم Quon في مكان آمن. ستحتاج إليه لتسجيل الدخول من جديد.",
+  UNSENT_GOES_LATER: "هناك ما لم يُرسل بعد. سيُرسل عندما تفتح هذا الحساب من جديد.",
+  UNSENT_IS_LOST: "هناك ما لم يُرسل بعد، وسيضيع.",
   CANT_SIGNOUT_DURING_CALL: "أنهِ المكالمة قبل تسجيل الخروج.",
   QUONS_DELETION_WARNING: "إزالة {0}؟",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

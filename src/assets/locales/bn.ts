@@ -1808,6 +1808,8 @@ const texts: TextTable = {
   SIGNING_OUT_OF_QUON: "এই Quon থেকে লগ আউট",
   REMEMBER_ME_ON_THIS_DEVICE: "এই ফোনে আমাকে মনে রাখুন",
   PLEASE_REMEMBER_TO_SAVE_QUON: "আপনার Quon নিরাপদ কোথাও রাখুন। আবার লগ ইন করতে এটি লাগবে।",
+  UNSENT_GOES_LATER: "একটা কিছু এখনো পাঠানো হয়নি। আপনি এই অ্যাকাউন্ট আবার খুললে সেটা পাঠানো হবে।",
+  UNSENT_IS_LOST: "একটা কিছু এখনো পাঠানো হয়নি, সেটা হারিয়ে যাবে।",
   CANT_SIGNOUT_DURING_CALL: "লগ আউট করার আগে কল শেষ করুন।",
   QUONS_DELETION_WARNING: "{0} সরাবেন?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

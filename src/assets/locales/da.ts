@@ -1917,6 +1917,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Husk mig på denne telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Gem din Quon et sikkert sted. Du skal bruge den for at logge ind igen.",
+  UNSENT_GOES_LATER: "Noget er ikke sendt endnu. Det bliver sendt, når du åbner denne konto igen.",
+  UNSENT_IS_LOST: "Noget er ikke sendt endnu og vil gå tabt.",
   CANT_SIGNOUT_DURING_CALL: "Afslut opkaldet, før du logger ud.",
   QUONS_DELETION_WARNING: "Fjern {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

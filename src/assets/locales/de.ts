@@ -2001,6 +2001,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Auf diesem Telefon merken",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Bewahre deine Quon gut auf. Du brauchst sie, um dich wieder anzumelden.",
+  UNSENT_GOES_LATER:
+    "Etwas wurde noch nicht gesendet. Das geschieht, sobald du dieses Konto wieder öffnest.",
+  UNSENT_IS_LOST: "Etwas wurde noch nicht gesendet und ginge verloren.",
   CANT_SIGNOUT_DURING_CALL: "Beende den Anruf, bevor du dich abmeldest.",
   QUONS_DELETION_WARNING: "{0} entfernen?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1939,6 +1939,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Recordarme en este teléfono",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Guarda tu Quon en un lugar seguro. Lo necesitas para iniciar sesión de nuevo.",
+  UNSENT_GOES_LATER:
+    "Algo no se ha enviado todavía. Se enviará cuando vuelvas a abrir esta cuenta.",
+  UNSENT_IS_LOST: "Algo no se ha enviado todavía y se perdería.",
   CANT_SIGNOUT_DURING_CALL: "Cuelga antes de cerrar sesión.",
   QUONS_DELETION_WARNING: "¿Quitar {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1872,6 +1872,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "مرا روی این گوشی به خاطر بسپار",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "شمارهٔ Quon خود را جای امنی نگه دارید. برای ورود دوباره به آن نیاز دارید.",
+  UNSENT_GOES_LATER: "چیزی هنوز فرستاده نشده است. وقتی این حساب را دوباره باز کنید، فرستاده می‌شود.",
+  UNSENT_IS_LOST: "چیزی هنوز فرستاده نشده است و از دست می‌رود.",
   CANT_SIGNOUT_DURING_CALL: "پیش از خروج از حساب، تماس را تمام کنید.",
   QUONS_DELETION_WARNING: "{0} برداشته شود؟",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

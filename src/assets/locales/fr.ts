@@ -1989,6 +1989,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Retenir mon compte sur ce téléphone",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Gardez votre Quon en lieu sûr. Il vous le faudra pour vous reconnecter.",
+  UNSENT_GOES_LATER:
+    "Quelque chose n’a pas encore été envoyé. L’envoi se fera quand vous rouvrirez ce compte.",
+  UNSENT_IS_LOST: "Quelque chose n’a pas encore été envoyé et serait perdu.",
   CANT_SIGNOUT_DURING_CALL: "Raccrochez avant de vous déconnecter.",
   QUONS_DELETION_WARNING: "Retirer {0} ?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

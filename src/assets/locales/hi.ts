@@ -1831,6 +1831,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "मुझे इस फ़ोन पर याद रखें",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "अपना Quon किसी सुरक्षित जगह रखें। फिर से लॉग इन करने के लिए वह चाहिए होगा।",
+  UNSENT_GOES_LATER: "कुछ अभी तक भेजा नहीं गया है। यह अकाउंट फिर से खोलने पर वह भेज दिया जाएगा।",
+  UNSENT_IS_LOST: "कुछ अभी तक भेजा नहीं गया है, और वह खो जाएगा।",
   CANT_SIGNOUT_DURING_CALL: "लॉग आउट करने से पहले कॉल खत्म करें।",
   QUONS_DELETION_WARNING: "{0} को हटाएँ?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1945,6 +1945,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Ricordami su questo telefono",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Conserva il tuo Quon in un posto sicuro. Ti serve per accedere di nuovo.",
+  UNSENT_GOES_LATER:
+    "Qualcosa non è ancora stato inviato. Partirà quando riaprirai questo account.",
+  UNSENT_IS_LOST: "Qualcosa non è ancora stato inviato e andrebbe perso.",
   CANT_SIGNOUT_DURING_CALL: "Termina la chiamata prima di uscire dall’account.",
   QUONS_DELETION_WARNING: "Rimuovere {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

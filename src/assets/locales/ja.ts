@@ -1937,6 +1937,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "このスマホに記憶する",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Quonを安全な場所に控えておいてください。もう一度ログインするときに必要です。",
+  UNSENT_GOES_LATER:
+    "まだ送信されていないものがあります。このアカウントをもう一度開くと送信されます。",
+  UNSENT_IS_LOST: "まだ送信されていないものがあり、失われます。",
   CANT_SIGNOUT_DURING_CALL: "ログアウトする前に、通話を終了してください。",
   QUONS_DELETION_WARNING: "{0}を外しますか？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1883,6 +1883,8 @@ const texts: TextTable = {
   SIGNING_OUT_OF_QUON: "로그아웃할 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "이 휴대폰에 기억하기",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Quon을 안전한 곳에 적어 두세요. 다시 로그인할 때 필요해요.",
+  UNSENT_GOES_LATER: "아직 보내지 못한 것이 있어요. 이 계정을 다시 열면 보내져요.",
+  UNSENT_IS_LOST: "아직 보내지 못한 것이 있고, 그건 사라져요.",
   CANT_SIGNOUT_DURING_CALL: "로그아웃하기 전에 통화를 끝내 주세요.",
   QUONS_DELETION_WARNING: "{0} 계정을 제거할까요?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

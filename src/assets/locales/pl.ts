@@ -1931,6 +1931,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Zapamiętaj mnie na tym telefonie",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Zapisz swój Quon w bezpiecznym miejscu. Będzie potrzebny, aby zalogować się ponownie.",
+  UNSENT_GOES_LATER:
+    "Coś nie zostało jeszcze wysłane. Zostanie wysłane, gdy znów otworzysz to konto.",
+  UNSENT_IS_LOST: "Coś nie zostało jeszcze wysłane i przepadnie.",
   CANT_SIGNOUT_DURING_CALL: "Zanim się wylogujesz, zakończ połączenie.",
   QUONS_DELETION_WARNING: "Usunąć {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

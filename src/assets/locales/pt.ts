@@ -1957,6 +1957,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Lembrar de mim neste telefone",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Guarde o seu Quon em um lugar seguro. Você precisa dele para entrar de novo.",
+  UNSENT_GOES_LATER:
+    "Algo ainda não foi enviado. Será enviado quando você abrir esta conta de novo.",
+  UNSENT_IS_LOST: "Algo ainda não foi enviado e seria perdido.",
   CANT_SIGNOUT_DURING_CALL: "Encerre a chamada antes de sair da conta.",
   QUONS_DELETION_WARNING: "Remover {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

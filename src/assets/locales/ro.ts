@@ -1959,6 +1959,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Ține-mă minte pe acest telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Păstrează-ți Quonul într-un loc sigur. Ai nevoie de el ca să intri din nou în cont.",
+  UNSENT_GOES_LATER: "Ceva nu s-a trimis încă. Se va trimite când deschizi din nou acest cont.",
+  UNSENT_IS_LOST: "Ceva nu s-a trimis încă și s-ar pierde.",
   CANT_SIGNOUT_DURING_CALL: "Încheie apelul înainte să ieși din cont.",
   QUONS_DELETION_WARNING: "Elimini {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

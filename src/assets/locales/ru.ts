@@ -1936,6 +1936,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Запомнить меня на этом телефоне",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Сохраните свой Quon в надёжном месте. Он понадобится, чтобы войти снова.",
+  UNSENT_GOES_LATER: "Что-то ещё не отправлено. Это уйдёт, когда вы снова откроете этот аккаунт.",
+  UNSENT_IS_LOST: "Что-то ещё не отправлено и будет потеряно.",
   CANT_SIGNOUT_DURING_CALL: "Прежде чем выйти, завершите звонок.",
   QUONS_DELETION_WARNING: "Убрать {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1936,6 +1936,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Kom ihåg mig på den här telefonen",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Förvara din Quon på ett säkert ställe. Du behöver den för att logga in igen.",
+  UNSENT_GOES_LATER: "Något har inte skickats än. Det skickas när du öppnar det här kontot igen.",
+  UNSENT_IS_LOST: "Något har inte skickats än och skulle gå förlorat.",
   CANT_SIGNOUT_DURING_CALL: "Avsluta samtalet innan du loggar ut.",
   QUONS_DELETION_WARNING: "Ta bort {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1937,6 +1937,8 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Beni bu telefonda hatırla",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Quon numaranızı güvenli bir yerde saklayın. Yeniden giriş yapmak için gerekir.",
+  UNSENT_GOES_LATER: "Henüz gönderilmemiş bir şey var. Bu hesabı yeniden açtığınızda gönderilir.",
+  UNSENT_IS_LOST: "Henüz gönderilmemiş bir şey var ve kaybolur.",
   CANT_SIGNOUT_DURING_CALL: "Çıkış yapmadan önce aramayı bitirin.",
   QUONS_DELETION_WARNING: "{0} kaldırılsın mı?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1939,6 +1939,9 @@ const texts: TextTable = {
   REMEMBER_ME_ON_THIS_DEVICE: "Запам’ятати мене на цьому телефоні",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Збережіть свій Quon у надійному місці. Він знадобиться, щоб увійти знову.",
+  UNSENT_GOES_LATER:
+    "Щось іще не надіслано. Його буде надіслано, коли ви знову відкриєте цей акаунт.",
+  UNSENT_IS_LOST: "Щось іще не надіслано, і воно буде втрачене.",
   CANT_SIGNOUT_DURING_CALL: "Перш ніж вийти, завершіть дзвінок.",
   QUONS_DELETION_WARNING: "Прибрати {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

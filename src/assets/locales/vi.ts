@@ -1928,6 +1928,9 @@ const texts: TextTable = {
   SIGNING_OUT_OF_QUON: "Đăng xuất khỏi số Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Ghi nhớ tôi trên điện thoại này",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Hãy cất số Quon ở nơi an toàn. Bạn cần số này để đăng nhập lại.",
+  UNSENT_GOES_LATER:
+    "Có nội dung chưa được gửi. Nội dung đó sẽ được gửi khi bạn mở lại tài khoản này.",
+  UNSENT_IS_LOST: "Có nội dung chưa được gửi và sẽ bị mất.",
   CANT_SIGNOUT_DURING_CALL: "Hãy kết thúc cuộc gọi trước khi đăng xuất.",
   QUONS_DELETION_WARNING: "Gỡ {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1818,6 +1818,8 @@ const texts: TextTable = {
   SIGNING_OUT_OF_QUON: "将退出的 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "在这部手机上记住我",
   PLEASE_REMEMBER_TO_SAVE_QUON: "请把你的 Quon 记在安全的地方，再次登录时会用到。",
+  UNSENT_GOES_LATER: "还有内容没有发送。你再次打开这个账号时，它就会发出。",
+  UNSENT_IS_LOST: "还有内容没有发送，将会丢失。",
   CANT_SIGNOUT_DURING_CALL: "请先结束通话，再退出登录。",
   QUONS_DELETION_WARNING: "要移除 {0} 吗？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -1818,6 +1818,8 @@ const texts: TextTable = {
   SIGNING_OUT_OF_QUON: "將會登出的 Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "在這部手機上記住我",
   PLEASE_REMEMBER_TO_SAVE_QUON: "請把你的 Quon 記在安全的地方，再次登入時會用到。",
+  UNSENT_GOES_LATER: "還有內容未傳送。你再次開啟這個帳戶時，它就會傳送。",
+  UNSENT_IS_LOST: "還有內容未傳送，將會遺失。",
   CANT_SIGNOUT_DURING_CALL: "登出前，請先結束通話。",
   QUONS_DELETION_WARNING: "要移除 {0} 嗎？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:

@@ -8,7 +8,7 @@ import { isSocketConnected, socketState } from "../state/socket";
 
 type Subject = Pick<MessageRecord, "conversationId" | "created">;
 
-/** The uploads that have failed over the present connection. */
+/** What was tried over the present connection, and can't go: uploads, and what a block holds back. */
 const failed = createStore<ReadonlySet<string>>(new Set());
 
 socketState.subscribe(() => {

@@ -1,7 +1,8 @@
 import { killApp, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import { getAccurateTime } from "@/core/time/clock";
+import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
 import { readRows } from "../engine/execute";
 import { EWrongPinTimes } from "./wrongPinTimes";
@@ -119,9 +120,28 @@ test("wrong attempts climb the ladder of lockouts, however fast they come", asyn
   expect(await dbService.getLockedAccount(ME)).toBeNull();
 });
 
+test("guesses a month apart don't add up, but whoever sets the phone's clock ahead gets no new ones", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  async function guessAfter(days: number, isToldTime = true): Promise<number> {
+    vi.setSystemTime(Date.now() + days * 24 * 3_600_000);
+    if (isToldTime) setClock(Date.now(), Date.now());
+    await dbService.addLockedAccount({ userNumber: ME });
+    return Number((await dbService.getLockedAccount(ME))?.wrongCount);
+  }
+  const counts: number[] = [];
+  for (const days of [0, 1, 29, 31, 31, 20]) counts.push(await guessAfter(days));
+  expect(counts).toEqual([1, 2, 3, 1, 1, 2]);
+  expect(await guessAfter(31, false), "by the phone's clock").toBe(3);
+  expect(await guessAfter(0), "after a guess at an uncertain time").toBe(4);
+  expect(await dbService.getLockedAccount(ME)).toMatchObject({ totalDuration: 900 });
+  expect(await guessAfter(31)).toBe(1);
+  expect(await dbService.getLockedAccount(ME)).toMatchObject({ totalDuration: null });
+});
+
 test("a lockout from a time when the clock ran ahead lasts no longer than any other", async () => {
   const now = getAccurateTime();
-  const lockout = { wrongCount: 4, totalDuration: 900 };
+  const lockout = { wrongCount: 4, totalDuration: 900, guessedAt: now };
   await dbService.addLockedAccount({ userNumber: ME });
   await dbService.restoreLockedAccount(ME, { ...lockout, startTime: now + 8 * 3_600_000 });
   const begun = await dbService.getLockedAccount(ME);

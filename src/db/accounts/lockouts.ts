@@ -1,4 +1,5 @@
 import { getAccurateTime } from "@/core/time/clock";
+import { isClockInDoubt } from "@/core/time/serverClock";
 import { padNumber } from "@/wire/numbers";
 import { isPlausible } from "@/wire/time";
 import { deleteRows, findRow, insertRow, updateRows } from "../engine/execute";
@@ -14,7 +15,12 @@ export interface Lockout {
   startTime: number | null;
   /** Seconds; null before the first lockout. */
   totalDuration: number | null;
+  /** Of the last guess, by the server's clock; null where that clock wasn't certain. */
+  guessedAt: number | null;
 }
+
+/** Guesses further apart than this don't add up: an account that is rarely opened has nobody to forgive them. */
+const GUESS_LASTS_MS = 30 * 24 * 60 * 60 * 1000;
 
 const TABLES = { pin: "lockedAccounts", password: "lockedPasswords" } as const;
 
@@ -32,13 +38,19 @@ async function readLockout(userNumber: string, secret: GuessedSecret): Promise<L
     wrongCount: row.wrongCount ?? 1,
     startTime,
     totalDuration: row.totalDuration,
+    guessedAt: row.guessedAt,
   };
 }
 
-function afterWrongAttempt(before: Lockout, now: number): Lockout {
+/** `first` is the record if this guess begins it. Whoever sets the phone's clock ahead gets no new guesses. */
+function afterWrongAttempt(before: Lockout, first: Lockout): Lockout {
+  const { guessedAt } = first;
+  const apart = (guessedAt ?? 0) - (before.guessedAt ?? Infinity);
+  if (apart >= GUESS_LASTS_MS) return first;
   const wrongCount = before.wrongCount + 1;
   const totalDuration = LOCKOUT_AT_ATTEMPT[wrongCount];
-  return totalDuration ? { wrongCount, totalDuration, startTime: now } : { ...before, wrongCount };
+  const lockout = totalDuration ? { totalDuration, startTime: getAccurateTime() } : {};
+  return { ...before, ...lockout, wrongCount, guessedAt };
 }
 
 /** Of both secrets, in one question. */
@@ -60,11 +72,13 @@ export function addWrongAttempt(
   const userNumber = padNumber(number);
   return inTurn(userNumber, async () => {
     // Mostly none is on record, and whoever has typed the right one waits for no second question.
-    const first = { userNumber, wrongCount: firstCount, startTime: null, totalDuration: null };
-    const begun = await insertRow(TABLES[secret], first, { onConflict: "ignore" });
+    const guessedAt = isClockInDoubt() ? null : getAccurateTime();
+    const first = { wrongCount: firstCount, startTime: null, totalDuration: null, guessedAt };
+    const row = { ...first, userNumber };
+    const begun = await insertRow(TABLES[secret], row, { onConflict: "ignore" });
     const before = begun.rowsAffected > 0 ? null : await readLockout(userNumber, secret);
     if (!before) return { before };
-    const after = afterWrongAttempt(before, getAccurateTime());
+    const after = afterWrongAttempt(before, first);
     await updateRows(TABLES[secret], after, { userNumber });
     return { before, after };
   });

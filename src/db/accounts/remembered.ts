@@ -3,6 +3,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { padNumber } from "@/wire/numbers";
+import { getAllConversationsNumber } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { deleteRows, findRow, insertRow, readRows, updateRows, write } from "../engine/execute";
 import type { Values } from "../engine/statements";
@@ -73,16 +74,14 @@ export function updateRememberdAccountCount({
   return change(userNumber, { isCountSeen, unreadCount });
 }
 
-export function updateRememberAccountCount(userNumber: string): Promise<void> {
-  return change(userNumber, { isCountSeen: true, unreadCount: 0 });
+/** Whoever uses the account sees what is unread there. Only more than that is news for the badge. */
+export async function updateRememberAccountCount(userNumber: string): Promise<void> {
+  const [unread] = (await getAllConversationsNumber([padNumber(userNumber)])) ?? [];
+  await change(userNumber, { isCountSeen: true, unreadCount: unread?.unreadCount ?? 0 });
 }
 
 export async function updateRememberAccountCountSeen(): Promise<void> {
   await write("UPDATE rememberAccounts SET isCountSeen = 1");
-}
-
-export async function updateRememberAccountCountSeenFalse(): Promise<void> {
-  await write("UPDATE rememberAccounts SET isCountSeen = 0");
 }
 
 export function updateRememberAccount(userNumber: string, isRemembered: boolean): Promise<void> {

@@ -38,7 +38,7 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
   const isNote = to === account;
   if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
   if (to && !isNote && !(await refreshFriend(to, account))) {
-    for (const row of uploads) noteFailedUpload(row);
+    for (const row of rows) noteFailedUpload(row);
     return;
   }
 

@@ -8,6 +8,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
+import { servicePorts } from "../ports";
 import { addresses } from "./addresses";
 import { keyOfLink } from "./kinds";
 import { openLinkIfNamed } from "./openLink";
@@ -31,7 +32,7 @@ export function signInFor(account: WantedAccount): void {
 export async function handleBizLink(link: string): Promise<void> {
   try {
     const reply = await apiService.getBizLinkInfo(keyOfLink(link));
-    if (reply.status !== "ok") return;
+    if (reply.status !== "ok" || !(await servicePorts.isSureToLeave())) return;
     globalState.isSwitchingAccount = Boolean(globalState.currentUser);
     signInFor({ userNumber: reply.data.Quon, userName: reply.data.displayName, isBusiness: true });
   } catch (error) {
@@ -53,7 +54,7 @@ export async function shareMediaFromVemmoQuonMismatch(userNumber: string): Promi
     ),
     cancelText: translateText("NOT_NOW"),
   });
-  if (!wantsToChange) return;
+  if (!wantsToChange || !(await servicePorts.isSureToLeave())) return;
   if (await dbService.getRememberAccount(userNumber)) {
     navigationEmit({ type: "navigate", routeName: Screens.AccountSelection });
   } else {

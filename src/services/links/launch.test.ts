@@ -78,3 +78,40 @@ test("a link is followed at once if the app is open, and otherwise waits", async
     { routeName: "loginNumberScreen" },
   ]);
 });
+
+test("no link leads to another account before it was asked whether the linked devices may go", async () => {
+  const phone = await openMessenger(await openServer(), "Ada", {
+    load: async () => {
+      const services = await loadServices();
+      const { isSureToLeave } = await import("@/account/dialogs/askToLeave");
+      const { provideServicePorts, servicePorts } = await import("@/services/ports");
+      provideServicePorts({ ...servicePorts, isSureToLeave });
+      return services;
+    },
+  });
+  const { commonService, dbService, globalState, alerts, moves, press } = phone;
+  globalState.currentRoute = "messages";
+  const [remembered, business] = ["222222222", "333333333"];
+  await dbService.addRemeberAccount({ userNumber: remembered, userName: "Work" });
+  await dbService.addOrUpdateUserDevice({ deviceUdid: "laptop" });
+  const reply = { status: "ok", data: { Quon: business, displayName: "Shop" } } as const;
+  vi.spyOn(phone.apiService, "getBizLinkInfo").mockResolvedValue(reply);
+
+  const shareFor = (userNumber: string) =>
+    `https://vemmo-share.example/?data=${encodeURIComponent(JSON.stringify({ userNumber }))}`;
+  for (const link of [shareFor(remembered), shareFor(business), LINKS.business]) {
+    for (const answer of ["Cancel", "Continue"]) {
+      moves.length = 0;
+      const following = commonService.handleOpenedLink(link);
+      if (link !== LINKS.business) {
+        await eventually(alerts).toEqual([expect.stringMatching(/Change account/)]);
+        press("OK");
+      }
+      await eventually(alerts).toEqual([expect.stringMatching(/logs out your linked devices/)]);
+      expect(moves).toEqual([]);
+      press(answer);
+      await following;
+      expect(moves, link).toHaveLength(answer === "Continue" ? 1 : 0);
+    }
+  }
+});

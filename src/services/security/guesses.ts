@@ -11,6 +11,7 @@ import {
   restoreLockedAccount,
 } from "@/db/accounts/lockouts";
 import { resetWrongPinCount, updateWrongPinCount } from "@/db/accounts/users";
+import { EWrongPinTimes } from "@/db/accounts/wrongPinTimes";
 import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
 
 export interface CountedGuess {
@@ -27,6 +28,8 @@ export interface CountedGuess {
  */
 export async function countGuess(account: string, secret: GuessedSecret): Promise<CountedGuess> {
   const { before, after } = await addWrongAttempt(account, 1, secret);
+  // The earlier ones no longer count.
+  if (after?.wrongCount === 1 && secret === "pin") await beginWarningsAnew(account);
   return {
     wrongCount: after?.wrongCount ?? 1,
     takeBack: () => restoreLockedAccount(account, before, secret),
@@ -37,6 +40,14 @@ export async function countGuess(account: string, secret: GuessedSecret): Promis
 export async function lockoutOf(account: string): Promise<string> {
   const { pin, password } = await getLockouts(account);
   return lockoutNotice(pin) || lockoutNotice(password) || "";
+}
+
+/** The secret that has to be replaced before the account opens here again, if there were too many guesses at one. */
+export async function lockedForGood(account: string): Promise<GuessedSecret | undefined> {
+  const lockouts = await getLockouts(account);
+  const isForGood = (secret: GuessedSecret) =>
+    lockouts[secret]?.totalDuration === EWrongPinTimes.PERMANENT;
+  return (["pin", "password"] as const).find(isForGood);
 }
 
 /** The secret that was guessed at has been replaced, by somebody who has proven the account. */

@@ -180,6 +180,9 @@ async function endSession(account: string, parting: Parting) {
   if (!parting.isSilent) {
     await tolerate("Forgetting who logged out before", dbService.forgetLastLoggedOut());
   }
+  if (mayShowChats()) {
+    await tolerate("Noting what was seen", dbService.updateRememberAccountCount(account));
+  }
   if (parting.showLastUser) {
     await tolerate("Remembering", dbService.updateRememberAccount(account, true));
   }

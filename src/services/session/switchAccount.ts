@@ -24,7 +24,6 @@ import { makeWay } from "./signOut";
 async function leaveForSwitch(): Promise<void> {
   const previous = currentUserNumber();
   if (!previous) return;
-  await tolerate("Marking the account as seen", dbService.updateRememberAccountCount(previous));
   await makeWay();
   globalState.isSwitchingFrom = previous;
 }

@@ -56,6 +56,8 @@ export const signin = {
   SIGNING_OUT_OF_QUON: "Logging out of Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Remember me on this phone",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Keep your Quon somewhere safe. You need it to log in again.",
+  UNSENT_GOES_LATER: "Something hasn’t been sent yet. It will go when you open this account again.",
+  UNSENT_IS_LOST: "Something hasn’t been sent yet, and would be lost.",
   CANT_SIGNOUT_DURING_CALL: "End the call before you log out.",
 
   QUONS_DELETION_WARNING: "Remove {0}?",

@@ -15,6 +15,7 @@ const wrongGuesses = defineTable({
     totalDuration: "INTEGER",
     wrongCount: "INTEGER DEFAULT 1",
     startTime: "INTEGER",
+    guessedAt: "INTEGER",
   },
 });
 

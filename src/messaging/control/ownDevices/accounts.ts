@@ -33,7 +33,6 @@ export async function processRememberedAccountCount(reply: unknown): Promise<voi
     const isNews = unreadCount > row.unreadCount;
     const isCountSeen = row.isCountSeen && !isNews;
     await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen });
-    if (isNews) await dbService.updateRememberAccountCountSeenFalse();
   }
   emitLocalEvent(EListners.rememberedAccountCountListner);
 }

@@ -17,5 +17,7 @@ test("Ben's new phone has another key: Ada's chat says so once, and so does a te
   await ada.tap("Try again");
   await openChat(newPhone, "Ada");
   await messageRow(newPhone, "Dinner at eight?").waitFor();
+  await newPhone.sees("some messages couldn’t be read here");
+  await newPhone.screenshot("unreadable messages");
   expect(await notice.count()).toBe(1);
 });

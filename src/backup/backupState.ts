@@ -42,6 +42,8 @@ interface BackupState {
   runProgress: BackupRunProgress;
   /** What the gate shows over the screens. */
   restoreOffer: RestoreOffer | null;
+  /** The account whose offer was put off for so long that its person is reminded. */
+  restoreForgottenBy: string;
   mediaUpload: MediaUploadProgress;
   mediaRestore: MediaRestoreProgress;
   /** Whose space on the server an upload has found used up since the last run began. */
@@ -58,6 +60,7 @@ interface BackupState {
 export const backupState = createRecordStore<BackupState>({
   runProgress: { active: false, phase: "preparing", current: 0, total: 0, quon: "" },
   restoreOffer: null,
+  restoreForgottenBy: "",
   mediaUpload: { active: false, current: 0, total: 0, quon: "" },
   mediaRestore: { active: false, current: 0, total: 0, failed: 0, quon: "" },
   serverFullFor: "",

@@ -202,6 +202,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Lavet {0}",
   RESTORE: "Gendan",
+  RESTORE_LATER:
+    "Du kan også gøre det senere i indstillingerne. Indtil da laves der ikke backup af noget nyt.",
   RESTORE_STEP_DOWNLOADING: "Henter din backup…",
   RESTORING_MESSAGES: "Henter dine beskeder tilbage…",
   RESTORING_MEDIA: "Henter dine filer tilbage:",
@@ -262,6 +264,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Ikke gendannet fra din backup",
   REMOVE_NOTICE: "Fjern denne meddelelse",
   LEARN_MORE: "Læs mere",
+  MESSAGES_UNREADABLE: "Krypteringsnøglen er ændret, så nogle beskeder kunne ikke læses her.",
   KEY_CHANGED_NOTICE: "Krypteringsnøglen med {0} er ændret.",
   YOU_TOOK_A_SCREENSHOT: "Du tog et skærmbillede",
   SCREENSHOT_TAKEN_OF_CHAT: "Der blev taget et skærmbillede af denne chat",
@@ -1003,6 +1006,8 @@ const texts: TextTable = {
   NEW_CALL: "Nyt opkald",
   CREATE_NEW_GROUP: "Ny gruppe",
   RESTORING_MEDIA_FROM_BACKUP: "Gendanner medier fra din backup",
+  BACKUP_WAITS:
+    "Dine gamle chats ligger stadig i din backup, og der laves ikke backup af noget nyt.",
   SLOW_NOTIFICATION: "Langsomme notifikationer",
   SLOW_NOTIFICATION_TEXT1: "Notifikationer kan komme sent i dit område",
   SLOW_NOTIFICATION_TEXT2:

@@ -216,6 +216,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Erstellt am {0}",
   RESTORE: "Wiederherstellen",
+  RESTORE_LATER:
+    "Das geht auch später in den Einstellungen. Bis dahin wird nichts Neues gesichert.",
   RESTORE_STEP_DOWNLOADING: "Dein Backup wird geladen…",
   RESTORING_MESSAGES: "Deine Nachrichten werden wiederhergestellt…",
   RESTORING_MEDIA: "Deine Dateien werden wiederhergestellt:",
@@ -284,6 +286,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Nicht aus deinem Backup wiederhergestellt",
   REMOVE_NOTICE: "Diesen Hinweis entfernen",
   LEARN_MORE: "Mehr erfahren",
+  MESSAGES_UNREADABLE:
+    "Der Schlüssel hat sich geändert, deshalb waren einige Nachrichten hier nicht lesbar.",
   KEY_CHANGED_NOTICE: "Der Schlüssel für die Verschlüsselung mit {0} hat sich geändert.",
   YOU_TOOK_A_SCREENSHOT: "Du hast einen Screenshot gemacht",
   SCREENSHOT_TAKEN_OF_CHAT: "Von diesem Chat wurde ein Screenshot gemacht",
@@ -1049,6 +1053,7 @@ const texts: TextTable = {
   NEW_CALL: "Neuer Anruf",
   CREATE_NEW_GROUP: "Neue Gruppe",
   RESTORING_MEDIA_FROM_BACKUP: "Medien werden wiederhergestellt",
+  BACKUP_WAITS: "Deine alten Chats sind noch im Backup, und Neues wird nicht gesichert.",
   SLOW_NOTIFICATION: "Langsame Benachrichtigungen",
   SLOW_NOTIFICATION_TEXT1: "In deiner Region kommen Benachrichtigungen vielleicht spät an",
   SLOW_NOTIFICATION_TEXT2:

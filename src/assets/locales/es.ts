@@ -208,6 +208,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Fecha: {0}",
   RESTORE: "Restaurar",
+  RESTORE_LATER:
+    "También puedes hacerlo más tarde en los ajustes. Hasta entonces no se hace copia de nada nuevo.",
   RESTORE_STEP_DOWNLOADING: "Descargando tu copia…",
   RESTORING_MESSAGES: "Recuperando tus mensajes…",
   RESTORING_MEDIA: "Recuperando tus archivos:",
@@ -268,6 +270,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "No se recuperó de tu copia",
   REMOVE_NOTICE: "Quitar este aviso",
   LEARN_MORE: "Más información",
+  MESSAGES_UNREADABLE:
+    "Cambió la clave de cifrado, así que algunos mensajes no se pudieron leer aquí.",
   KEY_CHANGED_NOTICE: "Cambió la clave de cifrado con {0}.",
   YOU_TOOK_A_SCREENSHOT: "Hiciste una captura de pantalla",
   SCREENSHOT_TAKEN_OF_CHAT: "Se hizo una captura de pantalla de este chat",
@@ -1013,6 +1017,7 @@ const texts: TextTable = {
   NEW_CALL: "Nueva llamada",
   CREATE_NEW_GROUP: "Grupo nuevo",
   RESTORING_MEDIA_FROM_BACKUP: "Recuperando tus archivos",
+  BACKUP_WAITS: "Tus chats antiguos siguen en tu copia, y no se hace copia de nada nuevo.",
   SLOW_NOTIFICATION: "Notificaciones lentas",
   SLOW_NOTIFICATION_TEXT1: "Las notificaciones pueden llegar tarde en tu región",
   SLOW_NOTIFICATION_TEXT2: "Para remediarlo, abre los ajustes de notificaciones y elige “{0}”.",

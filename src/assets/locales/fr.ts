@@ -211,6 +211,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Date : {0}",
   RESTORE: "Restaurer",
+  RESTORE_LATER:
+    "Vous pouvez aussi le faire plus tard, dans les réglages. D’ici là, rien de nouveau n’est sauvegardé.",
   RESTORE_STEP_DOWNLOADING: "Récupération de votre sauvegarde…",
   RESTORING_MESSAGES: "Restauration de vos messages…",
   RESTORING_MEDIA: "Restauration de vos fichiers :",
@@ -272,6 +274,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Absent de la sauvegarde restaurée",
   REMOVE_NOTICE: "Retirer cet avis",
   LEARN_MORE: "En savoir plus",
+  MESSAGES_UNREADABLE:
+    "La clé de chiffrement a changé, certains messages n’ont donc pas pu être lus ici.",
   KEY_CHANGED_NOTICE: "La clé de chiffrement avec {0} a changé.",
   YOU_TOOK_A_SCREENSHOT: "Vous avez fait une capture d’écran",
   SCREENSHOT_TAKEN_OF_CHAT: "Une capture d’écran de cette discussion a été faite",
@@ -1034,6 +1038,8 @@ const texts: TextTable = {
   NEW_CALL: "Nouvel appel",
   CREATE_NEW_GROUP: "Nouveau groupe",
   RESTORING_MEDIA_FROM_BACKUP: "Restauration des médias",
+  BACKUP_WAITS:
+    "Vos anciennes discussions sont toujours dans votre sauvegarde, et rien de nouveau n’est sauvegardé.",
   SLOW_NOTIFICATION: "Notifications lentes",
   SLOW_NOTIFICATION_TEXT1: "Les notifications peuvent arriver tard dans votre région",
   SLOW_NOTIFICATION_TEXT2:

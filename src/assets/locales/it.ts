@@ -207,6 +207,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Ripristina",
+  RESTORE_LATER:
+    "Puoi farlo anche più tardi, nelle impostazioni. Fino ad allora non si fa il backup di nulla di nuovo.",
   RESTORE_STEP_DOWNLOADING: "Download del backup…",
   RESTORING_MESSAGES: "Recupero dei messaggi…",
   RESTORING_MEDIA: "Recupero dei file:",
@@ -270,6 +272,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Non ripristinato dal tuo backup",
   REMOVE_NOTICE: "Rimuovi questo avviso",
   LEARN_MORE: "Scopri di più",
+  MESSAGES_UNREADABLE:
+    "La chiave di crittografia è cambiata, quindi alcuni messaggi qui non si sono potuti leggere.",
   KEY_CHANGED_NOTICE: "La chiave di crittografia con {0} è cambiata.",
   YOU_TOOK_A_SCREENSHOT: "Hai fatto uno screenshot",
   SCREENSHOT_TAKEN_OF_CHAT: "È stato fatto uno screenshot di questa chat",
@@ -1018,6 +1022,8 @@ const texts: TextTable = {
   NEW_CALL: "Nuova chiamata",
   CREATE_NEW_GROUP: "Nuovo gruppo",
   RESTORING_MEDIA_FROM_BACKUP: "Recupero dei file dal backup",
+  BACKUP_WAITS:
+    "Le tue vecchie chat sono ancora nel backup, e non si fa il backup di nulla di nuovo.",
   SLOW_NOTIFICATION: "Notifiche lente",
   SLOW_NOTIFICATION_TEXT1: "Nella tua zona le notifiche possono arrivare in ritardo",
   SLOW_NOTIFICATION_TEXT2: "Per rimediare, apri le impostazioni delle notifiche e scegli “{0}”.",

@@ -210,6 +210,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}、{1}",
   RESTORE_BACKUP_LAST_ON: "作成日：{0}",
   RESTORE: "復元",
+  RESTORE_LATER:
+    "あとで設定から復元することもできます。それまで、新しい内容はバックアップされません。",
   RESTORE_STEP_DOWNLOADING: "バックアップを取得中…",
   RESTORING_MESSAGES: "メッセージを復元中…",
   RESTORING_MEDIA: "ファイルを復元中：",
@@ -272,6 +274,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "バックアップから復元されていません",
   REMOVE_NOTICE: "このお知らせを消す",
   LEARN_MORE: "詳しく見る",
+  MESSAGES_UNREADABLE: "暗号鍵が変わったため、ここでは一部のメッセージを読めませんでした。",
   KEY_CHANGED_NOTICE: "{0}とのチャットの暗号鍵が新しくなりました。",
   YOU_TOOK_A_SCREENSHOT: "スクリーンショットを撮りました",
   SCREENSHOT_TAKEN_OF_CHAT: "このチャットのスクリーンショットが撮られました",
@@ -1018,6 +1021,8 @@ const texts: TextTable = {
   NEW_CALL: "新しい通話",
   CREATE_NEW_GROUP: "新しいグループ",
   RESTORING_MEDIA_FROM_BACKUP: "バックアップからメディアを復元中",
+  BACKUP_WAITS:
+    "以前のチャットはまだバックアップの中にあり、新しい内容はバックアップされていません。",
   SLOW_NOTIFICATION: "数分おきの通知",
   SLOW_NOTIFICATION_TEXT1: "お使いの地域では、通知が遅れることがあります",
   SLOW_NOTIFICATION_TEXT2: "改善するには、通知設定を開いて「{0}」を選んでください。",

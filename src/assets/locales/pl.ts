@@ -206,6 +206,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Utworzono {0}",
   RESTORE: "Przywróć",
+  RESTORE_LATER:
+    "Możesz to zrobić też później w ustawieniach. Do tego czasu nic nowego nie trafi do kopii.",
   RESTORE_STEP_DOWNLOADING: "Pobieranie kopii…",
   RESTORING_MESSAGES: "Przywracanie wiadomości…",
   RESTORING_MEDIA: "Przywracanie plików:",
@@ -269,6 +271,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Nie przywrócono z kopii zapasowej",
   REMOVE_NOTICE: "Usuń tę adnotację",
   LEARN_MORE: "Dowiedz się więcej",
+  MESSAGES_UNREADABLE:
+    "Klucz szyfrowania się zmienił, więc niektórych wiadomości nie udało się tu odczytać.",
   KEY_CHANGED_NOTICE: "{0}: klucz szyfrowania się zmienił.",
   YOU_TOOK_A_SCREENSHOT: "Robisz zrzut ekranu",
   SCREENSHOT_TAKEN_OF_CHAT: "Ktoś zrobił zrzut ekranu tego czatu",
@@ -1013,6 +1017,7 @@ const texts: TextTable = {
   NEW_CALL: "Nowe połączenie",
   CREATE_NEW_GROUP: "Nowa grupa",
   RESTORING_MEDIA_FROM_BACKUP: "Przywracanie multimediów",
+  BACKUP_WAITS: "Twoje stare czaty są nadal w kopii zapasowej, a nic nowego do niej nie trafia.",
   SLOW_NOTIFICATION: "Powolne powiadomienia",
   SLOW_NOTIFICATION_TEXT1: "W twoim regionie powiadomienia mogą się spóźniać",
   SLOW_NOTIFICATION_TEXT2: "Jeśli to przeszkadza, otwórz ustawienia powiadomień i wybierz „{0}”.",

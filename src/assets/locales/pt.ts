@@ -206,6 +206,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurar",
+  RESTORE_LATER:
+    "Também é possível fazer isso mais tarde, nos ajustes. Até lá, nada de novo entra no backup.",
   RESTORE_STEP_DOWNLOADING: "Buscando o seu backup…",
   RESTORING_MESSAGES: "Restaurando as suas mensagens…",
   RESTORING_MEDIA: "Restaurando os seus arquivos:",
@@ -267,6 +269,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Não veio do seu backup",
   REMOVE_NOTICE: "Remover este aviso",
   LEARN_MORE: "Saiba mais",
+  MESSAGES_UNREADABLE:
+    "A chave de criptografia mudou, por isso não foi possível ler algumas mensagens aqui.",
   KEY_CHANGED_NOTICE: "A chave de criptografia com {0} mudou.",
   YOU_TOOK_A_SCREENSHOT: "Você fez uma captura de tela",
   SCREENSHOT_TAKEN_OF_CHAT: "Foi feita uma captura de tela desta conversa",
@@ -1021,6 +1025,7 @@ const texts: TextTable = {
   NEW_CALL: "Nova chamada",
   CREATE_NEW_GROUP: "Novo grupo",
   RESTORING_MEDIA_FROM_BACKUP: "Restaurando os arquivos do backup",
+  BACKUP_WAITS: "As suas conversas antigas ainda estão no backup, e nada de novo entra nele.",
   SLOW_NOTIFICATION: "Notificações lentas",
   SLOW_NOTIFICATION_TEXT1: "As notificações podem demorar na sua região",
   SLOW_NOTIFICATION_TEXT2: "Para resolver, abra os ajustes de notificações e escolha “{0}”.",

@@ -206,6 +206,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurează",
+  RESTORE_LATER:
+    "Poți face asta și mai târziu, în setări. Până atunci nu se face backup pentru nimic nou.",
   RESTORE_STEP_DOWNLOADING: "Se descarcă backupul…",
   RESTORING_MESSAGES: "Se restaurează mesajele…",
   RESTORING_MEDIA: "Se restaurează fișierele:",
@@ -267,6 +269,8 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Nu s-a restaurat din backup",
   REMOVE_NOTICE: "Elimină acest anunț",
   LEARN_MORE: "Află mai multe",
+  MESSAGES_UNREADABLE:
+    "Cheia de criptare s-a schimbat, așa că unele mesaje nu s-au putut citi aici.",
   KEY_CHANGED_NOTICE: "Cheia de criptare cu {0} s-a schimbat.",
   YOU_TOOK_A_SCREENSHOT: "Ai făcut o captură de ecran",
   SCREENSHOT_TAKEN_OF_CHAT: "S-a făcut o captură de ecran a acestei conversații",
@@ -1023,6 +1027,8 @@ const texts: TextTable = {
   NEW_CALL: "Apel nou",
   CREATE_NEW_GROUP: "Grup nou",
   RESTORING_MEDIA_FROM_BACKUP: "Se restaurează fișierele din backup",
+  BACKUP_WAITS:
+    "Conversațiile tale vechi sunt încă în backup și nu se face backup pentru nimic nou.",
   SLOW_NOTIFICATION: "Notificări lente",
   SLOW_NOTIFICATION_TEXT1: "În regiunea ta, notificările pot ajunge târziu",
   SLOW_NOTIFICATION_TEXT2:

@@ -210,6 +210,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Gjord {0}",
   RESTORE: "Återställ",
+  RESTORE_LATER:
+    "Du kan också göra det senare i inställningarna. Till dess säkerhetskopieras inget nytt.",
   RESTORE_STEP_DOWNLOADING: "Hämtar säkerhetskopian…",
   RESTORING_MESSAGES: "Hämtar tillbaka dina meddelanden…",
   RESTORING_MEDIA: "Hämtar tillbaka dina filer:",
@@ -270,6 +272,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Inte återställt från säkerhetskopian",
   REMOVE_NOTICE: "Ta bort den här raden",
   LEARN_MORE: "Läs mer",
+  MESSAGES_UNREADABLE: "Krypteringsnyckeln har ändrats, så vissa meddelanden kunde inte läsas här.",
   KEY_CHANGED_NOTICE: "Krypteringsnyckeln med {0} har ändrats.",
   YOU_TOOK_A_SCREENSHOT: "Du tog en skärmbild",
   SCREENSHOT_TAKEN_OF_CHAT: "Någon tog en skärmbild av chatten",
@@ -1016,6 +1019,8 @@ const texts: TextTable = {
   NEW_CALL: "Nytt samtal",
   CREATE_NEW_GROUP: "Ny grupp",
   RESTORING_MEDIA_FROM_BACKUP: "Återställer media",
+  BACKUP_WAITS:
+    "Dina gamla chattar finns kvar i säkerhetskopian, och inget nytt säkerhetskopieras.",
   SLOW_NOTIFICATION: "Långsamma notiser",
   SLOW_NOTIFICATION_TEXT1: "Notiser kan komma sent där du är",
   SLOW_NOTIFICATION_TEXT2: "Öppna notisinställningarna och välj ”{0}” om du vill ha hjälp med det.",

@@ -204,6 +204,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Tạo lúc {0}",
   RESTORE: "Khôi phục",
+  RESTORE_LATER:
+    "Bạn cũng có thể làm việc này sau trong phần cài đặt. Đến lúc đó, không có gì mới được sao lưu.",
   RESTORE_STEP_DOWNLOADING: "Đang tải bản sao lưu…",
   RESTORING_MESSAGES: "Đang lấy lại tin nhắn…",
   RESTORING_MEDIA: "Đang lấy lại tệp:",
@@ -263,6 +265,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Chưa được khôi phục từ bản sao lưu",
   REMOVE_NOTICE: "Gỡ dòng này",
   LEARN_MORE: "Tìm hiểu thêm",
+  MESSAGES_UNREADABLE: "Khóa mã hóa đã thay đổi nên không đọc được một số tin nhắn ở đây.",
   KEY_CHANGED_NOTICE: "Khóa mã hóa với {0} đã thay đổi.",
   YOU_TOOK_A_SCREENSHOT: "Bạn đã chụp màn hình",
   SCREENSHOT_TAKEN_OF_CHAT: "Cuộc trò chuyện này đã bị chụp màn hình",
@@ -1012,6 +1015,8 @@ const texts: TextTable = {
   NEW_CALL: "Cuộc gọi mới",
   CREATE_NEW_GROUP: "Nhóm mới",
   RESTORING_MEDIA_FROM_BACKUP: "Đang khôi phục ảnh, video và tệp từ bản sao lưu",
+  BACKUP_WAITS:
+    "Các cuộc trò chuyện cũ vẫn còn trong bản sao lưu, và không có gì mới được sao lưu.",
   SLOW_NOTIFICATION: "Thông báo chậm",
   SLOW_NOTIFICATION_TEXT1: "Thông báo có thể đến muộn ở khu vực của bạn",
   SLOW_NOTIFICATION_TEXT2: "Để khắc phục, hãy mở cài đặt thông báo và chọn “{0}”.",

@@ -8,6 +8,7 @@ import { device } from "@/device";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { resetBackupDataKeepingSettings } from "../journal/backedUp";
 import { EBackupFrequency, isVemmoDestination, setBackupFrequency } from "../settings";
+import { RestoreOfferStore } from "../state/offerStore";
 import { isPurgeOwed } from "../state/pendingPurges";
 
 const FREQUENCIES: Record<EYarvoBackupSchedule, EBackupFrequency> = {
@@ -36,7 +37,8 @@ function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: str
   const success = lastSuccessAt.of(account);
   if (createdAt > success.get()) success.set(createdAt);
   if (createdAt === 0 && success.get() > 0 && !isVemmoDestination(account)) {
-    // It was given up on another phone.
+    // It was given up on another phone. An offer of it would hold back all others.
+    RestoreOfferStore.forget(account);
     inBackground("Forgetting a backup that is gone", resetBackupDataKeepingSettings(account));
   }
   noteWhoseBackup(settings, account, createdAt);

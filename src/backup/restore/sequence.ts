@@ -24,6 +24,7 @@ import { watchNetworkForMedia } from "../media/network";
 import { startMediaRestore, sweepMediaRestore } from "../media/restore";
 import { getBackupSecretKey } from "../secretKey";
 import { restoreFlowFor } from "../settings";
+import { RestoreOfferStore } from "../state/offerStore";
 import {
   areOnlyFilesOwed,
   clearFailedRestore,
@@ -53,9 +54,11 @@ export async function shouldOfferRestore(): Promise<boolean | undefined> {
   const account = backupAccount();
   if (!account || isDbRestoreInFlight(account) || areOnlyFilesOwed(account)) return false;
 
+  // Its person knows of it. Another phone's newer backup ends that (`openSession`).
+  const isPutOff = RestoreOfferStore.isPutOff(account);
   if (restoreFlowFor(account) === "vemmo") {
     const isHere = await holds(vemmoExportDir(account), BACKUP_DB_OBJECT);
-    if (!isHere && !(await isVemmoInstalled())) return false;
+    if (isPutOff || (!isHere && !(await isVemmoInstalled()))) return false;
     const isWanted = await isLocalHistoryEmpty(account);
     if (isWanted && !isHere) setLastDeviceInfo(origin);
     return isWanted;
@@ -64,6 +67,7 @@ export async function shouldOfferRestore(): Promise<boolean | undefined> {
     qlog("restore offer: no completed backup on the server for this account — not offering");
     return false;
   }
+  if (isPutOff) return false;
   // Where messages are here already, only what has more is worth having, and only once.
   const isWanted = isBackupUndecided(account) || (await isLocalHistoryEmpty(account));
   if (!isWanted) return false;

@@ -73,6 +73,8 @@ export const backupPrefs = {
   replayOwedSince: ofAccount("backup_replay_owed_since_{account}", plain(decimal())),
   /** The offer that waits for the person's answer. */
   restorePending: ofAccount("backup_restore_pending_{account}", plain(recordOrNull), "itself"),
+  /** When the person last said "Not now" to it. Chats that are lost since are worth asking anew. */
+  restorePutOffAt: ofAccount("backup_restore_put_off_at_{account}", plain(decimal()), "history"),
 
   // The companion app
   mirrorRevision: ofAccount("backup_mirror_revision_{account}", plain(decimal())),

@@ -24,6 +24,7 @@ import * as delivery from "./delivery";
 import * as extracts from "./extracts";
 import * as holding from "./holding";
 import * as ifRefused from "./ifRefused";
+import { noticeUnread } from "./keyNotice";
 import * as lastMessage from "./lastMessage";
 import * as latestChanges from "./latestChanges";
 import * as lookups from "./lookups";
@@ -77,6 +78,7 @@ export const messageOperations = {
   keepOutNamed,
   markMessageKnown,
   dropOldMarkers,
+  noticeUnread,
   ...chatOperations,
   deleteNotedFiles,
   stampErasure,

@@ -1,4 +1,7 @@
-/** The notice that a friend's key has changed. Each phone writes its own, as it takes the new key. */
+/**
+ * The notice that a friend's key has changed. Each phone writes its own, as it takes the new key. With a key of the account
+ * as its content, it says that messages for an earlier one couldn't be read.
+ */
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
@@ -14,26 +17,20 @@ interface KeyNotice {
   unless?: Filter[];
 }
 
-/** Runs its statement before its first wait, so that it can join a commit. */
-export async function addNotice({
-  chatId,
-  account,
-  metaData,
-  unless = [],
-}: KeyNotice): Promise<boolean> {
-  const { sql, params } = inChat(account, chatId);
-  const isNewest = where(
-    `(SELECT type FROM messages WHERE ${sql} ORDER BY created DESC LIMIT 1) IS '${EMsgTypes.keyChanged}'`,
-    ...params,
-  );
-  const reasons = [isNewest, ...unless];
+const IS_OF_FRIEND = `type = '${EMsgTypes.keyChanged}' AND content = ''`;
+
+async function store(
+  { chatId, account, metaData }: KeyNotice,
+  content: string,
+  reasons: readonly Filter[],
+): Promise<boolean> {
   const now = String(getUniqueMessageTime());
   const notice = {
     conversationId: chatId,
     created: now,
     time: now,
     type: EMsgTypes.keyChanged,
-    content: "",
+    content,
     metaData,
     isMine: true,
     isMsgSent: true,
@@ -46,6 +43,26 @@ export async function addNotice({
     },
   });
   return result === "stored";
+}
+
+/** Runs its statement before its first wait, so that it can join a commit. */
+export async function addNotice(notice: KeyNotice): Promise<boolean> {
+  const { sql, params } = inChat(notice.account, notice.chatId);
+  const isNewest = where(
+    `(SELECT ${IS_OF_FRIEND} FROM messages WHERE ${sql} ORDER BY created DESC LIMIT 1) IS 1`,
+    ...params,
+  );
+  return store(notice, "", [isNewest, ...(notice.unless ?? [])]);
+}
+
+/** Once for each key that the account has had. */
+export function noticeUnread(chatId: string, ownKey: string, account: string): Promise<boolean> {
+  const chat = inChat(account, chatId);
+  const isTold = where(
+    `EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND type = '${EMsgTypes.keyChanged}' AND content = ?)`,
+    ...[...chat.params, ownKey],
+  );
+  return store({ chatId, account }, ownKey, [isTold]);
 }
 
 /**
@@ -70,7 +87,7 @@ export function noticeKeyOf(
     ...[account, chatId],
   );
   const isTold = where(
-    `(SELECT metaData FROM messages WHERE ${chat.sql} AND type = '${EMsgTypes.keyChanged}'
+    `(SELECT metaData FROM messages WHERE ${chat.sql} AND ${IS_OF_FRIEND}
        ORDER BY created DESC LIMIT 1) IS ?`,
     ...[...chat.params, jsonColumn(metaData)],
   );

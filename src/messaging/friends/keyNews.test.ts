@@ -1,4 +1,4 @@
-import { type Chatter, eventually, rowsOf, say, textsOf } from "@testing/phones/chatting";
+import { type Chatter, eventually, rowsOf, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { befriend, noteDevices } from "@testing/phones/messenger";
 import { adaSignedIn, openAccountPhone, openOtherPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
@@ -69,4 +69,30 @@ test("all that a friend wrote on a phone that he had for a while comes, however 
   await ada.goOnline();
   const numbers = async () => (await textsOf(ada, ben)).map((text) => Number.parseInt(text, 10));
   await eventually(numbers).toEqual([...texts.keys()]);
+});
+
+test("what only a linked device has read is said to be missing on the next phone, once in each chat", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  const laptop = await ada.openSecondDevice();
+  await noteDevices(ada, laptop);
+  await ada.goOffline();
+  for (const text of ["one", "two"]) await say(ben, ada, text);
+  await eventually(() => textsOf(laptop, ben)).toEqual(["one", "two"]);
+  await eventually(() => rowWith(ben, ada, "two")).toMatchObject({
+    deliveredTime: expect.any(Number),
+  });
+
+  const newPhone = Object.assign(await openOtherPhone(server), { userNumber: ada.userNumber });
+  expect(await signInOn(newPhone, ada)).toEqual({ kind: "signedIn" });
+  const notices = async () =>
+    (await rowsOf(newPhone, ben)).filter(({ type }) => type === EMsgTypes.keyChanged);
+  await eventually(notices).toMatchObject([{ content: newPhone.corvelService.get().publicKey }]);
+  // It hides no later news of Ben's key.
+  const bensNext = await openOtherPhone(server);
+  expect(await signInOn(bensNext, ben)).toEqual({ kind: "signedIn" });
+  await eventually(notices).toMatchObject([{}, { content: "" }]);
+  // He isn't asked to send again what was delivered: whoever takes an account over would get it, too.
+  expect(await rowWith(ben, ada, "two")).toMatchObject({ isMediaDeliveryFailed: false });
 });

@@ -8,6 +8,7 @@ import { ExpectedError } from "@/wire/expected";
 import type { Arrival, Road, Source } from "../arrivals/incoming";
 import { earlierTurnsEnded } from "../arrivals/order";
 import { createRetries } from "../retries";
+import { mayStillRestore } from "./effects/changes";
 import { takeIn } from "./intake";
 
 export interface ChatArrivals {
@@ -41,7 +42,9 @@ export function forgetStalls(): void {
  */
 export async function forgetErasedMessages(account: string): Promise<void> {
   await earlierTurnsEnded();
-  const isAllHere = stalled.size === 0 && currentUserNumber() === account;
+  // A backup may wait for months, and would bring back what a friend has erased meanwhile.
+  const isAllHere =
+    stalled.size === 0 && currentUserNumber() === account && !mayStillRestore(account);
   const droppedOn = prefs.MARKERS_DROPPED_ON.of(account);
   const today = formatUTCYYYYMMDD(getAccurateTime());
   if (!isAllHere || droppedOn.get() === today) return;

@@ -1,4 +1,5 @@
 /** The plain rows of the settings tab, section by section. */
+import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
@@ -160,6 +161,7 @@ const privacy = (user: Corvel): Row[] => [
   {
     text: "BACKUP",
     icon: "Upload",
+    detail: RestoreOfferStore.getPending() ? translateText("RESTORE_BACKUP") : undefined,
     press: { routeName: "BackupSettingsScreen" },
     hiddenWhileConcealing: true,
     when: checkFeatureAccess("yarvobackup") && isPhone(),

@@ -131,6 +131,8 @@ export const backup = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Made on {0}",
   RESTORE: "Restore",
+  RESTORE_LATER:
+    "You can also do this later, in the settings. Until then, nothing new is backed up.",
   RESTORE_STEP_DOWNLOADING: "Fetching your backup…",
   RESTORING_MESSAGES: "Bringing your messages back…",
   RESTORING_MEDIA: "Bringing your files back:",

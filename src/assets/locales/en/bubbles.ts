@@ -49,6 +49,7 @@ export const bubbles = {
 
   REMOVE_NOTICE: "Remove this notice",
   LEARN_MORE: "Learn more",
+  MESSAGES_UNREADABLE: "The encryption key changed, so some messages couldn’t be read here.",
   KEY_CHANGED_NOTICE: "Security Notification: Encryption Key with {0} has changed.",
   YOU_TOOK_A_SCREENSHOT: "You took a screenshot",
   SCREENSHOT_TAKEN_OF_CHAT: "A screenshot was taken of this chat",

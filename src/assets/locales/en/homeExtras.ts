@@ -5,6 +5,7 @@ export const homeExtras = {
   CREATE_NEW_GROUP: "New group",
 
   RESTORING_MEDIA_FROM_BACKUP: "Restoring media from your backup",
+  BACKUP_WAITS: "Your old chats are still in your backup, and nothing new is backed up.",
   SLOW_NOTIFICATION: "Slow notifications",
   SLOW_NOTIFICATION_TEXT1: "Notifications may come late in your region",
   SLOW_NOTIFICATION_TEXT2: "For help, open the notification settings and choose “{0}”.",

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { askForPin } from "@/account/ownerHere/askForPin";
 import {
   type BackupOriginDevice,
   getLastDeviceInfo,
@@ -8,7 +9,7 @@ import {
 import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
-import { Screens } from "@/core/navigation";
+import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { fullTimeLabel } from "@/services/texts/timeLabels";
@@ -47,10 +48,18 @@ function useOrigin(): BackupOriginDevice {
   return origin;
 }
 
-/** The one question after a sign-in with a backup behind it: bring it back, or begin anew. */
-export function RestoreOfferPage({ onward }: { onward: Onward }) {
+interface RestoreOfferProps {
+  onward: Onward;
+  /** Also once it is put off. */
+  onAnswered?: () => void;
+  /** Whoever has borrowed the open phone could delete the backup. A sign-in has just asked for the PIN. */
+  asksForPin?: boolean;
+}
+
+/** The one question after a sign-in with a backup behind it: bring it back now, later or never. */
+export function RestoreOfferPage({ onward, onAnswered, asksForPin }: RestoreOfferProps) {
   const origin = useOrigin();
-  const { goOn, isGoingOn } = useOnward(onward);
+  const { goOn, putOff, isGoingOn } = useOnward(onward, onAnswered);
   const answers = useRestore(goOn);
   const { percent, restore, skip, closePhrase } = answers;
   const isBusy = answers.isBusy || isGoingOn;
@@ -82,6 +91,12 @@ export function RestoreOfferPage({ onward }: { onward: Onward }) {
       />
     );
   }
+  const deleteBackup = () => inBackground("Skipping a restore", skip());
+  const deleteAfterPin = () =>
+    askForPin(() => {
+      navigationEmit({ type: "goback" });
+      deleteBackup();
+    });
   const found =
     origin.verdict === "different" ? "RESTORE_BACKUP_OTHER_DEVICE" : "RESTORE_BACKUP_FOUND";
   return (
@@ -97,12 +112,20 @@ export function RestoreOfferPage({ onward }: { onward: Onward }) {
           <div>
             <p>{translateText(found)}</p>
             <p className="secondary">{detailOf(origin)}</p>
+            <p className={styles.later}>{translateText("RESTORE_LATER")}</p>
           </div>
         )}
         <AppButton showLoader={isBusy} onClick={() => inBackground("Restoring", restore())}>
           {translateText("RESTORE")}
         </AppButton>
-        <TextButton disabled={isBusy} onClick={() => inBackground("Skipping a restore", skip())}>
+        <AppButton
+          variant="soft"
+          disabled={isBusy}
+          onClick={() => inBackground("Putting a restore off", putOff())}
+        >
+          {translateText("NOT_NOW")}
+        </AppButton>
+        <TextButton disabled={isBusy} onClick={asksForPin ? deleteAfterPin : deleteBackup}>
           {translateText("SKIP")}
         </TextButton>
       </div>

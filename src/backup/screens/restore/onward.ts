@@ -50,19 +50,20 @@ async function finish({ resume }: Onward): Promise<void> {
 }
 
 /** Answers the offer, once, and goes on. A sign-in that can't be finished asks again. */
-export function useOnward(onward: Onward) {
+export function useOnward(onward: Onward, onAnswered = () => {}) {
   const isDecided = useRef(false);
   const [isGoingOn, setIsGoingOn] = useState(false);
 
-  async function goOn(): Promise<void> {
+  async function leave(answer: () => void): Promise<void> {
     if (isDecided.current) return;
     isDecided.current = true;
     setIsGoingOn(true);
     const offer = RestoreOfferStore.getPending();
-    RestoreOfferStore.forget();
+    answer();
     armBackupScheduler();
     try {
       await finish(onward);
+      onAnswered();
     } catch (error) {
       isDecided.current = false;
       setIsGoingOn(false);
@@ -73,5 +74,10 @@ export function useOnward(onward: Onward) {
     }
   }
 
-  return { goOn, isGoingOn };
+  return {
+    goOn: () => leave(RestoreOfferStore.forget),
+    /** The account is used without its old chats. Its backup stays, and so does the offer. */
+    putOff: () => leave(RestoreOfferStore.putOff),
+    isGoingOn,
+  };
 }

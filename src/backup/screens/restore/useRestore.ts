@@ -63,7 +63,7 @@ async function offerNewWords(): Promise<void> {
   navigationEmit({ type: "navigate", routeName: "BackupSettingsScreen" });
 }
 
-/** What the page's two answers do. A restore that was already running is followed to its end. */
+/** What restoring and deleting do. A restore that was already running is followed to its end. */
 export function useRestore(goOn: () => Promise<void>) {
   const [step, setStep] = useState<RestoreStep | null>(null);
   const [isFollowing, setIsFollowing] = useState(isDbRestoreInFlight);

@@ -7,6 +7,7 @@ import { uploadIncludedMedia } from "@/backup/media/reports";
 import { runBackupNow } from "@/backup/runs/triggers";
 import { getBackupSecretKey } from "@/backup/secretKey";
 import * as settings from "@/backup/settings";
+import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { currentUserNumber } from "@/core/account";
 import { useStore } from "@/core/createStore";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -19,6 +20,7 @@ import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import { useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
 import { showBackupApiError } from "../errors";
+import { RestoreOfferPage } from "../restore/RestoreBackup";
 import { BackupGetStarted } from "./BackupGetStarted";
 import { BackupNowCard } from "./BackupNowCard";
 import { disableBackup, enableCloud, networkFor, scheduleFor } from "./changes";
@@ -30,6 +32,8 @@ import { useShownSettings } from "./useShownSettings";
 const FREQUENCIES = Object.values(settings.EBackupFrequency).filter(
   (frequency) => frequency !== "test" || settings.BACKUP_SHOW_TEST_OPTION,
 );
+
+const NOTHING_WAITS = {};
 
 const pathToKey = async (account: string) =>
   getBackupSecretKey(account) ? "ready" : resolveEnablePath(account);
@@ -50,7 +54,7 @@ async function followServer(account: string, isOpen: () => boolean): Promise<voi
   }
 }
 
-export function BackupSettings() {
+function Settings() {
   const leave = useLeave();
   const account = currentUserNumber();
   const progress = useBackupProgress();
@@ -186,4 +190,23 @@ export function BackupSettings() {
       )}
     </Screen>
   );
+}
+
+/** Until an earlier backup has been restored or given up, nothing takes its place, and there is nothing to set. */
+export function BackupSettings() {
+  const leave = useLeave();
+  const [isOffered, setOffered] = useState(() => RestoreOfferStore.getPending() !== null);
+  useEffect(() => {
+    if (!isOffered) return;
+    RestoreOfferStore.noteScreen(true);
+    return () => RestoreOfferStore.noteScreen(false);
+  }, [isOffered]);
+
+  function onAnswered(): void {
+    if (RestoreOfferStore.getPending()) leave?.();
+    else setOffered(false);
+  }
+
+  if (!isOffered) return <Settings />;
+  return <RestoreOfferPage asksForPin onward={NOTHING_WAITS} onAnswered={onAnswered} />;
 }

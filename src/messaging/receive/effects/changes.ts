@@ -90,18 +90,22 @@ export async function isLatestChange(
   return false;
 }
 
-/**
- * What becomes of an edit or a reaction whose message isn't here. Until the person has decided about a backup that may
- * bring the message, the server keeps the change. To be asked before the message is looked for.
- */
-export function outcomeIfMissing(account: string): Outcome {
+/** Whether the person has yet to decide about a backup, which may bring messages that aren't here. */
+export function mayStillRestore(account: string): boolean {
   // The phone alone restores, so nobody is ever asked here.
-  if (prefs.IS_LINKED_DEVICE.of(account).get()) return "done";
+  if (prefs.IS_LINKED_DEVICE.of(account).get()) return false;
   const isAsked = backupPrefs.isLoginSettled.of(account);
-  const isUndecided =
-    backupPrefs.restorePending.of(account).isStored() || (isAsked.isStored() && !isAsked.get());
-  return isUndecided ? "keep" : "done";
+  return (
+    backupPrefs.restorePending.of(account).isStored() || (isAsked.isStored() && !isAsked.get())
+  );
 }
+
+/**
+ * What becomes of an edit or a reaction whose message isn't here: the server keeps the change for as long as a backup may
+ * bring it. To be asked before the message is looked for.
+ */
+export const outcomeIfMissing = (account: string): Outcome =>
+  mayStillRestore(account) ? "keep" : "done";
 
 /** An "edit" of a type whose content isn't words would choose a file or an address. */
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);

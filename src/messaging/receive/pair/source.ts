@@ -64,6 +64,11 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     return refetch;
   }
 
+  async function tellOfLoss(chatId: string): Promise<void> {
+    const ownKey = textFrom(corvelService.get().publicKey);
+    if (ownKey) await dbService.noticeUnread(chatId, ownKey, account);
+  }
+
   const fromFriend = (incoming: Incoming): FromFriend => ({
     ...incoming,
     friend,
@@ -82,10 +87,12 @@ export function pairSource(partner: FriendRecord, account: string): Source {
       return {
         async decode(incoming) {
           const decoded = await rule.decode(fromFriend(incoming));
+          if (decoded !== "unreadable") return decoded;
           // Its author has sent it again under the new key, and this is the copy from before.
-          const isHere =
-            decoded === "unreadable" && (await dbService.isMessageKnown(incoming.message, account));
-          return isHere ? "known" : decoded;
+          if (await dbService.isMessageKnown(incoming.message, account)) return "known";
+          // It won't come again by itself where another of the account's devices has had it.
+          if (incoming.road === "batch") await tellOfLoss(incoming.chatId);
+          return "unreadable";
         },
         async afterStoring(incoming) {
           inBackground("Listing a chat", listWritten(incoming.chatId, account));

@@ -18,11 +18,14 @@ export function ScreenShotComponent({ message }: BubbleProps) {
   );
 }
 
-export function KeyChanged() {
+export function KeyChanged({ message }: BubbleProps) {
   const name = useChat(peerName);
+  const text = message.content
+    ? translateText("MESSAGES_UNREADABLE")
+    : translateText("KEY_CHANGED_NOTICE", name);
   return (
     <p data-testid="keyChangedComponent_Text_1" className={styles.keyChanged}>
-      {translateText("KEY_CHANGED_NOTICE", name)}
+      {text}
     </p>
   );
 }

@@ -1,4 +1,5 @@
 import { useIsConcealing } from "@/core/appLock";
+import { BackupNote } from "./BackupNote";
 import { CustomYarvoToast } from "./CustomYarvoToast";
 import { RestoreMediaProgress } from "./RestoreMediaProgress";
 import { SlowNotificationModal } from "./SlowNotificationModal";
@@ -11,6 +12,7 @@ export function HomeNotices() {
     <>
       <RestoreMediaProgress />
       <StorageNote />
+      <BackupNote />
       <CustomYarvoToast />
       <SlowNotificationModal />
     </>

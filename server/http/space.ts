@@ -3,6 +3,7 @@ import type { LimitName } from "../limits";
 import { refuse } from "../refusal";
 import { networkOf } from "../security/address";
 import { LEAST_SIZE } from "../store/storageUse";
+import { createTally } from "../tally";
 
 /** On a full disk not even a deletion can be written down, and nothing would ever make space. */
 export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
@@ -54,8 +55,6 @@ type Bytes = AsyncIterable<Uint8Array>;
 /** In place of a network's name. */
 const ALL = "";
 
-const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + size, 0);
-
 /**
  * An account's space is set aside before a byte is read, so that uploads sent together can't all fit.
  * The space that all share is taken by what has arrived: a few who announce much and send slowly
@@ -63,19 +62,36 @@ const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + si
  */
 export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store">, shelf: Shelf) {
   const underWay = new Set<UnderWay>();
+  // Sums, since each of thousands brings its bytes in small pieces.
+  const setAside = createTally();
+  const arrived = createTally();
+  const uploadsFrom = createTally();
   /**
    * How much is stored, by network and in all. It is read as an upload begins: reading it for every piece would
    * take too long.
    */
   const stored = new Map<string, number>();
 
-  function setAside(account: string): number {
-    const own = [...underWay].filter((upload) => upload.account === account);
-    return sumOf(own.map(({ size }) => size));
+  const usedBy = (network: string) => (stored.get(network) ?? 0) + arrived.of(network);
+
+  function add(upload: UnderWay, bytes: number): void {
+    const before = Math.max(0, upload.added);
+    upload.added += bytes;
+    const change = Math.max(0, upload.added) - before;
+    for (const name of [upload.network, ALL]) arrived.add(name, change);
   }
-  function usedBy(network: string): number {
-    const arriving = [...underWay].filter((it) => network === ALL || it.network === network);
-    return (stored.get(network) ?? 0) + sumOf(arriving.map(({ added }) => Math.max(0, added)));
+
+  function begin(upload: UnderWay): void {
+    underWay.add(upload);
+    setAside.add(upload.account, upload.size);
+    uploadsFrom.add(upload.network, 1);
+  }
+
+  function end(upload: UnderWay): void {
+    if (!underWay.delete(upload)) return;
+    setAside.add(upload.account, -upload.size);
+    uploadsFrom.add(upload.network, -1);
+    add(upload, -Math.max(0, upload.added));
   }
 
   /** The space that all share, and how much of it the network takes up. */
@@ -104,11 +120,11 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     const isFull = () => isDiskFull || isTooMuch(use, upload.shares);
     for await (const chunk of content) {
       if (isFull()) continue;
-      upload.added += chunk.length;
+      add(upload, chunk.length);
       use = spaceWith(upload.network);
       isDiskFull = store.bytesFree() < LEFT_TO_DATABASE;
       // An upload that is too large makes way at once, or others that still fit would be refused too.
-      if (isFull()) underWay.delete(upload);
+      if (isFull()) end(upload);
       else yield chunk;
     }
     if (isDiskFull) refuse("storage_full");
@@ -122,7 +138,7 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
   ): Promise<Received> => {
     const size = Math.max(LEAST_SIZE, announced);
     const needed = size - replaced;
-    const own = shelf.bytesOf(account) + setAside(account) + needed;
+    const own = shelf.bytesOf(account) + setAside.of(account) + needed;
     limiter.hold(shelf.ofAccount, own);
     const shares = sharesWith(own);
     const network = networkOf(address);
@@ -132,7 +148,7 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     uploaded.check(size);
     const giveBack = uploaded.count(size);
     const upload = { account, shares, network, size, added: -replaced };
-    underWay.add(upload);
+    begin(upload);
     try {
       const received = await receive((content) => whileItFits(content, upload));
       const kept = Math.max(LEAST_SIZE, received.size);
@@ -143,8 +159,8 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
       return received;
     } finally {
       giveBack();
-      underWay.delete(upload);
-      if (![...underWay].some((other) => other.network === network)) stored.delete(network);
+      end(upload);
+      if (uploadsFrom.of(network) === 0) stored.delete(network);
     }
   };
 }

@@ -5,6 +5,8 @@ import { createConnection } from "node:net";
 import { join } from "node:path";
 import { json } from "node:stream/consumers";
 import { setImmediate as nextRound } from "node:timers/promises";
+import { createSpace } from "@server/http/space";
+import { createLimiter } from "@server/security/limiter";
 import type { Settings } from "@server/settings";
 import type { Store } from "@server/store";
 import { LEAST_SIZE } from "@server/store/storageUse";
@@ -67,6 +69,48 @@ test("of a file that its phone has sent twice, only the first copy goes within h
     true,
     true,
   ]);
+});
+
+test("files that have run out make space on a disk so full that nothing can be written down", async () => {
+  const server = await serverWith({});
+  const { store, dataFolder } = server;
+  const ada = await signUpRaw(server);
+  await upload(ada, 100 * KB);
+  store.db.run("UPDATE files SET createdAt = 0");
+  store.db.run("PRAGMA query_only = ON");
+  await expect(store.files.removeExpired(30 * DAY)).rejects.toThrow();
+  expect(await readdir(join(dataFolder, "files"))).toEqual([]);
+  store.db.run("PRAGMA query_only = OFF");
+  await store.files.removeExpired(30 * DAY);
+  expect(store.files.bytesInAll()).toBe(0);
+});
+
+test("thousands of uploads that hardly move cost the others nothing", async () => {
+  const { store } = await serverWith({});
+  store.accounts.create("300000001", "key", { userName: "Ada" });
+  const limiter = createLimiter({ limits: {}, limitsOff: "all" });
+  const shelf = { ofAccount: "fileBytes", inAll: "fileBytesInAll", ...store.files } as const;
+  const withSpace = createSpace({ limiter, store }, shelf);
+  const owner = { account: "300000001", address: "192.0.2.1", size: 1 };
+  let end = () => {};
+  const isOver = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const slow = Array.from({ length: 4000 }, () =>
+    withSpace(owner, () => isOver.then(() => ({ size: 1 }))),
+  );
+  async function* pieces() {
+    for (let size = 0; size < 20_000; size++) yield new Uint8Array(1);
+  }
+  const before = process.cpuUsage();
+  await withSpace(owner, async (fitting) => {
+    let size = 0;
+    for await (const piece of fitting(pieces())) size += piece.length;
+    return { size };
+  });
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000);
+  end();
+  await Promise.all(slow);
 });
 
 /** Gives how many files there are. */

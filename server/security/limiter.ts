@@ -68,8 +68,11 @@ export function createLimiter(
 
   const check = (name: RateName, key: string, amount = 1) => hold(name, used(name, key, amount));
 
+  let noted: (() => void)[] | undefined;
+
   function count(name: RateName, key: string, amount = 1): () => void {
     const counted = sharesOf(name, key).map(([own, part]) => countOne(name, own, amount * part));
+    noted?.push(...counted);
     return () => {
       for (const giveBack of counted) giveBack();
     };
@@ -103,6 +106,15 @@ export function createLimiter(
     hasLeft: (name: RateName, key: string, part = 1) => used(name, key) < most(name) * part,
     /** Never refuses. What it returns gives the amount back. */
     count,
+    /** Adds to `counted` how to give back all that `work` counts. */
+    noting<Result>(counted: (() => void)[], work: () => Result): Result {
+      noted = counted;
+      try {
+        return work();
+      } finally {
+        noted = undefined;
+      }
+    },
     /** Checks and counts. What it returns gives the amount back. */
     spend(name: RateName, key: string, amount = 1): () => void {
       check(name, key, amount);

@@ -51,28 +51,32 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
       return;
     }
     let steps: Steps<unknown> | undefined;
+    const counted: (() => void)[] = [];
+    function serve(): boolean {
+      let reply: unknown;
+      if (!steps) {
+        if (!checkSession(hub, connection)) return false;
+        reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
+        if (isSteps(reply)) steps = reply;
+      }
+      if (steps) {
+        const { done, value } = steps.next();
+        if (!done) return true;
+        reply = value ?? { status: "ok" };
+      }
+      hub.turns.afterCommit(() => answer(callback, reply));
+      return false;
+    }
     hub.lanes.take(connection, sizeOf([event, ...args]), {
       what: event,
-      work() {
-        let reply: unknown;
-        if (!steps) {
-          if (!checkSession(hub, connection)) return false;
-          reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
-          if (isSteps(reply)) steps = reply;
-        }
-        if (steps) {
-          const { done, value } = steps.next();
-          if (!done) return true;
-          reply = value ?? { status: "ok" };
-        }
-        hub.turns.afterCommit(() => answer(callback, reply));
-        return false;
-      },
+      work: () => hub.limiter.noting(counted, serve),
       onFailure(error) {
         if (!(error instanceof Refusal))
           hub.settings.reportFault(JSON.stringify(event.slice(0, 50)), error);
-        // Any answer ends the app's retries, and a disk that failed may work again.
+        // Any answer ends the app's retries, and a disk that failed may work again. Until then the retries would use up
+        // the account's share of the day.
         if (isDiskFault(error)) {
+          for (const giveBack of counted) giveBack();
           connection.socket.conn.close();
           return;
         }

@@ -52,11 +52,21 @@ export function fileStore(db: Database, folder: string) {
     }
   });
 
-  async function remove(files: StoredFile[]): Promise<void> {
+  function forget(files: StoredFile[]): void {
     db.transaction(() => {
       for (const file of files) db.run("DELETE FROM files WHERE id = ?", file.id);
     });
+  }
+
+  async function remove(files: StoredFile[]): Promise<void> {
+    forget(files);
     await blobs.remove(files);
+  }
+
+  /** What has run out goes from the disk first: on a full one no row does, and nothing would ever make space. */
+  async function clearOut(files: StoredFile[]): Promise<void> {
+    await blobs.remove(files);
+    forget(files);
   }
 
   function hurryEarlier(owner: string, { message, attempt }: Attempt): void {
@@ -67,8 +77,8 @@ export function fileStore(db: Database, folder: string) {
     );
   }
 
-  const removeThose = (which: string, ...values: (string | number)[]) =>
-    remove(db.all(fileRow, `SELECT * FROM files WHERE ${which}`, ...values));
+  const those = (which: string, ...values: (string | number)[]) =>
+    db.all(fileRow, `SELECT * FROM files WHERE ${which}`, ...values);
 
   /** The row up to which the files have been looked through. After the last it begins anew. */
   let lookedUpTo = 0;
@@ -81,10 +91,11 @@ export function fileStore(db: Database, folder: string) {
     );
     const stretch = [lookedUpTo, last?.place ?? Number.MAX_SAFE_INTEGER];
     lookedUpTo = last?.place ?? 0;
-    await removeThose(
+    const forsaken = those(
       `rowid > ? AND rowid <= ? AND createdAt < ? AND ${IS_UNCLAIMED}`,
       ...[...stretch, Date.now() - UNCLAIMED_LIFE],
     );
+    await clearOut(forsaken);
   }
 
   return {
@@ -127,7 +138,7 @@ export function fileStore(db: Database, folder: string) {
       const listed = "id IN (SELECT value FROM json_each(?))";
       for (let from = 0; from < ids.length; from += REMOVED_AT_ONCE) {
         const next = JSON.stringify(ids.slice(from, from + REMOVED_AT_ONCE));
-        await removeThose(`${listed} AND ${IS_UNCLAIMED}`, next);
+        await remove(those(`${listed} AND ${IS_UNCLAIMED}`, next));
       }
     },
 
@@ -137,16 +148,12 @@ export function fileStore(db: Database, folder: string) {
       tell: (awaited: AwaitedFile[]) => void = () => {},
     ): Promise<void> {
       const next = () =>
-        db.all(
-          fileRow,
-          "SELECT * FROM files WHERE kind = 'media' AND createdAt < ? LIMIT ?",
-          ...[Date.now() - life, REMOVED_AT_ONCE],
-        );
+        those("kind = 'media' AND createdAt < ? LIMIT ?", Date.now() - life, REMOVED_AT_ONCE);
       // Once files are kept for fewer days than before, most of them may have to go.
       for (let files = next(); files.length > 0; files = next()) {
         const ids = files.map(({ id }) => id);
         const awaited = awaitedFiles(db, ids);
-        await remove(files);
+        await clearOut(files);
         tell(awaited);
       }
       await removeForsaken();

@@ -1,5 +1,6 @@
 import { LIMITS } from "@server/limits";
 import { DAY } from "@server/time";
+import { takeFaults } from "@testing/faults";
 import {
   ada,
   befriend,
@@ -538,6 +539,23 @@ describe("a member who signs in over and over", () => {
       (await connect(bob, { isNewUserLoggedIn: true, heldEntries: "" })).close();
     }
     expect(await isTaken(Date.now() + 1)).toBe(true);
+  });
+});
+
+describe("a share of the day", () => {
+  withAdaAndBob({ limits: { groups: 1 } });
+
+  test("isn't used up by what a full disk refuses, which the phone says again and again", async () => {
+    const group = { type: "CREATE_GROUPV4", groupId: "1700000000000", groupName: "Ours" };
+    const found = async () => (await connect(ada)).ask("GROUP_CONFIG", group);
+    for (let times = 0; times < 2; times++) {
+      vi.spyOn(server.store.groups, "create").mockImplementationOnce(() => {
+        throw Object.assign(new Error("The disk is full"), { code: "SQLITE_FULL" });
+      });
+      await expect(found()).rejects.toThrow("disconnected");
+    }
+    expect(takeFaults()).toHaveLength(2);
+    expect(await found()).toMatchObject(OK);
   });
 });
 

@@ -208,11 +208,19 @@ export function inboxStore(db: Database) {
     hasMoreThan: (count: number, { account, udid }: DeviceRef) =>
       db.has(`SELECT 1 FROM inbox WHERE ${IS_OF} LIMIT 1 OFFSET ?`, account, udid, count),
 
-    hasOfChat: ({ account, udid }: DeviceRef, chatId: string, kinds: string[], after: number) =>
+    /** Whether any of these kinds was written after that moment, besides what is named. */
+    hasOfChat: (
+      { account, udid }: DeviceRef,
+      chatId: string,
+      kinds: string[],
+      after: number,
+      named: readonly NamedMessage[] = [],
+    ) =>
       db.has(
         `SELECT 1 FROM inbox WHERE ${IS_OF} AND conversationId = ?
-         AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?`,
-        ...[account, udid, chatId, JSON.stringify(kinds), after],
+         AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?
+         AND (sender, created) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))`,
+        ...[account, udid, chatId, JSON.stringify(kinds), after, JSON.stringify(named)],
       ),
 
     /** To be called when everything that waits has been sent to the device. */

@@ -12,6 +12,7 @@ import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
+import { applyErasure } from "@/messaging/control/chats/erased";
 import { followChange } from "@/messaging/send/versions";
 import { ExpectedError } from "@/wire/expected";
 import { listFrom, parseJson } from "@/wire/json";
@@ -47,7 +48,7 @@ async function bringUpToDate(account: string, key: string): Promise<void> {
   }
 }
 
-/** A row that is stored stays as it is, so a restore that is repeated adds nothing. */
+/** A row that is stored stays as it is, but for what `onConflict` says, so a restore that is repeated adds nothing. */
 function mergeOf(spec: SnapshotTableSpec, account: string): SqlStatement {
   const { table, scopeColumn, excludeWhere = "1", isErased = "0", restored = {} } = spec;
   const definitions: Record<string, string> = tableOf(table).columns;
@@ -102,9 +103,9 @@ async function eraseHereToo(erased: readonly Erased[], account: string): Promise
     await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, { account, author });
   }
   for (const [chatId, upTo] of new Map(erased.map((one) => [one.chatId, one.chatUpTo]))) {
-    // Takes the chat off the list if nothing is left in it.
+    // Takes the chat off the list if nothing is left in it, not even a newer draft.
     const erasure = { upTo: upTo ?? 0, seenUpTo: 0, madeElsewhere: true };
-    if (upTo) await dbService.eraseChatUpTo(chatId, erasure, account);
+    if (upTo) await applyErasure(chatId, erasure, account);
   }
   await dbService.deleteNotedFiles();
 }

@@ -4,6 +4,7 @@ import { DAY } from "../time";
 import { IS_AWAITED } from "./boxes";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
+import { ISNT_NAMED, namesOf } from "./named";
 
 export interface NamingMessage {
   conversationId: string;
@@ -175,10 +176,10 @@ export function fileClaimStore(db: Database) {
       had: readonly NamedMessage[] = [],
     ): Generator<string[]> {
       const which = `CAST(created AS INTEGER) <= ? AND NOT (CAST(created AS INTEGER) > ?
-        AND (sender, created) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))) AND NOT EXISTS (
+        AND ${ISNT_NAMED}) AND NOT EXISTS (
         SELECT 1 FROM inbox WHERE (inbox.inboxId, inbox.created, inbox.conversationId)
         = (fileClaims.inboxId, fileClaims.created, fileClaims.conversationId))`;
-      const values = [upTo, firstNamed(had), JSON.stringify(had)];
+      const values = [upTo, firstNamed(had), namesOf(had)];
       for (const id of conversationIds) yield* releaseIn(account, id, which, ...values);
     },
   };

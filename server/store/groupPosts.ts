@@ -380,19 +380,28 @@ export function groupPostStore(db: Database) {
       );
     },
 
-    /** Of the account's own read marks in the group, only the one that reaches furthest waits for each device. */
-    keepFurthestMarks: (account: string, groupId: string) =>
+    /**
+     * Of the account's own read marks in the group, only the newest waits for each device, and reaches as far as any. In
+     * the place of an earlier one, it would come ahead of a reaction that has been read since.
+     */
+    keepFurthestMark(account: string, groupId: string): void {
+      const marks = `groupPosts INDEXED BY groupPostsReplaced
+        WHERE groupId = ?1 AND ${IS_REPLACED} AND type = 'messageSeen' AND sender = ?2 AND body <> ''`;
+      db.run(
+        `UPDATE groupPosts SET body = json_set(body, '$.content', (SELECT body ->> 'content' FROM ${marks}
+           ORDER BY CAST(nullif(body ->> 'content', '') AS INTEGER) DESC NULLS FIRST LIMIT 1))
+         WHERE id = (SELECT max(id) FROM ${marks})`,
+        ...[groupId, account],
+      );
       db.run(
         `DELETE FROM groupCopies WHERE (inboxId, post) IN (
            SELECT inboxId, post FROM (
-             SELECT inboxId, post, row_number() OVER (PARTITION BY inboxId
-               ORDER BY CAST(nullif(body ->> 'content', '') AS INTEGER) DESC NULLS FIRST, post DESC) AS place
-             FROM groupPosts INDEXED BY groupPostsReplaced JOIN groupCopies ON post = id
-             WHERE groupId = ?1 AND ${IS_REPLACED} AND type = 'messageSeen' AND sender = ?2
-               AND body <> '' AND account = ?2)
+             SELECT inboxId, post, row_number() OVER (PARTITION BY inboxId ORDER BY post DESC) AS place
+             FROM groupCopies WHERE account = ?2 AND post IN (SELECT id FROM ${marks}))
            WHERE place > 1)`,
         ...[groupId, account],
-      ),
+      );
+    },
 
     /** Drops the post for devices for which more than this many wait. */
     dropWhereMoreThan: (

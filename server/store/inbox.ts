@@ -5,6 +5,7 @@ import { createCache } from "../cache";
 import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
+import { ISNT_NAMED, namesOf } from "./named";
 import { fittingOnPage, READ_FOR_PAGE } from "./page";
 import { nameOfNetwork } from "./storageUse";
 
@@ -208,11 +209,19 @@ export function inboxStore(db: Database) {
     hasMoreThan: (count: number, { account, udid }: DeviceRef) =>
       db.has(`SELECT 1 FROM inbox WHERE ${IS_OF} LIMIT 1 OFFSET ?`, account, udid, count),
 
-    hasOfChat: ({ account, udid }: DeviceRef, chatId: string, kinds: string[], after: number) =>
+    /** Whether any of these kinds was written after that moment, besides what is named. */
+    hasOfChat: (
+      { account, udid }: DeviceRef,
+      chatId: string,
+      kinds: string[],
+      after: number,
+      named: readonly NamedMessage[] = [],
+    ) =>
       db.has(
         `SELECT 1 FROM inbox WHERE ${IS_OF} AND conversationId = ?
-         AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?`,
-        ...[account, udid, chatId, JSON.stringify(kinds), after],
+         AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?
+         AND ${ISNT_NAMED}`,
+        ...[account, udid, chatId, JSON.stringify(kinds), after, namesOf(named)],
       ),
 
     /** To be called when everything that waits has been sent to the device. */
@@ -282,9 +291,9 @@ export function inboxStore(db: Database) {
            AND kind IN (SELECT value FROM json_each(?))
            AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)
            AND NOT (kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?
-             AND (sender, created) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?)))`,
+             AND ${ISNT_NAMED})`,
           ...[account, udid, after, last, chats, which, upTo, upTo],
-          ...[JSON.stringify(spared.kinds), spared.after, JSON.stringify(spared.named)],
+          ...[JSON.stringify(spared.kinds), spared.after, namesOf(spared.named)],
         );
         after = last;
         yield;

@@ -99,7 +99,7 @@ test.each<[string, (store: Store) => unknown]>([
       groupPosts.dropWhereMoreThan(1000, { groupId: "1", sender: ada, created: "1.5" });
     },
   ],
-  ["replacing a read mark in a group", ({ groupPosts }) => groupPosts.keepFurthestMarks(ada, "1")],
+  ["replacing a read mark in a group", ({ groupPosts }) => groupPosts.keepFurthestMark(ada, "1")],
   [
     "taking an invitation to a group back",
     ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["REQUEST_ADD_USER"] }),

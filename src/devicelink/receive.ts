@@ -31,7 +31,6 @@ const LOT_LENGTH = 16 * LARGEST_MESSAGE;
 const row = z.custom<Readonly<Record<string, unknown>>>(isRecord);
 
 const changeNote = z.object({
-  chatId: z.string(),
   messageId: z.string(),
   author: z.string(),
   erasedAt: z.number(),

@@ -139,7 +139,7 @@ async function readChats(account: string): ReturnType<typeof getChatsSendingSize
   const [chats, groupKeys, changes] = await Promise.all([
     dbService.getConversationsAndMessagesCount(),
     dbService.getLast20KeysPerConversation(),
-    dbService.getChangeNotes(account),
+    dbService.getChangeNotes(account, { newest: MOST_MESSAGES }),
   ]);
   const messagesOf = (chatId: string, space: number) =>
     dbService.getNewestMessagesAsJson(chatId, { most: MOST_MESSAGES, space }, account);

@@ -1,6 +1,7 @@
 import { expect } from "vitest";
 import type { BackupRunPhase } from "@/backup/backupState";
 import { type Typed, typed } from "@/core/typed";
+import { createHash } from "@/wire/digest";
 import type { TestServer } from "../network/server";
 import { watchOutputs } from "../outputs";
 import type { Account } from "./accounts";
@@ -75,7 +76,7 @@ export type BackupPhone = Messenger<Awaited<ReturnType<typeof load>>>;
 /** With an account whose PIN the phone knows, as after every sign-in. */
 export async function openBackupPhone(server: TestServer, name = "Ada"): Promise<BackupPhone> {
   const phone = await openMessenger(server, name, { load });
-  await phone.corvelService.set({ digitPin: [...phone.pin] });
+  await phone.corvelService.set({ pin: await createHash(phone.pin), digitPin: [...phone.pin] });
   return phone;
 }
 

@@ -67,5 +67,5 @@ export function shareReadMark(hub: Hub, reader: Sender, groupId: string, readUpT
   const record = { type, created, time: created, user: account, content: readUpTo };
   const event = { type: EGroupTypes.CREATE_MESSAGE };
   shareInGroup(hub, reader, seat.group, record, { to: [account], event });
-  hub.store.groupPosts.keepFurthestMarks(account, groupId);
+  hub.store.groupPosts.keepFurthestMark(account, groupId);
 }

@@ -1,7 +1,7 @@
 /** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import type { NamedMessage } from "@/wire/socket/shapes";
+import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import type { Steps } from "../../steps";
 import { inStretches } from "../../steps";
@@ -16,7 +16,7 @@ import {
   reach,
   type Sender,
 } from "../post/gate";
-import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "../post/rules";
+import { CHAT_HISTORY, CONTENT, isCall, SHOWN_IN_CHAT } from "../post/rules";
 import { showChat } from "./chats";
 import { type Draft, envelopeOf, namedNotice, repeatOnOwnDevices, vouched } from "./messages";
 import { erasedUpTo, inForce, writtenOf } from "./moments";
@@ -99,6 +99,7 @@ export function eraseForSelf(
   told: Pick<Erasure, "had"> & { upTo?: number | undefined; seenUpTo?: number | undefined },
 ): void {
   const { account } = caller;
+  const { had = [] } = told;
   const upTo = stampOf(told.upTo);
   const seenUpTo = Math.min(told.seenUpTo ?? Number.POSITIVE_INFINITY, upTo);
   const others = otherDevicesOf(caller);
@@ -106,6 +107,8 @@ export function eraseForSelf(
   const callsSeenUpTo = Math.min(seenUpTo + CALL_TIMES_DIFFER_BY_MS, upTo);
   const staysOpen =
     hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
+    // A text from a tunnel may have been written long before.
+    hub.post.hasWaiting(caller, chatId, CONTENT, firstNamed(had), had) ||
     hub.post.hasWaiting(caller, chatId, CALLS, callsSeenUpTo);
   relistForCaller(hub, caller, chatId);
   // The erasing device has all notes to self that wait for the others, unless some wait for it too.

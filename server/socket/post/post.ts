@@ -296,7 +296,8 @@ export function createPost(
       chatId: string,
       types: readonly string[],
       writtenAfter: number,
-    ) => inbox.hasOfChat(device, chatId, types.map(kindOf), writtenAfter),
+      had?: readonly NamedMessage[],
+    ) => inbox.hasOfChat(device, chatId, types.map(kindOf), writtenAfter, had),
   };
 }
 

@@ -401,14 +401,17 @@ describe("a group of two", () => {
       expect(await heardBy(phone)).toHaveLength(1);
     });
 
-    test("a read mark from a device that was away replaces none that reaches further", async () => {
+    test("of several read marks, the newest waits for a device that is away, and reaches as far as any", async () => {
       const tablet = addDevice(server.store, bob.number, "linked");
       const seen = { type: "messageSeen", conversationId: groupId };
-      for (const lastCreated of ["1", "3", "2"]) {
-        await bobs.ask("chatConfig", { ...seen, lastCreated });
-      }
-      const marks = (await waitingFor(tablet)).map(({ content }) => content);
-      expect(marks).toEqual(["3"]);
+      for (const lastCreated of ["1", "3"]) await bobs.ask("chatConfig", { ...seen, lastCreated });
+      await write(phone, "written since");
+      await bobs.ask("chatConfig", { ...seen, lastCreated: "2" });
+      const waiting = (await waitingFor(tablet)).map(({ type, content }) => [type, content]);
+      expect(waiting).toEqual([
+        ["text", "written since"],
+        ["messageSeen", "3"],
+      ]);
     });
 
     test("what he has read or written on one device is no news to his others", async () => {

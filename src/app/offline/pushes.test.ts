@@ -54,7 +54,10 @@ test("a message is shown unless the window that has the app is in view", async (
   pages = [windowOf("hidden", false), windowOf("visible", true)];
   await receive("GroupMessage");
   expect(shown).toEqual([]);
-  pages = [windowOf("visible", false), windowOf("hidden", true)];
-  await receive("GroupMessage");
-  expect(shown).toMatchObject([{ body: "New message" }]);
+  for (const others of [[windowOf("hidden", true)], []]) {
+    shown = [];
+    pages = [windowOf("visible", false), ...others];
+    await receive("GroupMessage");
+    expect(shown).toMatchObject([{ body: "New message" }]);
+  }
 });

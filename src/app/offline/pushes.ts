@@ -100,8 +100,8 @@ function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
 async function showPush(push: PushData): Promise<void> {
   const page = await pageOfApp(await openPages());
   page?.postMessage({ push });
-  // An app that is in front shows the message by itself.
-  if (page?.visibilityState === "visible") return;
+  // An app that is in front shows the message by itself. A window that is left alone may still say that another has it.
+  if (page?.visibilityState === "visible" && (await ownerAmong([page]))) return;
   const kept = await caches.match(PUSH_GUIDE, { cacheName: PUSH_CACHE });
   const guide: PushGuide | undefined = await kept?.json();
   if (guide?.account !== push.to) return;

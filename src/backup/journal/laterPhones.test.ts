@@ -169,6 +169,27 @@ test("what is erased on a later phone goes from an earlier one to which the acco
   expect(await reactions()).toHaveLength(1);
 });
 
+test("a draft that is newer than its chat's erasure on a later phone lies in a chat that is listed", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const chatId = chatOf(ada, ben);
+  await say(ada, ben, "erased on the later phone");
+  await ada.sendText({ to: ada.userNumber, text: "stays" });
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await second.eraseChatForMe(chatId);
+  await backUp(second);
+
+  ada.line.restore();
+  await signInOn(ada, ada);
+  ada.prefs.draft.of(chatId, ada.userNumber).set({ value: "a long letter" });
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(ada, ben)).toEqual([]);
+  expect(await ada.dbService.getConversationsbyId(chatId)).not.toBeNull();
+});
+
 test("what was edited and reacted to since shows on an earlier phone to which the account returns", async () => {
   const { server, ada, ben } = await backupFriends();
   const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });

@@ -4,6 +4,7 @@ import {
   type BackupPhone,
   backUp,
   backupFriends,
+  openBlankBackupPhone,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
@@ -236,6 +237,68 @@ test("whoever takes the old phone again for its files has them on the next one a
     ["never opened", "never opened"],
   ]);
   expect(rows.map(mediaStateOf)).toEqual(["ready", "ready", "ready"]);
+});
+
+test("a photo that was opened since the last snapshot comes back from the backup", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const paths = [new Blob(["hill"])];
+  const { message, sent } = await ben.sendMedia({ chatId: chatOf(ada, ben), type: "image", paths });
+  expect(await sent).toBe(true);
+  const key = { ...message, user: ben.userNumber };
+  await eventually(() => ada.dbService.getMessagebyCreated(key)).not.toBeNull();
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.downloadMedia(key);
+  await ada.uploadIncludedMedia(ada.userNumber);
+  await eventually(() => objectsOf(server, ada)).toHaveLength(1);
+  await eventually(() => ada.countJournalLines(ada.userNumber)).toBeGreaterThan(0);
+  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.goOffline();
+
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await eventually(next.isMediaRestorePending).toBe(false);
+  expect(Object.values(await filesOn(next))).toHaveLength(1);
+  const restored = await next.dbService.getMessagebyCreated(key);
+  expect(restored && mediaStateOf(restored)).toBe("ready");
+});
+
+test("a photo that no backup holds is fetched again, as long as the server has it", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const paths = [new Blob(["hill"])];
+  const photo = { chatId: chatOf(ada, ben), type: "image", paths, text: "look" } as const;
+  const { message, sent } = await ben.sendMedia(photo);
+  expect(await sent).toBe(true);
+  const key = { ...message, user: ben.userNumber };
+  await eventually(() => ada.dbService.getMessagebyCreated(key)).not.toBeNull();
+  // As for another member of a group, who has yet to fetch it.
+  const { files, fileClaims } = server.store;
+  const other = { account: ben.userNumber, udid: ben.device.info.uniqueId };
+  for (const { id } of files.ownedBy(ben.userNumber, "media")) {
+    fileClaims.add(other, id, { ...key, sender: key.user });
+  }
+  await switchOn(ada);
+  expect(await ada.saveBackupSettings({ includeMedia: false })).toBe(true);
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await next.downloadMedia(key);
+  await eventually(next.isMediaRestorePending).toBe(false);
+  expect(await next.runBackupNow()).toMatchObject({ ok: true });
+
+  for (const phone of [ada, await openBlankBackupPhone(server)]) {
+    await signInOn(phone, ada, true);
+    expect(await phone.restoreFromActiveSource()).toBe(true);
+    await eventually(phone.isMediaRestorePending).toBe(false);
+    const restored = await phone.dbService.getMessagebyCreated(key);
+    expect(restored && mediaStateOf(restored)).toBe("remote");
+    const { content } = await phone.downloadMedia(key);
+    const { path, text } = visualContentOf(content);
+    expect([await phone.device.files.readText(`/documents/${path}`), text]).toEqual([
+      "hill",
+      "look",
+    ]);
+  }
 });
 
 test("a damaged file and a missing one cost themselves alone, and what passes costs nothing", async () => {

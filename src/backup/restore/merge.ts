@@ -13,6 +13,7 @@ import { addMissingTablesAndColumns } from "@/db/schema/install";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { followChange } from "@/messaging/chats/amendments";
+import { applyErasure } from "@/messaging/control/chats/erased";
 import { ExpectedError } from "@/wire/expected";
 import { listFrom, parseJson } from "@/wire/json";
 import { messageFrom } from "@/wire/records/message";
@@ -102,9 +103,9 @@ async function eraseHereToo(erased: readonly Erased[], account: string): Promise
     await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, { account, author });
   }
   for (const [chatId, upTo] of new Map(erased.map((one) => [one.chatId, one.chatUpTo]))) {
-    // Takes the chat off the list if nothing is left in it.
+    // Takes the chat off the list if nothing is left in it, not even a newer draft.
     const erasure = { upTo: upTo ?? 0, seenUpTo: 0, madeElsewhere: true };
-    if (upTo) await dbService.eraseChatUpTo(chatId, erasure, account);
+    if (upTo) await applyErasure(chatId, erasure, account);
   }
   await dbService.deleteNotedFiles();
 }

@@ -290,6 +290,16 @@ test("what is new on a phone moves to the next one, and back", async () => {
   }
 });
 
+test("not all is stored while the PIN doesn't open the backup, since word of its change was lost", async () => {
+  const { ada } = await adaWithBackup();
+  expect(await ada.backup.backUpBeforeMove()).toBe(true);
+  const mend = dropRequests("POST Backup/recovery/update");
+  await ada.savePin("135790");
+  expect(await ada.backup.backUpBeforeMove()).toBe(false);
+  mend();
+  expect(await ada.backup.backUpBeforeMove()).toBe(true);
+});
+
 test("a phone whose data was put back to an earlier state is offered its later backup, and writes over nothing", async () => {
   const { server, ada, ben, stored } = await adaWithBackup();
   // The server has told when that arrived.

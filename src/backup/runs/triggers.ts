@@ -21,6 +21,7 @@ import { tidyUpOlderRestore } from "../olderBackup/restore";
 import { retryPendingPurges } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { resumeRestoreIfIncomplete } from "../restore/sequence";
+import { getBackupSecretKey } from "../secretKey";
 import { armBackupScheduler, isBackupEnabled, isVemmoDestination } from "../settings";
 import { hasFleeting, hasNews } from "../snapshot/build";
 import { RestoreOfferStore } from "../state/offerStore";
@@ -168,7 +169,9 @@ const isAllStored = async (account: string): Promise<boolean> =>
   !isHeldForPin() &&
   !(await hasNews(account)) &&
   !(await hasFleeting(account)) &&
-  (await countPendingMediaUpload(account)).remaining === 0;
+  (await countPendingMediaUpload(account)).remaining === 0 &&
+  // The one request that tells the backup of a new PIN may have been lost.
+  (!getBackupSecretKey(account) || (await onPinChanged(account)));
 
 /**
  * Another phone is about to take the account over, and finds there only what is stored. Resolves once that is all, or

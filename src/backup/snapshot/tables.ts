@@ -51,9 +51,10 @@ const MADE_HERE = "isMine = 1 AND myOwnSyncMessage IS NOT 1";
 
 /**
  * The account may have come back to a phone that lacks files which the other one has: an earlier restore has given them up,
- * or the other one has fetched them since, and the server has dropped them. What was fetched here and not yet opened stays.
+ * or the other one has fetched them since, and the server may have dropped them. What was fetched here and not yet opened
+ * stays.
  */
-const FILES_FOUND = `isMediaAvailable = excluded.isMediaAvailable,
+const FILES_FOUND = `isMediaAvailable = excluded.isMediaAvailable, imageMetaData = excluded.imageMetaData,
   isMediaDownloaded = excluded.isMediaDownloaded, isMediaDecrypted = excluded.isMediaDecrypted,
   isMediaDownloadFailed = 0, mediaProgress = excluded.mediaProgress, forceCalculateMessageHeightFlag = 1,
   content = iif(${typeHas("captioned")} AND json_valid(content) AND json_valid(excluded.content),

@@ -10,7 +10,7 @@ import { insertStatement } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 import type { Dated, Named } from "./delete/markers";
 import { where } from "./filter";
-import { groupByChat } from "./groupByChat";
+import { messagesBy } from "./rows";
 
 /**
  * Notes when this edit or reaction was written, or this setting of the chat chosen. `about` is the
@@ -56,25 +56,39 @@ export function getNotedTime(change: Noted, about: string, account: string): Pro
   return readCount(`SELECT erasedAt FROM erasedMessages WHERE ${sql}`, params);
 }
 
-/** As many as messages travel to a linked device with each chat. */
 const MOST_NOTES = 224;
 
-export type ChangeNote = Pick<
-  Row<"erasedMessages">,
-  "chatId" | "messageId" | "author" | "erasedAt"
->;
+export type ChangeNote = Pick<Row<"erasedMessages">, "messageId" | "author" | "erasedAt">;
 
-/** The latest notes of each chat, and all on its settings. For a linked device, which may hear of earlier changes. */
-export async function getChangeNotes(account: string): Promise<Record<string, ChangeNote[]>> {
-  const notes = await readRows<ChangeNote>(
-    `SELECT chatId, messageId, author, erasedAt FROM (
-       SELECT *, row_number() OVER (PARTITION BY chatId
+/**
+ * The latest notes on each chat's newest messages, and all on its settings. For a linked device, which is given no more
+ * messages than these, and may hear of earlier changes.
+ */
+export async function getChangeNotes(
+  account: string,
+  { newest }: { newest: number },
+): Promise<Record<string, ChangeNote[]>> {
+  // A note's name begins with that of its message, or with "setting", which comes behind all of these.
+  const notes = await readRows<ChangeNote & { chatId: string }>(
+    `WITH chats AS MATERIALIZED (
+       SELECT chatId, ifnull((SELECT created FROM ${messagesBy("byKey")}
+         WHERE isMessageFor = isChatFor AND conversationId = chatId
+         ORDER BY created DESC LIMIT 1 OFFSET ? - 1), '') AS since
+       FROM conversations WHERE isChatFor = ?)
+     SELECT chatId, messageId, author, erasedAt FROM (
+       SELECT note.*, row_number() OVER (PARTITION BY chatId
          ORDER BY messageId LIKE 'setting %' DESC, erasedAt DESC) AS place
-       FROM erasedMessages WHERE erasedFor = ? AND chatId <> '' AND messageId LIKE '% %')
+       FROM chats CROSS JOIN erasedMessages note USING (chatId)
+       WHERE erasedFor = ? AND messageId >= since AND messageId LIKE '% %')
      WHERE place <= ?`,
-    [account, MOST_NOTES],
+    [newest, account, account, MOST_NOTES],
   );
-  return groupByChat(notes, ({ chatId }) => chatId);
+  const byChat: Record<string, ChangeNote[]> = {};
+  for (const { chatId, ...note } of notes) {
+    byChat[chatId] ??= [];
+    byChat[chatId].push(note);
+  }
+  return byChat;
 }
 
 /** For a change that doesn't hold after all. */

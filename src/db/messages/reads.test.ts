@@ -189,6 +189,21 @@ test("a linked device gets the newest 500 messages of each listed chat, pinned c
   ]);
 });
 
+test("a linked device hears when its messages and settings were changed, and nothing of older ones", async () => {
+  await dbService.addConversation({ chatId: CHAT });
+  await store(received(1), received(2), received(3));
+  const change = { conversationId: CHAT, type: "edit", user: OTHER, created: at(9), time: at(9) };
+  for (const about of [at(1), at(2), at(3), "setting"]) {
+    await dbService.noteIfLatest(change, about, ME);
+  }
+  const notes = (await dbService.getChangeNotes(ME, { newest: 2 }))[CHAT] ?? [];
+  expect(notes.map(({ messageId }) => messageId).toSorted()).toEqual([
+    `${at(2)} edit`,
+    `${at(3)} edit`,
+    "setting edit",
+  ]);
+});
+
 test("held server messages go only once they have been stored", async () => {
   for (const id of [1, 2]) await storeRow("s_messages", { id });
   await storeRow("s_group_messages", { id: 1, conversationId: GROUP });

@@ -49,36 +49,46 @@ export function removal({ sql, params }: Filter, table: TableName = "messages"):
   return { sql: `DELETE FROM ${table} WHERE ${sql}`, params };
 }
 
-/** Sets the columns whose values aren't `undefined`. */
+/** The columns whose values aren't `undefined`. */
+function assigned(values: Values<"messages">) {
+  const given = Object.entries(values).filter(([, value]) => value !== undefined);
+  return {
+    columns: given.map(([column]) => `${column} = ?`),
+    params: given.map(([, value]) => toSqlParam(value)),
+  };
+}
+
 export function setStatement(
   values: Values<"messages">,
   filter: Filter,
   index?: IndexName,
 ): Required<Pick<SqlStatement, "sql" | "params">> {
-  const given = Object.entries(values).filter(([, value]) => value !== undefined);
-  const assignments = given.map(([column]) => `${column} = ?`).join(", ");
+  const { columns, params } = assigned(values);
   return {
-    sql: `UPDATE ${messagesBy(index)} SET ${assignments} WHERE ${filter.sql}`,
-    params: [...given.map(([, value]) => toSqlParam(value)), ...filter.params],
+    sql: `UPDATE ${messagesBy(index)} SET ${columns.join(", ")} WHERE ${filter.sql}`,
+    params: [...params, ...filter.params],
   };
 }
 
 /** The content decoded, or a bare path as the `path` of a record. */
-const VISUAL = `CASE WHEN json_valid(content) AND json_valid(content ->> '$') THEN content ->> '$'
+export const VISUAL = `CASE WHEN json_valid(content) AND json_valid(content ->> '$') THEN content ->> '$'
   ELSE json_object('path', content) END`;
 
 /**
  * Writes one part of a picture's content. Its caption may be edited while its file is fetched, so
- * neither change may write back the other's old value.
+ * neither change may write back the other's old value. `beside` are other columns.
  */
 export function setVisualStatement(
   part: "path" | "text",
   value: string,
   { sql, params }: Filter,
+  beside: Values<"messages"> = {},
 ): SqlStatement {
+  const others = assigned(beside);
+  const columns = [`content = json_set(${VISUAL}, '$.${part}', ?)`, ...others.columns];
   return {
-    sql: `UPDATE messages SET content = json_set(${VISUAL}, '$.${part}', ?) WHERE ${sql}`,
-    params: [value, ...params],
+    sql: `UPDATE messages SET ${columns.join(", ")} WHERE ${sql}`,
+    params: [value, ...others.params, ...params],
   };
 }
 

@@ -11,7 +11,12 @@ import {
   setLastMessageForChatInPreferences,
 } from "../conversations/entries";
 import { writeAll } from "../engine/execute";
-import { insertStatement, insertStatements, type Values } from "../engine/statements";
+import {
+  insertSelecting,
+  insertStatement,
+  insertStatements,
+  type Values,
+} from "../engine/statements";
 import { forgetFriends } from "../friends/friendsMap";
 import type { ChangeNote } from "../messages/latestChanges";
 import { setFriendInPreferences } from "../profiles/preferenceCopy";
@@ -59,12 +64,22 @@ function* chatStatements(account: string, chats: readonly LinkedChat[]) {
     "groupKeys",
     chats.flatMap(({ groupKeys }) => groupKeys.map((row) => ({ ...row, isKeyFor: account }))),
   );
-  for (const note of chats.flatMap(({ changes = [] }) => changes)) {
-    const { sql, params } = insertStatement("erasedMessages", { ...note, erasedFor: account });
+  const notes = chats.flatMap(({ conversation: { chatId }, changes = [] }) =>
+    changes.map(({ messageId, author, erasedAt }) => [chatId, messageId, author, erasedAt]),
+  );
+  const noting = insertSelecting("erasedMessages", {
+    erasedFor: "?",
+    chatId: "value ->> 0",
+    messageId: "value ->> 1",
+    author: "value ->> 2",
+    erasedAt: "value ->> 3",
+  });
+  yield {
     // Of a chat that was here before, a later change may be known.
-    const latest = "ON CONFLICT DO UPDATE SET erasedAt = max(erasedAt, excluded.erasedAt)";
-    yield { sql: `${sql} ${latest}`, params };
-  }
+    sql: `${noting} FROM jsonb_each(?) WHERE true
+      ON CONFLICT DO UPDATE SET erasedAt = max(erasedAt, excluded.erasedAt)`,
+    params: [account, JSON.stringify(notes)],
+  };
 }
 
 /** What the chat list draws at once. */

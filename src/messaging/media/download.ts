@@ -265,7 +265,8 @@ async function openFile(step: Step): Promise<MessageRecord> {
   }
   const release = () => releaseOnServer(row);
   if (row.type === EMsgTypes.vemmoMediaFile) {
-    const markOpened = () => dbService.updateDownload(row, STATES.opened, account);
+    const { content } = row;
+    const markOpened = () => dbService.updateDownload(row, { ...STATES.opened, content }, account);
     if (state === "fetched") await commitAndTell(markOpened, release);
     inBackground("Opening the companion app", openInCompanion(row, account));
     return requireLiving(row, account);

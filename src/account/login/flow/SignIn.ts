@@ -17,7 +17,13 @@ import { createHash, passwordDigest } from "@/wire/digest";
 import type { Refusal, SignedInRecord } from "@/wire/records/account";
 import { endAccountSwitch } from "../../switch/endAccountSwitch";
 import { completeSignIn } from "./completeSignIn";
-import { type DeviceMove, forgetMove, type OtherDevice, rememberMove } from "./deviceMove";
+import {
+  type DeviceMove,
+  forgetMove,
+  hasLapsed,
+  type OtherDevice,
+  rememberMove,
+} from "./deviceMove";
 import { heldKey } from "./keyCheck";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "./refusals";
 
@@ -117,6 +123,8 @@ export class SignIn {
     this.#hasLeft = watchLeaving();
     return this.#unlessHeld(async () => {
       if (!password) return { kind: "refused", text: translateText("PASSWORD_REQUIRED") };
+      // The page was open for long. Whoever wants the other device erased is asked again, or it would stay as it is.
+      if (this.#move && hasLapsed(this.#move)) return { kind: "deviceChange", other: this.#move };
       const UserNumber = this.#userNumber;
       const Password = await passwordDigest(UserNumber, password);
       const reply = await apiService.passwordConfirmation({

@@ -30,12 +30,12 @@ export interface DeviceMove extends OtherDevice {
   storedAt?: number | undefined;
 }
 
-/** What was stored once may not be all by now. */
-export function spareNews(move: DeviceMove): DeviceMove {
-  const { storedAt, isDeleteData } = move;
-  const isOutdated = storedAt !== undefined && storedAt < getAccurateTime() - STAYS_STORED_MS;
-  return { ...move, isDeleteData: isDeleteData && !isOutdated };
-}
+/** Whether the other device is to be erased because all was stored once, which may not be all by now. */
+export const hasLapsed = ({ storedAt, isDeleteData }: DeviceMove): boolean =>
+  isDeleteData && storedAt !== undefined && storedAt < getAccurateTime() - STAYS_STORED_MS;
+
+export const spareNews = (move: DeviceMove): DeviceMove =>
+  hasLapsed(move) ? { ...move, isDeleteData: false } : move;
 
 export function rememberMove(
   userNumber: string,

@@ -556,6 +556,35 @@ describe("a device change", () => {
     expect(await phone.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
   });
 
+  test("asks again before it erases the other phone if the password page was open for long", async () => {
+    const { server, ada } = await adaSignedIn();
+    await givePassword(ada, "secret-99");
+    const told = toldTo(ada);
+    const phone = await openOtherPhone(server);
+    const signIn = new phone.SignIn(ada.userNumber);
+    const asked = await signIn.onLoginPin(ada.pin);
+    if (asked.kind !== "deviceChange") throw new Error(asked.kind);
+    const { other } = asked;
+    const names = { data: "", deviceID: "", deviceToken: "" };
+    vi.spyOn(phone.apiService, "loginUserToErase").mockResolvedValue({
+      status: "ok",
+      data: { loginStatus: "device_change", ...names, isAllStored: true },
+    });
+    async function decide() {
+      expect(await signIn.isAllStored()).toBe(true);
+      const move = { ...other, isDeleteData: true };
+      expect(await signIn.confirmDeviceChange(move)).toEqual({ kind: "passwordOwed" });
+    }
+    await decide();
+    onTestFinished(() => void vi.useRealTimers());
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 16 * 60_000 });
+    const verify = () => signIn.onPasswordVerify(typed("secret-99"));
+    expect(await verify()).toMatchObject({ kind: "deviceChange", other });
+    await decide();
+    expect(await verify()).toEqual(SIGNED_IN);
+    await eventually(() => told).toMatchObject([{ clearData: true }]);
+  });
+
   test.each([
     ["POST users/confirmlogin", "there"],
     ["POST users/confirmlogin", "back"],

@@ -75,9 +75,9 @@ export async function updateDownload(
     content: visual ? undefined : stored,
     imageMetaData: originalMediaPath && jsonColumn({ ...row.imageMetaData, originalMediaPath }),
   };
+  // In one statement: the backup's journal leaves out one that sets nothing but how far a file has come.
   await writeAll([
-    setStatement(values, living),
-    ...(visual ? [setVisualStatement("path", visual.path, living)] : []),
+    visual ? setVisualStatement("path", visual.path, living, values) : setStatement(values, living),
   ]);
 }
 

@@ -648,7 +648,7 @@ test("a text from a tunnel that waits for both my devices comes to both, though 
   await caughtUp(server, tablet);
   for (const device of [ada, tablet]) await device.goOffline();
   await ben.goOnline();
-  await allTold(ben);
+  await eventually(() => rowWith(ben, ada, "from a tunnel")).toMatchObject({ isMsgSent: true });
 
   await ada.eraseChatForMe(chatId);
   await ada.goOnline();
@@ -659,6 +659,9 @@ test("a text from a tunnel that waits for both my devices comes to both, though 
     await eventually(() => textsOf(device, ben)).toEqual(["from a tunnel"]);
     await eventually(() => chatOn(device)).not.toBeNull();
   }
+  await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
+    isDeleted: false,
+  });
 });
 
 test("an erasure that my other device hears of late takes the draft from before it, and no newer one", async () => {

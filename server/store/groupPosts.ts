@@ -56,6 +56,9 @@ const MEMORY = 30 * DAY;
  */
 const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
 
+/** One that names single messages. */
+const ERASURE_OF_SOME = `${ERASURE} AND body ->> 'content' LIKE '[%'`;
+
 /** Of these, the last says all. */
 const REPLACED = ["REQUEST_ADD_USER", "KEY_CHANGED", "messageSeen"] as const;
 const IS_REPLACED = `type IN (${REPLACED.map((type) => `'${type}'`).join(", ")})`;
@@ -179,13 +182,29 @@ export function groupPostStore(db: Database) {
       );
     },
 
-    /** What has been erased for everyone since then, some at a time, for a phone that may have it from before. */
+    /** Word of each message that was erased for everyone since then. One may name thousands. */
+    *erasuresSince(groupId: string, since: number): Generator<WaitingPost> {
+      let last = { at: since, id: Number.MAX_SAFE_INTEGER };
+      while (true) {
+        const next = db.get(
+          waitingRow.extend({ at: z.number() }),
+          `SELECT * FROM groupPosts WHERE groupId = ? AND (at, id) > (?, ?) AND ${ERASURE_OF_SOME}
+           ORDER BY at, id LIMIT 1`,
+          ...[groupId, last.at, last.id],
+        );
+        if (!next) return;
+        yield next;
+        last = next;
+      }
+    },
+
+    /** The same for a phone that may have these messages from before, some at a time. */
     *repeatErasures({ account, udid }: DeviceRef, groupId: string, since: number): Generator<void> {
       let last = { at: since, id: Number.MAX_SAFE_INTEGER };
       while (true) {
         const next = db.all(
           placeRow,
-          `SELECT at, id FROM groupPosts WHERE groupId = ? AND (at, id) > (?, ?) AND ${ERASURE}
+          `SELECT at, id FROM groupPosts WHERE groupId = ? AND (at, id) > (?, ?) AND ${ERASURE_OF_SOME}
            ORDER BY at, id LIMIT ${READ_AT_ONCE}`,
           ...[groupId, last.at, last.id],
         );

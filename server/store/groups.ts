@@ -68,6 +68,8 @@ const MEMBER_COLUMNS = Object.keys(memberRow.shape).join(", ");
 
 /** The view stays out of the list of members: it is long, and thousands may have left a group. */
 const fullRow = memberRow.extend({
+  /** Since when he has had the group's chat: he keeps it as he leaves, until he deletes it. 0 when he has none. */
+  chatSince: z.number(),
   /** The group as it was when he had to go, which is all that he may see of it. */
   lastView: jsonColumn(z.record(z.string(), z.unknown())).nullable(),
 });
@@ -105,8 +107,15 @@ const NEW_MEMBER: Omit<FullMember, "account"> = {
   mutedAt: null,
   mutedMinutes: null,
   muteChosenAt: 0,
+  chatSince: 0,
   lastView: null,
 };
+
+/** Whoever was in a group before has its chat from then. */
+function chatSinceOf({ standing, joinedAt, chatSince }: typeof NEW_MEMBER): number {
+  if (standing === "joined") return chatSince || joinedAt;
+  return standing === "deleted" ? 0 : chatSince;
+}
 
 export function groupStore(db: Database) {
   const find = db.remember(["chatGroups"], (id: string) =>
@@ -283,6 +292,18 @@ export function groupStore(db: Database) {
       db.run("UPDATE chatGroups SET erasedUpTo = max(erasedUpTo, ?) WHERE id = ?", upTo, id);
     },
 
+    /** Whoever had left, and was only asked back or asks to be, has left like all others. Gives these accounts. */
+    dismissReturners: (id: string): string[] =>
+      db
+        .all(
+          accountRow,
+          `UPDATE groupMembers SET standing = 'left', request = 'none'
+           WHERE groupId = ? AND (${INSIDE} OR request = 'pending') AND standing <> 'joined' AND chatSince > 0
+           RETURNING account`,
+          id,
+        )
+        .map(({ account }) => account),
+
     /** Its key goes at once. Whoever is told of the end stays named for a while: an earlier phone may have it. */
     close(id: string): void {
       const now = Date.now();
@@ -293,7 +314,7 @@ export function groupStore(db: Database) {
       );
       db.run(
         `UPDATE groupMembers
-         SET standing = 'deleted', forgottenAt = ?, joinedAt = 0, linkKey = NULL, lastView = NULL
+         SET standing = 'deleted', forgottenAt = ?, joinedAt = 0, chatSince = 0, linkKey = NULL, lastView = NULL
          WHERE groupId = ? AND (${INSIDE} OR request = 'pending')`,
         ...[now, id],
       );
@@ -331,7 +352,7 @@ export function groupStore(db: Database) {
       if (next.standing !== before.standing || next.request !== before.request) {
         db.run("DELETE FROM groupMembers WHERE groupId = ? AND account = ?", id, account);
       }
-      db.put("groupMembers", { groupId: id, account, ...next });
+      db.put("groupMembers", { groupId: id, account, ...next, chatSince: chatSinceOf(next) });
     },
   };
 }

@@ -733,6 +733,12 @@ const PUSHES_OWED = `
     FOREIGN KEY (account, udid) REFERENCES pushAddresses ON DELETE CASCADE
   ) WITHOUT ROWID`;
 
+/** Whoever comes back to a group still has its chat, and `joinedAt` says only when he last joined. */
+const GROUP_CHAT_SINCE = `
+  ALTER TABLE groupMembers ADD COLUMN chatSince INTEGER NOT NULL DEFAULT 0;
+  UPDATE groupMembers SET chatSince = joinedAt WHERE standing <> 'deleted' AND joinedAt > forgottenAt;
+  ${VIEWS_LAST}`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -784,4 +790,5 @@ export const MIGRATIONS: readonly string[] = [
   FILE_CLAIMS_IN_BOXES,
   CHATS_UNANSWERED,
   PUSHES_OWED,
+  GROUP_CHAT_SINCE,
 ];

@@ -116,7 +116,10 @@ test.each<[string, (store: Store) => unknown]>([
   ],
   [
     "repeating what was erased in a group",
-    ({ groupPosts }) => [...groupPosts.repeatErasures({ account: ada, udid: "a" }, "1", 1)],
+    ({ groupPosts }) => [
+      ...groupPosts.repeatErasures({ account: ada, udid: "a" }, "1", 1),
+      ...groupPosts.erasuresSince("1", 1),
+    ],
   ],
   [
     "letting go of a chat's files",

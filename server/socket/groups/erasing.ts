@@ -3,11 +3,19 @@ import { userNumberFrom } from "@/wire/fields";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { refuse } from "../../refusal";
 import { inStretches, type Steps } from "../../steps";
+import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Draft } from "../messages/messages";
 import { erasedUpTo, inForce, writtenOf } from "../messages/moments";
 import type { Sender } from "../post/gate";
-import { type GroupRecord, keepInGroup, recordAbout, shareInGroup, withdraw } from "./groupPost";
+import {
+  type GroupRecord,
+  keepInGroup,
+  recordAbout,
+  shareInGroup,
+  tellInGroup,
+  withdraw,
+} from "./groupPost";
 import { participantsOf } from "./members";
 import { GROUP_HISTORY, hasJoined, isAdmin, placeIn, type Seat, WRITTEN } from "./rights";
 
@@ -86,32 +94,55 @@ export function eraseForMe(
   shareInGroup(hub, from, group, record, { to: [caller.account], event: { type, messageId } });
 }
 
+/** Word of an erasure that names no single messages, once more. */
+const repeated = (hub: Hub, erased: Erased, by: string, upTo: number): GroupRecord => ({
+  ...recordAbout(hub, by, typeFor(erased)),
+  // Under this name the next sign-in finds the notice, and adds no second one.
+  created: `${Math.trunc(upTo)}.5`,
+  time: String(upTo),
+  content: JSON.stringify(erased),
+  upTo,
+});
+
+/**
+ * Whoever comes back to a group still has what was taken back while he was out of it. If an admin has erased everything
+ * meanwhile, he keeps what he had: his chat isn't emptied because he is let in.
+ */
+export function repeatToReturner(hub: Hub, from: Sender, group: Group, since: number): void {
+  const { groups, groupPosts } = hub.store;
+  const to = [from.account];
+  function* missed(): Generator<GroupRecord> {
+    for (const { body, type, created, sender } of groupPosts.erasuresSince(group.id, since)) {
+      yield { ...body, type, created, user: sender };
+    }
+    for (const { account, erasedUpTo } of groups.erasersIn(group.id, since)) {
+      yield repeated(hub, OWN_MESSAGES, account, erasedUpTo);
+    }
+  }
+  const steps = inStretches(missed(), (erasure) => {
+    const message = keepInGroup(hub, from, group, erasure, to);
+    const messageId = JSON.parse(String(message.content));
+    const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId, message };
+    tellInGroup(hub, from, group, { to, event });
+  });
+  hub.errands.begin(from, "Repeating what was erased in a group", steps);
+}
+
 /** An earlier phone that the account comes back to still has what was erased in its groups since. */
 export function repeatErasures(hub: Hub, caller: Sender): Steps {
   const { account } = caller;
+  const { groups, groupPosts } = hub.store;
   function* repeatIn(id: string): Generator<void> {
     const seat = placeIn(hub, id, account);
     if (!seat?.own || !hasJoined(seat.own)) return;
     const { group, own } = seat;
     // Single messages are told for as long as the server remembers which they were.
-    yield* hub.store.groupPosts.repeatErasures(caller, id, own.joinedAt);
-    const repeat = (erased: Erased, by: string, upTo: number) => {
-      // What the others erased before he joined never concerned him.
-      if (upTo <= own.joinedAt) return;
-      const content = JSON.stringify(erased);
-      const record = {
-        ...recordAbout(hub, by, typeFor(erased)),
-        // Under this name the next sign-in finds the notice, and adds no second one.
-        created: `${Math.trunc(upTo)}.5`,
-        time: String(upTo),
-        content,
-        upTo,
-      };
-      keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
-    };
-    repeat(WHOLE_GROUP, account, group.erasedUpTo);
+    yield* groupPosts.repeatErasures(caller, id, own.chatSince);
+    const repeat = (erased: Erased, by: string, upTo: number) =>
+      keepInGroup(hub, { ...caller, udid: "" }, group, repeated(hub, erased, by, upTo), [account]);
+    if (group.erasedUpTo > own.joinedAt) repeat(WHOLE_GROUP, account, group.erasedUpTo);
     // Thousands may have been there since.
-    for (const eraser of hub.store.groups.erasersIn(id, own.joinedAt)) {
+    for (const eraser of groups.erasersIn(id, own.chatSince)) {
       yield;
       repeat(OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
     }

@@ -1,24 +1,15 @@
 /** What a device is told of its groups when it connects. */
 import { EGroupEvents } from "@/wire/enums";
 import type { Steps } from "../../steps";
-import type { GroupMember } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
-import { isInside, type Seat, seatIn } from "./rights";
+import { isInside, keepsGroup, type Seat, seatIn } from "./rights";
 
 /** A group stays in the list of somebody who had to go or was refused, but not of somebody who has deleted it. */
-const LISTED: readonly GroupMember["standing"][] = [
-  "joined",
-  "invited",
-  "left",
-  "declined",
-  "uninvited",
-];
-
 export const isListedFor = ({ own }: Seat) =>
   own !== null &&
-  (LISTED.includes(own.standing) ||
+  (keepsGroup(own) ||
     own.request === "pending" ||
     (own.request === "refused" && own.standing !== "deleted"));
 

@@ -1,14 +1,17 @@
 /** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
 import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
+import type { Asker } from "../../security/lookups";
+import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { unlessOverruled, writtenOf } from "../messages/moments";
 import { type Audience, reach } from "../post/gate";
 import { isFromStranger } from "../post/space";
+import { repeatToReturner } from "./erasing";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
-import { join, participantsOf, sendAway, tellAdmins } from "./members";
-import { hasJoined, isAdmin, isInside, type Seat } from "./rights";
+import { participantsOf, sendAway, tellAdmins } from "./members";
+import { hasJoined, isAdmin, isInside, keepsGroup, type Seat } from "./rights";
 
 interface Concerned {
   userNumbers: readonly string[];
@@ -90,6 +93,26 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
   hub.pushes.inGroup(group, { to, message, address, host });
 }
 
+/** Joining anew clears what the member was before. What he has of the chat from then he keeps. */
+export function join(
+  hub: Hub,
+  { account, address }: Asker,
+  group: Group,
+  joinedAt = Date.now(),
+): void {
+  const { groups } = hub.store;
+  const chatSince = groups.member(group.id, account)?.chatSince;
+  groups.setMember(group.id, account, {
+    standing: "joined",
+    joinedAt,
+    request: "none",
+    isAdmin: false,
+    isInvitedAdmin: false,
+    lastView: null,
+  });
+  if (chatSince) repeatToReturner(hub, { account, address, udid: "" }, group, chatSince);
+}
+
 /** Those who asked to join are in, and everybody is told of them. */
 export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
   const { group } = seat;
@@ -113,12 +136,13 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const others = participantsOf(hub, group);
   // An admin without a line may have let somebody in and put him out again.
   const joinedAt = Math.max(group.createdAt, Math.min(grantedAt, Date.now()));
-  for (const account of granted) join(hub, group, account, joinedAt);
+  const { address } = caller;
+  for (const account of granted) join(hub, { account, address }, group, joinedAt);
   const type = EGroupTypes.ON_ACCEPT_INVITE;
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
   const news = new Map(granted.map((account) => [account, EPushTypes.GroupRequestAccepted]));
-  hub.pushes.inGroup(group, { to: news, message, address: caller.address });
+  hub.pushes.inGroup(group, { to: news, message, address });
   tellInGroup(hub, caller, group, {
     to: others,
     event: {
@@ -157,10 +181,11 @@ export function announceRequests(
 ): void {
   tellAdmins(hub, caller, group);
   for (const member of hub.store.groups.membersAmong(group.id, requesters)) {
-    const { account, standing, request } = member;
+    const { account, request } = member;
     if (isAdmin(member)) continue;
     const listIf = (isListed: boolean) => JSON.stringify(isListed ? [account] : []);
-    const users = listIf(["joined", "invited", "left"].includes(standing));
+    // Whoever isn't among them loses the group with his request.
+    const users = listIf(keepsGroup(member));
     const groupInfo = { users, pendingRequests: listIf(request === "pending") };
     tellInGroup(hub, caller, group, { to: [account], event: { type, groupInfo } });
   }

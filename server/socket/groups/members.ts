@@ -1,6 +1,7 @@
 /** How people come into a group and go from it. */
 import { EGroupTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
+import { isLongAway } from "../../security/sessions";
 import type { Group, GroupMember } from "../../store/groups";
 import { describeGroup } from "../../views/group";
 import type { Hub } from "../hub";
@@ -50,18 +51,6 @@ export function tellAdmins(hub: Hub, from: Sender, group: Group): void {
 export const placeSettledAt = (chosenAt: number | undefined, since: number): number =>
   unlessOverruled(chosenAt, since) ?? refuse("not_possible");
 
-/** Joining anew clears what the member was before. */
-export function join({ store }: Hub, { id }: Group, account: string, joinedAt = Date.now()): void {
-  store.groups.setMember(id, account, {
-    standing: "joined",
-    joinedAt,
-    request: "none",
-    isAdmin: false,
-    isInvitedAdmin: false,
-    lastView: null,
-  });
-}
-
 /** For accounts that have nothing more to do with the group. */
 function releaseFiles(hub: Hub, from: Sender, { id }: Group, accounts: readonly string[]): void {
   hub.errands.begin(from, "Releasing a group's files", hub.keptFiles.releaseChat(id, accounts));
@@ -70,6 +59,13 @@ function releaseFiles(hub: Hub, from: Sender, { id }: Group, accounts: readonly 
 /** Takes the group from everybody. `record` is the last that they hear of it. */
 export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRecord): void {
   const { store } = hub;
+  // They keep their chats, as do all who had left.
+  for (const account of store.groups.dismissReturners(group.id)) {
+    const listed = JSON.stringify([account]);
+    const groupInfo = { users: listed, leftUsers: listed, pendingRequests: "[]" };
+    const event = { type: EGroupTypes.CANCEL_PENDING_INVITE, groupInfo };
+    tellInGroup(hub, from, group, { to: [account], event });
+  }
   const isConcerned = (member: GroupMember) => isInside(member) || member.request === "pending";
   const to = accountsOf(store.groups.membersOf(group.id).filter(isConcerned));
   dropAllFor(hub, from, to, group.id);
@@ -81,16 +77,20 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
   store.groups.close(group.id);
 }
 
-/** The group's next admin: whoever an admin has chosen for that, else the member of longest standing. */
+/**
+ * The group's next admin: whoever an admin has chosen for that, else the member of longest standing. Somebody who hasn't
+ * been here for a month may never come back, and is taken only if all are like that.
+ */
 function heirOf({ store }: Hub, { id }: Group): GroupMember | undefined {
-  const [heir] = store.groups
+  const heirs = store.groups
     .membersOf(id)
     .filter(hasJoined)
     .sort(
       (one, other) =>
         Number(other.isInvitedAdmin) - Number(one.isInvitedAdmin) || one.joinedAt - other.joinedAt,
     );
-  return heir;
+  const isHere = ({ account }: GroupMember) => !store.devices.holding(account).every(isLongAway);
+  return heirs.find(isHere) ?? heirs[0];
 }
 
 /** No group is left without an admin. */

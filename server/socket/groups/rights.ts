@@ -20,6 +20,10 @@ export const hasJoined = (member: GroupMember | null | undefined) => member?.sta
 export const isInside = (member: GroupMember | null | undefined) =>
   hasJoined(member) || member?.standing === "invited";
 
+/** Whether he is in the group, was asked to be, or has been. It stays on his phone until he deletes it. */
+export const keepsGroup = ({ standing }: GroupMember) =>
+  standing !== "none" && standing !== "deleted";
+
 export const isAdmin = (member: GroupMember | null | undefined) =>
   hasJoined(member) && member?.isAdmin === true;
 
@@ -34,7 +38,7 @@ export function seatIn({ store }: Hub, id: string, account: string): Seat | null
 }
 
 /** The same without the members, of whom each of somebody's groups may have hundreds. */
-export function placeIn({ store }: Hub, id: string, account: string): Omit<Seat, "members"> | null {
+export function placeIn({ store }: Hub, id: string, account: string) {
   const group = store.groups.find(id);
   return group && !group.isDeleted ? { group, own: store.groups.member(id, account) } : null;
 }

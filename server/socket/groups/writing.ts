@@ -58,7 +58,9 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
     // He has left what he was in before, which an admin was quicker to end. His phone would take back the invitation.
     refuse("expired");
   } else if (!isOwnWish && member?.standing === "declined") {
-    hub.store.groups.setMember(group.id, account, { standing: "none", lastView: null });
+    // Whoever was in the group before has its chat, and is no stranger to it.
+    const place = { standing: "none", lastView: null } as const;
+    hub.store.groups.setMember(group.id, account, member.chatSince ? { standing: "left" } : place);
   }
 }
 

@@ -10,11 +10,10 @@ import {
 } from "../groups/changes";
 import { eraseForEveryone, eraseForMe } from "../groups/erasing";
 import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
-import { grant, invite, uninvite } from "../groups/inviting";
+import { grant, invite, join, uninvite } from "../groups/inviting";
 import {
   closeGroup,
   holdGroups,
-  join,
   participantsOf,
   placeSettledAt,
   sendAway,
@@ -60,11 +59,11 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
  * A reverse PIN that was entered after the acceptance takes this group too, even if the server
  * hears of both only now. Whoever has gone, or declined, since he said yes is asked anew by a later invitation.
  */
-function accept(hub: Hub, id: string, { account }: Connection, acceptedAt?: number): void {
-  const { own, group } = seatWith(hub, id, account, "known");
+function accept(hub: Hub, id: string, caller: Connection, acceptedAt?: number): void {
+  const { own, group } = seatWith(hub, id, caller.account, "known");
   if (hasJoined(own)) return;
   if (own?.standing !== "invited") refuse("not_allowed");
-  join(hub, group, account, placeSettledAt(acceptedAt, own.invitedAt));
+  join(hub, caller, group, placeSettledAt(acceptedAt, own.invitedAt));
 }
 
 function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {

@@ -7,8 +7,8 @@ import { inStretches, mapped, type Steps } from "../../steps";
 import { describeGroup, groupLinkOf } from "../../views/group";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
-import { announceRequests } from "../groups/inviting";
-import { closeView, holdGroups, join, partForGood } from "../groups/members";
+import { announceRequests, join } from "../groups/inviting";
+import { closeView, holdGroups, partForGood } from "../groups/members";
 import { byAuthor, reportDelivery } from "../groups/reporting";
 import { hasJoined, isInside, placeIn, type Seat, seatIn, seatWith } from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
@@ -170,7 +170,8 @@ function requestHandlers(router: Router, hub: Hub): void {
     },
   );
 
-  router.on(EGroupEvents.addUserDirectToPublicGroup, oneGroup, (input, { account }) => {
+  router.on(EGroupEvents.addUserDirectToPublicGroup, oneGroup, (input, caller) => {
+    const { account } = caller;
     const seat = seatIn(hub, input.groupId, account) ?? refuse("expired");
     const { own, group } = seat;
     if (hasJoined(own)) return;
@@ -180,7 +181,7 @@ function requestHandlers(router: Router, hub: Hub): void {
       if (!hasPlace(hub, seat)) refuse("group_full");
       spendVisit(hub, seat, account);
     }
-    join(hub, group, account);
+    join(hub, caller, group);
   });
 }
 

@@ -303,6 +303,24 @@ describe("a group of two", () => {
       }
     });
 
+    test("a phone from before its owner was out of the group hears what was erased meanwhile", async () => {
+      const slip = await write(phone, "a slip");
+      const message = groupMessage("REMOVE_USER", { content: bob.number });
+      await config(bobs, "CREATE_MESSAGE", { message });
+      const type = "GROUP_DELETE_FOR_EVERY_ONE";
+      for (const messageId of [[slip.created], "GROUP_DELETE_PARTICIPANT_MESSAGES", type]) {
+        await config(phone, type, { messageId, message: groupMessage(type) });
+      }
+      await invite(bob);
+      await accept(bobs, bob);
+      const earlier = addDevice(server.store, bob.number, "linked");
+      const told = batchOf(await connect(earlier, { isNewUserLoggedIn: true }));
+      expect(told.map(({ content }) => content)).toEqual([
+        JSON.stringify([slip.created]),
+        '"GROUP_DELETE_PARTICIPANT_MESSAGES"',
+      ]);
+    });
+
     test("an erasure dated ahead swallows nothing that is written after it", async () => {
       const type = "GROUP_DELETE_FOR_EVERY_ONE";
       const at = (ms: number) => ({ created: String(ms), time: String(ms) });
@@ -539,6 +557,23 @@ describe("a group of two", () => {
         "GROUP_DELETE_PARTICIPANT_MESSAGES",
         "REMOVE_USER",
       ]);
+    });
+
+    test("an only admin's right passes to nobody who has been away for months, if somebody is there", async () => {
+      const { devices, groups } = server.store;
+      const cleo = await signUpWithKeys(server, "Cleo");
+      groups.setMember(groupId, cleo.number, {
+        standing: "joined",
+        joinedAt: 1,
+        isInvitedAdmin: true,
+      });
+      devices.setLastSeen({ account: cleo.number, udid: cleo.udid }, Date.now() - 90 * DAY);
+      const admins = () =>
+        groups.membersOf(groupId).flatMap(({ account, isAdmin }) => (isAdmin ? account : []));
+      await phone.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+      expect(admins()).toEqual([bob.number]);
+      await bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+      expect(admins()).toEqual([cleo.number]);
     });
 
     test("whoever deletes the group has it off all his phones at once", async () => {

@@ -1,6 +1,13 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { allTold, eventually } from "@testing/phones/chatting";
-import { groupOn, historyOn, joinedGroup, sayIn, wordsOn } from "@testing/phones/grouping";
+import {
+  groupOn,
+  historyOn,
+  joinedGroup,
+  joinWhenInvited,
+  sayIn,
+  wordsOn,
+} from "@testing/phones/grouping";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 
@@ -157,6 +164,26 @@ test("who erases his own on a phone that is away means also what it hasn't heard
     await eventually(() => wordsOn(phone, groupId)).toEqual(["much better"]);
   }
   expect(await wordsOn(ada, groupId)).toEqual(["a slip", "much better"]);
+});
+
+test("whoever comes back to a group loses what its people have taken back meanwhile, and no more", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const tablet = await ben.openSecondDevice();
+  const slip = await sayIn(groupId, ada, "a slip");
+  await sayIn(groupId, cleo, "Cleo's");
+  await sayIn(groupId, ada, "a song");
+  const his = [ben, tablet];
+  for (const phone of his) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["a slip", "Cleo's", "a song"]);
+  }
+  await ben.groupActions.leave(groupId);
+  await ada.groupActions.eraseForEveryone(groupId, [slip]);
+  await cleo.groupActions.eraseOwnForEveryone(groupId);
+  await ada.groupActions.eraseAllForEveryone(groupId);
+  await ada.groupActions.invite(groupId, [ben.userNumber]);
+  await joinWhenInvited(ben, groupId);
+  for (const phone of his) await eventually(() => wordsOn(phone, groupId)).toEqual(["", "a song"]);
 });
 
 test("whoever is put out as he erases for everyone isn't told that it was done", async () => {

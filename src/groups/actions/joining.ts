@@ -58,7 +58,8 @@ export async function withdrawRequest(groupId: string): Promise<void> {
   await inChatOrder(groupId, async () => {
     const group = await dbService.getConversationsbyId(groupId, account);
     if (!group) return;
-    if ([...usersOf(group), ...group.removedRequests].includes(account)) {
+    const { removedRequests, rejectedUsers } = group;
+    if ([...usersOf(group), ...removedRequests, ...rejectedUsers].includes(account)) {
       const pendingRequests = excluding(group.pendingRequests, account);
       await storeGroupFields(group, { pendingRequests }, account);
     } else await removeGroup(groupId, account);

@@ -60,9 +60,6 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   await dan.groupActions.leave(groupId);
   await dan.checkGroupLinkValidOrNot(link);
   await dan.groupActions.askToJoin(groupId);
-  await dan.groupActions.withdrawRequest(groupId);
-  expect(await wordsOn(dan, groupId)).toEqual(["welcome"]);
-  await dan.groupActions.askToJoin(groupId);
   await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
   await ada.groupActions.grant(groupId, [dan.userNumber]);
   await eventually(async () => (await eventsOn(dan, groupId)).at(-1)).toEqual([
@@ -72,6 +69,92 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   ]);
   expect((await rowOn(dan, groupId)).chatContainIDs).toContain(dan.userNumber);
 });
+
+const standingOn = async (phone: Member, groupId: string) =>
+  groupStanding(await rowOn(phone, groupId), phone.userNumber);
+
+/** Has somebody leave who was told "welcome", on two devices, and gives the group's link. */
+async function leftGroup() {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  await sayIn(groupId, ada, "welcome");
+  const his = [ben, tablet];
+  for (const phone of his) await eventually(() => wordsOn(phone, groupId)).toEqual(["welcome"]);
+  await ben.groupActions.leave(groupId);
+  const link = await ada.groupActions.resetLink(groupId);
+  async function expectOutsideWithChat(): Promise<void> {
+    for (const phone of his) {
+      await eventually(() => standingOn(phone, groupId)).toBe("left");
+      expect(await wordsOn(phone, groupId)).toEqual(["welcome"]);
+    }
+  }
+  async function askToComeBack(): Promise<void> {
+    await ben.checkGroupLinkValidOrNot(link);
+    await ben.groupActions.askToJoin(groupId);
+    for (const phone of his) await eventually(() => standingOn(phone, groupId)).toBe("asking");
+  }
+  async function askBack(): Promise<void> {
+    await ada.groupActions.invite(groupId, [ben.userNumber]);
+    for (const phone of his) await eventually(() => standingOn(phone, groupId)).toBe("invited");
+  }
+  return { ada, ben, groupId, askToComeBack, askBack, expectOutsideWithChat };
+}
+type Left = Awaited<ReturnType<typeof leftGroup>>;
+
+test.each<[string, (left: Left) => Promise<unknown>]>([
+  ["left", async () => {}],
+  [
+    "was asked back and declined",
+    async ({ ben, groupId, askBack }) => {
+      await askBack();
+      await ben.groupActions.decline(groupId);
+    },
+  ],
+  [
+    "declined, and was taken off the list for it",
+    async ({ ada, ben, groupId, askBack }) => {
+      await askBack();
+      await ben.groupActions.decline(groupId);
+      await ada.groupActions.removeMember(groupId, ben.userNumber);
+    },
+  ],
+  [
+    "was asked back by mistake",
+    async ({ ada, ben, groupId, askBack }) => {
+      await askBack();
+      await ada.groupActions.cancelInvitation(groupId, ben.userNumber);
+    },
+  ],
+])(
+  "a former member who %s keeps the chat, though his request comes to nothing",
+  async (_, then) => {
+    const left = await leftGroup();
+    const { ada, ben, groupId, askToComeBack, expectOutsideWithChat } = left;
+    await then(left);
+    await askToComeBack();
+    await ben.groupActions.withdrawRequest(groupId);
+    await expectOutsideWithChat();
+    await askToComeBack();
+    await ada.groupActions.refuse(groupId, [ben.userNumber]);
+    await expectOutsideWithChat();
+  },
+);
+
+test.each(["askBack", "askToComeBack"] as const)(
+  "a former member keeps the chat though the group ends before he is in it again: %s",
+  async (way) => {
+    const left = await leftGroup();
+    const { ada, ben, groupId, expectOutsideWithChat } = left;
+    await left[way]();
+    await ada.groupActions.leave(groupId);
+    await expectOutsideWithChat();
+    await ben.goOffline();
+    await ben.goOnline();
+    await allTold(ben);
+    await expectOutsideWithChat();
+  },
+);
 
 test("an admin who grants a request too late isn't left with a line that somebody came", async () => {
   const { server, members, groupId } = await joinedGroup("Ada");

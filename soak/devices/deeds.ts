@@ -1,11 +1,12 @@
 /** What people do on one of their devices, by the functions that the screens call. */
 import { setTimeout as pause } from "node:timers/promises";
 import { vi } from "vitest";
+import { typed } from "@/core/typed";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS } from "@/wire/records/reactions";
 import type { Random } from "../random";
-import type { Hands } from "./hands";
+import { getIn, type Hands } from "./hands";
 
 export interface Doer {
   hands: Hands;
@@ -296,6 +297,22 @@ const guard: Deed = {
   },
 };
 
+const changePin: Deed = {
+  isRequest: true,
+  weight: 4,
+  perform: whenHere(async ({ hands, own, isWhole, random }) => {
+    const pin = typed(String(1000 + random.below(9000)));
+    await getIn(hands);
+    hands.admitOwner(hands.userNumber, hands.pin);
+    await hands.savePin(pin);
+    for (const device of own) {
+      device.pin = pin;
+      if (isWhole) await getIn(device);
+    }
+    return `changes the PIN to ${pin}`;
+  }),
+};
+
 const standingIn = async ({ hands, chatId }: Doer, user = hands.userNumber) => {
   const group = await hands.dbService.getConversationsbyId(chatId);
   return group ? hands.groupStanding(group, user) : undefined;
@@ -339,6 +356,7 @@ export const DEEDS: readonly Deed[] = [
   guard,
   rename,
   renameSelf,
+  changePin,
   empty,
   lock,
   write,

@@ -1,7 +1,8 @@
 import type { TestServer } from "@testing/network/server";
 import { link, loadLinking } from "@testing/phones/linking";
 import { type Messenger, openBlankMessenger, openMessenger } from "@testing/phones/messenger";
-import { onTestFinished } from "vitest";
+import { expect, onTestFinished } from "vitest";
+import { createHash } from "@/wire/digest";
 
 async function load() {
   const { callEngine } = await import("@/core/engines/calls");
@@ -24,9 +25,20 @@ async function load() {
   const forgetting = { deleteCalls, hideCalls };
   const list = { setPinned, muteFor, isMuted, setFavorite };
   const { groupStanding } = await import("@/groups/standing");
+  const { savePin } = await import("@/account/changePin/savePin");
+  const { SignIn } = await import("@/account/login/flow/SignIn");
   const names = { renameContact, saveName, corvelService, groupStanding };
   const inChat = { eraseChatForEveryone, clearUpAfter, setOfflineLock, startClock };
-  return { ...(await loadLinking()), ...forgetting, ...list, ...names, ...inChat, ...calls };
+  return {
+    ...(await loadLinking()),
+    ...forgetting,
+    ...list,
+    ...names,
+    ...inChat,
+    ...calls,
+    savePin,
+    SignIn,
+  };
 }
 
 /** A device whose owner does what the screens offer, by the functions that they call. */
@@ -38,8 +50,24 @@ function awake(device: Hands): Hands {
   return device;
 }
 
-export const openPhone = async (server: TestServer, name: string): Promise<Hands> =>
-  awake(await openMessenger(server, name, { load }));
+export async function openPhone(server: TestServer, name: string): Promise<Hands> {
+  const phone = await openMessenger(server, name, { load });
+  await phone.corvelService.set({ pin: await createHash(phone.pin), digitPin: [...phone.pin] });
+  await phone.dbService.addRemeberAccount(phone.corvelService.get());
+  return awake(phone);
+}
+
+/** Types the PIN. One that was changed on the other device has locked this one, or logged it out. */
+export async function getIn(device: Hands): Promise<void> {
+  const { userNumber, pin, globalState, SignIn } = device;
+  async function enter(): Promise<unknown> {
+    if (!globalState.currentUser) return (await new SignIn(userNumber).onLoginPin(pin)).kind;
+    device.checkSixDigit();
+    return (await device.handlePinCallback(pin)).isAccepted;
+  }
+  // A session that is just ending takes none.
+  await expect.poll(enter, { interval: 1000 }).toBeOneOf([true, "signedIn"]);
+}
 
 /** Kills the app and starts it on what it had stored. */
 export async function restart(device: Hands): Promise<Hands> {

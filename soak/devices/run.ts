@@ -11,7 +11,7 @@ import { vi } from "vitest";
 import { isExpected } from "@/wire/expected";
 import { createRandom } from "../random";
 import { DEEDS, type Doer, perform } from "./deeds";
-import { type Hands, openLaptop, openPhone, restart } from "./hands";
+import { getIn, type Hands, openLaptop, openPhone, restart } from "./hands";
 import { differencesOf, holdingsOf } from "./holdings";
 
 export interface DevicesRun {
@@ -46,8 +46,16 @@ function accountOf(phone: Hands, laptop: Hands): Account {
   };
 }
 
+async function comeBack({ hands }: Device): Promise<void> {
+  // With a former PIN it isn't let in.
+  await hands.goOnline().catch((error: unknown) => {
+    if (!isExpected(error)) throw error;
+  });
+  await getIn(hands);
+}
+
 async function comeOrGo(device: Device): Promise<void> {
-  await (device.isAway ? device.hands.goOnline() : device.hands.goOffline());
+  await (device.isAway ? comeBack(device) : device.hands.goOffline());
   device.isAway = !device.isAway;
 }
 
@@ -115,6 +123,10 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
         log(`  ${device.name} ${device.isAway ? "goes away" : "comes back"}`);
       }
       const { hands } = device;
+      if (!hands.globalState.currentUser) {
+        if (device.isAway) continue;
+        await getIn(hands);
+      }
       const chatId = random.pick(chats);
       const [partner = ""] = numbers.filter((number) => number !== hands.userNumber);
       const isPair = chatId !== groupId;
@@ -154,7 +166,7 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
     for (const device of devices) {
       // The leap has ended the other connections too.
       await device.hands.goOffline();
-      await device.hands.goOnline();
+      await comeBack(device);
       device.isAway = false;
     }
     const deadline = performance.now() + REST_MS;

@@ -2,8 +2,8 @@
 import type { TestServer } from "@testing/network/server";
 import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import { codeOn, link, loadLinking, outcomeOf } from "@testing/phones/linking";
-import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
+import { type Messenger, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
+import { expect, test, vi } from "vitest";
 import { typed } from "@/core/typed";
 
 const load = async () => ({
@@ -169,3 +169,23 @@ test.each(cases)(
       expect((await textsOf(laptop, ben)).includes("only here")).toBe(keepsChats);
   },
 );
+
+test("a laptop that is killed as somebody logs in again still knows that the phone wants his notes", async () => {
+  const server = await openServer();
+  const phone = await openMessenger(server, "Ada", { load });
+  const laptop = await phone.openSecondDevice();
+  const { userNumber } = phone;
+  await laptop.leaveEndedSession({ isForgotten: false });
+  const listing = vi.spyOn(laptop.socketService, "getUserDevice");
+  listing.mockReturnValue(new Promise(() => {}));
+  await enter({ server, phone, laptop }, laptop);
+  await eventually(() => listing.mock.calls).toHaveLength(1);
+
+  await laptop.goOffline();
+  const reopened = await laptop.restart();
+  await reopened.sendText({ to: userNumber, text: "Bread" });
+  await reopened.goOnline();
+  await eventually(() => textsOf(phone, phone)).toEqual(["Bread"]);
+  await eventually(() => reopened.prefs.DEVICES_UNKNOWN.of(userNumber).get()).toBe(false);
+  expect(await reopened.dbService.isOnlyDevice()).toBe(false);
+});

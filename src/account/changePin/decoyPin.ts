@@ -14,7 +14,7 @@ import { createHash } from "@/wire/digest";
 
 /** Sealed as a note to self is, which only the account's own devices can open. */
 async function tellOtherDevices(account: string, decoy: string, digest: string): Promise<void> {
-  if ((await dbService.getUserDeviceInfo(account)).length < 2) return;
+  if (await dbService.isOnlyDevice(account)) return;
   const { secretKey } = await requireKeyedFriend(account, account);
   await emitChangeDecoyPinSync({
     pinStatus: pinStatusOf(decoy),

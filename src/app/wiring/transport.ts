@@ -1,3 +1,4 @@
+import { inBackground } from "@/core/debugLog";
 import { provideDbPorts } from "@/db/ports";
 import { messagesService } from "@/messaging";
 import { groupEngine, stickerEngine } from "@/messaging/engines";
@@ -7,7 +8,7 @@ import {
   setAndroidScreenSecure,
 } from "@/services/security/screenCapture";
 import { handleGroupCategoriesLocalized } from "@/services/server/groupCategories";
-import { removeSpecificDevice } from "@/services/session/devices";
+import { removeSpecificDevice, settleOtherDevices } from "@/services/session/devices";
 import { followConnection } from "@/services/session/serverCopy";
 import { leaveEndedSession, leaveUnlinkedDevice } from "@/services/session/signOut";
 import {
@@ -33,6 +34,7 @@ export function wireTransport(): void {
     handleGroupCategoriesLocalized,
     followConnection(openedAt) {
       void followOrders();
+      inBackground("Looking for the account's other devices", settleOtherDevices());
       return followConnection(openedAt);
     },
     followOrders,

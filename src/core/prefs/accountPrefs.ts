@@ -49,6 +49,8 @@ export const accountPrefs = {
   ),
   /** The account has signed in, and the server has yet to tell it what it doesn't know. */
   isFirstTimeLogin: ofAccount("isFirstTimeLogin_{account}", plain(mark())),
+  /** The account has signed in, and the server has yet to say on which other devices it is. */
+  DEVICES_UNKNOWN: ofAccount("DEVICES_UNKNOWN_{account}", plain(mark())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   /** Everybody whom the account knows is to be erased with its chats. */
   PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),

@@ -1,4 +1,6 @@
 import { type Asked, createNewestWord } from "@/core/async/newestWord";
+import { prefs } from "@/core/prefs";
+import { device } from "@/device";
 import { currentAccount, requireAccount } from "../engine/account";
 import { deleteRows, findRows, writeAll } from "../engine/execute";
 import { insertStatement, pickColumns, updateStatement, type Values } from "../engine/statements";
@@ -40,6 +42,13 @@ export async function addOrUpdateUserDevice(
 
 export function getUserDeviceInfo(account = currentAccount()): Promise<UserDeviceRecord[]> {
   return findRows("userDevices", { deviceFor: account });
+}
+
+/** Whether there is nobody else to tell, and no copy to make. Not while the server has yet to say so. */
+export async function isOnlyDevice(account = currentAccount()): Promise<boolean> {
+  const devices = await getUserDeviceInfo(account);
+  const isThis = ({ deviceUdid }: UserDeviceRecord) => deviceUdid === device.info.uniqueId;
+  return !prefs.DEVICES_UNKNOWN.of(account).get() && devices.every(isThis);
 }
 
 export async function deleteDeviceByUDID(

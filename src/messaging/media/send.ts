@@ -120,7 +120,7 @@ async function fill({ given, path }: Placed): Promise<void> {
 async function staysHere(chatId: string, account: string): Promise<boolean> {
   const partner = partnerInChat(chatId, account);
   if (partner) await ensureLocalConversation(partner, account);
-  return partner === account && (await dbService.getUserDeviceInfo(account)).length < 2;
+  return partner === account && dbService.isOnlyDevice(account);
 }
 
 function noteVideoCopies(placed: readonly Placed[]): void {

@@ -23,7 +23,7 @@ interface OutgoingEdit {
 async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEdit | null> {
   const { user: account, conversationId: chatId } = stored;
   const to = partnerOf({ account, chatId });
-  if (to === account && (await dbService.getUserDeviceInfo(account)).length < 2) return null;
+  if (to === account && (await dbService.isOnlyDevice(account))) return null;
   // Asks nothing first: its author would go on seeing the old words. What can't be read is repeated.
   const { secretKey, publicKey: sealedFor } = await requireKeyedFriend(to, account);
   const content = await cryptoService.encryptMessage({

@@ -40,7 +40,7 @@ const inTurn = createKeyedQueue();
 /** The copy of a note to self for the account's other devices. Null if there are none. */
 async function sealCopy(note: MessageRecord): Promise<Sealed | null> {
   const account = note.user;
-  if ((await dbService.getUserDeviceInfo(account)).length < 2) return null;
+  if (await dbService.isOnlyDevice(account)) return null;
   const { secretKey } = await requireKeyedFriend(account, account);
   const content = await cryptoService.encryptMessage({ message: note.content, secretKey });
   const envelope = controlEnvelope(account, wireMessageOf({ ...note, content }, account));

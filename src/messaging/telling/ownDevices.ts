@@ -24,9 +24,9 @@ export async function tellerOf(
   change: SettingsSyncContent,
 ): Promise<(choice?: { chosenAt: string }) => void> {
   const account = currentUserNumber();
-  const devices = await dbService.getUserDeviceInfo(account);
+  const isAlone = await dbService.isOnlyDevice(account);
   return (choice) => {
-    if (devices.length < 2 || account !== currentUserNumber()) return;
+    if (isAlone || account !== currentUserNumber()) return;
     const content = JSON.stringify({ ...change, ...choice });
     socketService.emitSocketEvent(EScoketEvents.SYNC_USER_SETTINGS, { content });
   };

@@ -12,7 +12,6 @@ import { finishReversePin } from "../security/reversePin";
 import { getDailyMessages, initAppMetaData } from "../server/settings";
 import { tellFriendsWhatIsOwed } from "./announce";
 import { getCallLogsAndStoreToDb } from "./callHistory";
-import { noteOtherDevices } from "./devices";
 
 const CONNECT_WAIT_MS = 15_000;
 /** Lets the friends that come with the connection be stored first. */
@@ -43,7 +42,6 @@ async function connectThen(account: string, load: () => void): Promise<boolean> 
     .then((hasConversations) => {
       if (currentUserNumber() !== account) return false;
       inBackground("Loading the call history", getCallLogsAndStoreToDb());
-      inBackground("Looking for the account's other devices", noteOtherDevices(account));
       inBackground("Finishing a reverse PIN", finishReversePin());
       load();
       return hasConversations;

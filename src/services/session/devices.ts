@@ -123,6 +123,12 @@ async function noteListed(account: string, asked: Asked): Promise<void> {
       await dbService.deleteDeviceByUDID(deviceUdid, account, asked);
     }
   }
+  prefs.DEVICES_UNKNOWN.of(account).remove();
+}
+
+/** At each connection: the one that followed the sign-in may have ended before the answer. */
+export async function settleOtherDevices(account = currentUserNumber()): Promise<void> {
+  if (prefs.DEVICES_UNKNOWN.of(account).get()) await noteOtherDevices(account);
 }
 
 export function removeSpecificDevice(deviceUdid: string): Promise<void> {
@@ -138,8 +144,7 @@ export function takesLinkedAlong(): boolean {
 }
 
 async function askLinkedDevicesToLeave(account: string): Promise<void> {
-  const devices = await dbService.getUserDeviceInfo(account);
-  if (devices.every(({ deviceUdid }) => deviceUdid === device.info.uniqueId)) return;
+  if (await dbService.isOnlyDevice(account)) return;
   // The connection may be just coming back, as it is on the lock screen after a return.
   await withDeadline(InitSocket({ isFarewell: true }), LINKED_LOGOUT_WAIT_MS, "The connection");
   // Never queued: if the event were sent at a later sign-in, it would sign out the devices linked by then.

@@ -98,6 +98,7 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
     prefs.isFirstTimeLogin.of(userNumber).set(true);
   }
+  prefs.DEVICES_UNKNOWN.of(userNumber).set(true);
   // Should a kill come before the backup was offered, the next start offers it.
   backupPrefs.isLoginSettled.of(userNumber).set(false);
 

@@ -48,8 +48,7 @@ async function removeFromGroup(expired: Expired, isTold: boolean): Promise<void>
   const { account, chatId, messages } = expired;
   const remove = () => clearExpiredBubbleMessagesForChat(chatId, messages, account);
   const received = messages.filter(({ isMine }) => !isMine);
-  const devices = received.length > 0 ? await dbService.getUserDeviceInfo(account) : [];
-  if (devices.length < 2 || !isTold) return remove();
+  if (!isTold || received.length === 0 || (await dbService.isOnlyDevice(account))) return remove();
   const removed = commitAndTell(remove, () => tellOwnDevices({ ...expired, messages: received }));
   await tolerate("Removing a group's expired messages", removed);
 }

@@ -68,6 +68,7 @@ test("a linked device on which the account is signed in after the phone has left
 test("the reverse PIN on a linked device destroys the phone's backup too", async () => {
   server.store.accounts.update(ada.userNumber, { isReversePinEnabled: true });
   await laptop.applyRversePin();
+  await laptop.chatsErased();
   await eventually(stored).toEqual([]);
   await eventually(() => laptop.backupPrefs.pendingPurges.get()).toEqual([]);
 });

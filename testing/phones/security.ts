@@ -77,8 +77,10 @@ export async function switchOnDecoyPin(phone: Guarded, pin = DECOY_PIN): Promise
   await phone.corvelService.set({ isDecoyPinEnabled: true, decoyPin });
 }
 
-/** Locks the phone and enters `pin`. Resolves with whether the lock lifted. */
+/** Locks the phone and enters `pin`. Resolves with whether the lock lifted, once a reverse PIN has erased the chats. */
 export async function enter(phone: Guarded, pin: Typed, dontAsk = false): Promise<boolean> {
   phone.checkSixDigit();
-  return (await phone.handlePinCallback(pin, dontAsk)).isAccepted;
+  const { isAccepted } = await phone.handlePinCallback(pin, dontAsk);
+  await phone.chatsErased();
+  return isAccepted;
 }

@@ -145,6 +145,14 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   );
 }
 
+/** For a phone whose data was put back to before a reverse PIN, even if that was entered there. Any other knows of it. */
+function repeatWipe({ store, post }: Hub, connection: Connection): void {
+  const { wipedUpTo: upTo } = store.accounts.get(connection.account).profile;
+  if (upTo > 0) {
+    post.send(connection, EScoketEvents.UPDATE_USER_SETTING, { type: "formerWipe", upTo });
+  }
+}
+
 function* sendChats(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
@@ -175,6 +183,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const upTo = store.inbox.lastPositionFor(connection);
   const lastGroupPost = store.groupPosts.lastId();
   yield* sendWaiting(hub, connection, "erasures", upTo);
+  repeatWipe(hub, connection);
   sendTakenBackMeanwhile(hub, connection, upTo);
 
   yield* sendChats(hub, connection);

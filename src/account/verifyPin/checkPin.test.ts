@@ -137,7 +137,7 @@ test("the reverse PIN closes no account, and at sign-in erases the chats", async
   expect(await textsOf(ada, ben)).toEqual(["hello"]);
 
   await ada.checkPin(typed("0852"), "signIn");
-  expect(await textsOf(ada, ben)).toEqual([]);
+  await eventually(() => textsOf(ada, ben)).toEqual([]);
   expect(ada.corvelService.get().digitPin).toEqual([..."2580"]);
 });
 

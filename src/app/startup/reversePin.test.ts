@@ -162,6 +162,20 @@ test("nor does whoever opens the app with the decoy PIN next", async () => {
   await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
 });
 
+test("whoever puts the phone's data back finds the chats gone as soon as it has a line", async () => {
+  const { ada, left } = await adaWithMuch();
+  const phone = await kill(ada);
+  await start(phone);
+  await reverse(phone);
+  await eventually(() => left(phone)).toEqual(NOTHING);
+  await kill(phone);
+  const back = await kill(ada);
+  expect((await left(back)).here).toEqual(["meet at nine"]);
+  await start(back);
+  await eventually(() => left(back)).toEqual(NOTHING);
+  expect(await back.dbService.getConversations()).toEqual([]);
+});
+
 test("a laptop that was ended so, and is opened later, spares what has gone on elsewhere", async () => {
   const { ada, ben, left } = await adaWithMuch();
   const laptop = await ada.openSecondDevice();
@@ -203,30 +217,53 @@ test("a former PIN that nobody could judge at that start costs the chats there, 
   expect(await left(phone)).toEqual(ALL);
 });
 
-/** Resolves once the phone erases its chats, which then waits for the returned function. */
-async function holdErasing({ dbService }: Starting): Promise<() => void> {
-  const { deleteAllConversationsofRemovedAccounts: erase } = dbService;
+/** The step as it is, but for a wait. `reached` gives what ends that, once the phone has come to it. */
+function heldBack<Given extends unknown[], Result>(step: (...given: Given) => Promise<Result>) {
   let goOn = () => {};
-  const held = new Promise<void>((resolve) => {
+  const waiting = new Promise<void>((resolve) => {
     goOn = resolve;
   });
-  await new Promise<void>((resolve) => {
-    vi.spyOn(dbService, "deleteAllConversationsofRemovedAccounts").mockImplementation(
-      async (account) => {
-        resolve();
-        await held;
-        await erase(account);
-      },
-    );
+  let reach = (_goOn: () => void) => {};
+  const reached = new Promise<() => void>((resolve) => {
+    reach = resolve;
   });
-  return goOn;
+  async function run(...given: Given): Promise<Result> {
+    reach(goOn);
+    await waiting;
+    return step(...given);
+  }
+  return { reached, run };
 }
 
-test("whoever logs out at the lock while the reverse PIN erases spares nothing", async () => {
+/** Resolves once the phone tells its friends, which then waits for the returned function. */
+function holdTelling({ dbService }: Starting): Promise<() => void> {
+  const { reached, run } = heldBack(dbService.getAllFriendsNumbers);
+  vi.spyOn(dbService, "getAllFriendsNumbers").mockImplementation(run);
+  return reached;
+}
+
+test("others hear of it, and the lock lifts, while years of chats are still being erased here", async () => {
   const { ada, left } = await adaWithMuch();
-  const erasing = holdErasing(ada);
+  const { reached, run } = heldBack(ada.dbService.deleteAllConversationsofRemovedAccounts);
+  vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts").mockImplementation(run);
+  expect(await reverse(ada)).toEqual({ isAccepted: true });
+  const goOn = await reached;
+  await eventually(() => left(ada)).toEqual({ ...NOTHING, here: ["meet at nine"] });
+
+  ada.checkSixDigit();
+  const entry = ada.handlePinCallback(ada.pin);
+  await delay(100);
+  expect(ada.mayShowChats()).toBe(false);
+  goOn();
+  expect(await entry).toEqual({ isAccepted: true });
+  expect(await left(ada)).toEqual(NOTHING);
+});
+
+test("whoever logs out at the lock while the reverse PIN is told spares nothing", async () => {
+  const { ada, left } = await adaWithMuch();
+  const telling = holdTelling(ada);
   const entry = reverse(ada);
-  const goOn = await erasing;
+  const goOn = await telling;
   const leaving = ada.signOutOfLock(() => {});
   await eventually(ada.alerts).toHaveLength(1);
   ada.press("Log out");
@@ -238,9 +275,9 @@ test("whoever logs out at the lock while the reverse PIN erases spares nothing",
 
 test("what a sign-out from elsewhere has cut short goes on once the account is back", async () => {
   const { ada, left } = await adaWithMuch();
-  const erasing = holdErasing(ada);
+  const telling = holdTelling(ada);
   const entry = reverse(ada);
-  const goOn = await erasing;
+  const goOn = await telling;
   await ada.signoutProcess({ skipServerLogout: true });
   goOn();
   expect(await entry).toEqual({ isAccepted: false });
@@ -253,6 +290,7 @@ test("a backup whose code hadn't come as the app was ended goes with the next st
   const { ada, left } = await adaWithMuch();
   ada.backupEngine.install(() => new Promise(() => {}));
   expect(await reverse(ada)).toEqual({ isAccepted: true });
+  await ada.chatsErased();
   const phone = await kill(ada);
   await phone.retryPendingPurges();
   expect(await left(phone)).toEqual(NOTHING);

@@ -277,6 +277,7 @@ test("a reverse PIN that nobody has heard of takes nothing from what a later pho
   await backUp(ada);
   await ada.goOffline();
   await ada.applyRversePin({ isReported: true });
+  await ada.chatsErased();
   expect(await textsOf(ada, ben)).toEqual([]);
 
   const second = await signInOnNewPhone(server, ada, ada.pin);
@@ -310,6 +311,7 @@ test("a reverse PIN on a later phone leaves nothing on the one that the account 
   const second = await signInOnNewPhone(server, ada, ada.pin);
   await second.transport.conversationsMerged();
   await second.applyRversePin({ isReported: true });
+  await second.chatsErased();
   await caughtUp(server, second);
   await second.transport.InitSocket();
   await ben.groupActions.invite(cooks, members);
@@ -387,6 +389,7 @@ test("a backup from after a reverse PIN leaves nothing older on the phone that b
   const second = await signInOnNewPhone(server, ada, ada.pin);
   await second.transport.conversationsMerged();
   await second.applyRversePin({ isReported: true });
+  await second.chatsErased();
   await caughtUp(server, second);
   second.globalState.reversPinEnabled = false;
   await second.transport.InitSocket();

@@ -196,6 +196,7 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
   const phone = await wipe({ server, ada });
   phone.line.slowTo(Number.POSITIVE_INFINITY);
   await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
+  await phone.chatsErased();
   // The server hears of an upload that was broken off on another line than of the purge.
   await eventually(() => readdir(join(server.dataFolder, "backups"))).toEqual([]);
   expect(await phone.device.files.exists(mirrorOf(ada))).toBe(false);

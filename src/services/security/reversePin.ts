@@ -6,12 +6,14 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
+import { createSharedRuns } from "@/core/async/serial";
 import { isHeldForPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { isSocketConnected } from "@/core/state/socket";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { friendNumbersInLots } from "@/messaging/friends/sync";
@@ -147,23 +149,30 @@ async function eraseAtServer(account: string, isReported = false): Promise<Refus
   return refusal;
 }
 
+/** The server has refused it. If the account was left, that is asked anew once it is back. */
+function callOff(account: string): void {
+  if (currentUserNumber() === account) {
+    inBackground("Calling off a reverse PIN", spareOthers(account));
+  }
+}
+
 async function spareOthers(account: string): Promise<void> {
   await callOffReversePin(account);
   // The friends keep their chats with the account, so the account lists them again, with nothing in them.
   if (currentUserNumber() === account) await reconnect();
 }
 
-/** Has groups and friends follow, unless the server has refused. If the account was left, that waits until it is back. */
-async function settle(account: string, upTo: number, refusal: Refusal | undefined): Promise<void> {
-  if (currentUserNumber() !== account) return;
-  if (refusal !== undefined) {
-    inBackground("Calling off a reverse PIN", spareOthers(account));
-    return;
-  }
+/** Has groups and friends follow. False if the account was left: then that waits until it is back. */
+async function tellOthers(account: string, upTo: number): Promise<boolean> {
+  if (currentUserNumber() !== account) return false;
   emitGroupReversePinTrigger(upTo);
   await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
+  return currentUserNumber() === account;
+}
+
+/** Nothing is left to do. Another may have been entered meanwhile. */
+function forgetEntered(account: string, upTo: number): void {
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
-  // Another may have been entered meanwhile.
   if (enteredAt.get() === upTo) enteredAt.remove();
 }
 
@@ -182,20 +191,27 @@ export async function judgeCutShort(): Promise<void> {
   } else prefs.REVERSE_TYPED_AT.of(account).remove();
 }
 
-/**
- * For a start or a sign-in: does elsewhere what a reverse PIN has still to do there, since the app was killed or the
- * account left. Its data here is gone by then.
- */
-export async function finishReversePin(): Promise<void> {
-  const account = currentUserNumber();
+async function finish(account: string): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
   if (!upTo || isConcealing() || isHeldForPin()) return;
   // After a quick login the PIN has yet to be typed, and the server is told of it by its digits.
   if (!ownPin()) return;
-  await settle(account, upTo, await refusalOfReport(account));
+  if ((await refusalOfReport(account)) !== undefined) callOff(account);
+  else if (await tellOthers(account, upTo)) forgetEntered(account, upTo);
   // Its purge was noted with it, and has waited for this.
   backupEngine.tell("Purging the backup", (backup) => backup.catchUp("app-active"));
+}
+
+const finishing = createSharedRuns<void>();
+
+/**
+ * For a start or a sign-in: does elsewhere what a reverse PIN has still to do there, since the app was killed or the
+ * account left. Its data here is gone by then.
+ */
+export function finishReversePin(): Promise<void> {
+  const account = currentUserNumber();
+  return finishing(account, () => finish(account));
 }
 
 export interface ReversePinOptions {
@@ -204,7 +220,22 @@ export interface ReversePinOptions {
   isReported?: boolean;
 }
 
-/** Erases the account's chats and calls, here and at its friends', and opens an empty chat list. */
+let erasing: Promise<void> = Promise.resolve();
+
+/** To be awaited before the account opens for its real PIN. */
+export const chatsErased = () => erasing;
+
+async function eraseHere(account: string): Promise<void> {
+  await erasing;
+  // What a failure leaves behind is still concealed.
+  await tolerate("Erasing the chats", eraseChatsOf(account));
+}
+
+/**
+ * Erases the account's chats and calls, here and at its friends', and opens an empty chat list. Those here may be years of
+ * chats, and go last, behind that list: whoever looks on mustn't notice, and the next start would go on with them. Others
+ * hear of it from this run alone if nobody opens the app again.
+ */
 export async function applyRversePin({
   target = Screens.messages,
   isReported,
@@ -215,17 +246,22 @@ export async function applyRversePin({
   // What is noted is erased all the same, by the next start at the latest.
   if (currentUserNumber() !== account) return { code: "undecided" };
   await setReversePinApplied();
-  const judged = eraseAtServer(account, isReported);
-  // What a failure leaves behind is still concealed.
-  await tolerate("Erasing the chats", eraseChatsOf(account));
-  const refusal = await judged;
+  // Without a line nobody else can hear of it yet, and nothing here has to wait.
+  const early = isSocketConnected() ? undefined : eraseHere(account);
+  const refusal = await eraseAtServer(account, isReported);
   // Waited for, since the empty chat list closes the connection.
-  await settle(account, upTo, refusal);
-  if (currentUserNumber() !== account) return { code: "undecided" };
+  const isTold = refusal === undefined && (await tellOthers(account, upTo));
+  erasing = (early ?? eraseHere(account)).then(() => {
+    if (isTold) forgetEntered(account, upTo);
+  });
   if (refusal !== undefined) {
+    await erasing;
+    if (currentUserNumber() !== account) return { code: "undecided" };
+    callOff(account);
     plainAlerts.show(refusalText(refusal));
     return { code: "undecided" };
   }
+  if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "empty_app" };
 }

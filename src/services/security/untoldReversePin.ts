@@ -19,27 +19,32 @@ function spareBackup(account: string): void {
   backupEngine.tell("Clearing the change journal", () => clearPendingChanges(account));
 }
 
-const isUntold = async (account: string): Promise<boolean> =>
-  prefs.REVERSE_PIN_AT.of(account).get() > 0 || (await untoldEvents(account)).length > 0;
+const isUntold = (account: string, events: readonly unknown[]): boolean =>
+  prefs.REVERSE_PIN_AT.of(account).get() > 0 || events.length > 0;
+
+type Untold = Awaited<ReturnType<typeof untoldEvents>>;
+
+async function forget(account: string, events: Untold): Promise<void> {
+  // With the note: after a kill, the next start would take a purge that is left for one that was judged.
+  if (isUntold(account, events)) spareBackup(account);
+  prefs.REVERSE_PIN_AT.of(account).remove();
+  // The chats may have gone on there, and come back with that phone's backup.
+  await dbService.reopenAll(account);
+  for (const { id } of events) await dbService.deletePendingSocketEvent(id, account);
+}
 
 /**
  * For an account that has been on another phone since. If others were told only now, the account
  * would leave the groups and lose the chats that have gone on there.
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
-  // With the note: after a kill, the next start would take a purge that is left for one that was judged.
-  if (await isUntold(account)) spareBackup(account);
-  prefs.REVERSE_PIN_AT.of(account).remove();
-  // The chats may have gone on there, and come back with that phone's backup.
-  await dbService.reopenAll(account);
-  for (const { id } of await untoldEvents(account)) {
-    await dbService.deletePendingSocketEvent(id, account);
-  }
+  await forget(account, await untoldEvents(account));
 }
 
 /** Spares the backup, the groups and the friends. What has gone here is offered from the backup. */
 export async function callOffReversePin(account: string): Promise<void> {
-  if (await isUntold(account)) await forgetUntoldReversePin(account);
+  const events = await untoldEvents(account);
+  if (isUntold(account, events)) await forget(account, events);
 }
 
 /**

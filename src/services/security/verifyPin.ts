@@ -26,7 +26,7 @@ import {
 import { leadOn, targetFor } from "./leadOn";
 import { isForServerToJudge } from "./ownPin";
 import { isDecoy, meaningOf, type PinMeaning } from "./pinMeaning";
-import { applyRversePin, type PinCheckResult } from "./reversePin";
+import { applyRversePin, chatsErased, type PinCheckResult } from "./reversePin";
 
 /** The server may know another PIN. The decoy PIN is this phone's own, and goes on opening the decoy. */
 async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
@@ -124,6 +124,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
       await Promise.all([setReversePinApplied("decoy"), openEmptyApp(target)]);
       return { code: "empty_app" };
     case "real":
+      await chatsErased();
       await openRealApp(marked);
       return { code: "move_forward" };
   }

@@ -759,7 +759,7 @@ test("a reverse PIN that nobody has heard of ends nothing once the account was o
   await ada.corvelService.set({ isReversePinEnabled: true });
   await ada.goOffline();
   await ada.handlePinCallback(typed([...ada.pin].reverse().join("")), false);
-  expect(await textsOf(ada, ben)).toEqual([]);
+  await eventually(() => textsOf(ada, ben)).toEqual([]);
 
   await signInOn(await openOtherPhone(server), ada);
   ada.line.restore();

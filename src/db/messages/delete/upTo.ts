@@ -9,9 +9,9 @@ import { removeLastMessageForChatInPreferences } from "../../conversations/entri
 import { chatIdsOf, forgetChat, forgetUnsent } from "../../conversations/forget";
 import { unpinErased } from "../../conversations/pins";
 import { getConversationsCountbyId } from "../../conversations/unread";
-import { findRow, readCount } from "../../engine/execute";
+import { findRow, readCount, readRows } from "../../engine/execute";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, type Filter, inChat, typeIn, where } from "../filter";
+import { and, type Filter, inChat, ofAccount, typeIn, where } from "../filter";
 import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
 import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
@@ -146,4 +146,18 @@ export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<
     await eraseChatUpTo(chatId, { upTo }, account);
   }
   await recordErasureOfAll({ upTo }, account);
+}
+
+/** The chats in which somebody wrote by then. */
+export async function getChatsWrittenBy(upTo: number, account: string): Promise<string[]> {
+  const { sql, params } = and(
+    ofAccount(account),
+    where(`${WRITTEN_AT} <= ?`, upTo),
+    SOMEBODY_WROTE,
+  );
+  const chats = await readRows<{ conversationId: string }>(
+    `SELECT DISTINCT conversationId FROM messages WHERE ${sql}`,
+    params,
+  );
+  return chats.map(({ conversationId }) => conversationId);
 }

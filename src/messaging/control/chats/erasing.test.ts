@@ -79,7 +79,10 @@ async function aMomentAfter({ getUniqueMessageTime }: Scene["ada"]) {
 
 const ERASURES: Record<string, (scene: Scene) => Promise<unknown>> = {
   "for everyone": ({ ada, chatId }) => ada.eraseChatForEveryone(chatId),
-  "by the reverse PIN": ({ ada }) => ada.applyRversePin({ isReported: true }),
+  "by the reverse PIN": async ({ ada }) => {
+    await ada.applyRversePin({ isReported: true });
+    await ada.chatsErased();
+  },
 };
 
 describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
@@ -126,6 +129,7 @@ test("the reverse PIN reaches a friend behind the thousands of strangers in larg
     INSERT INTO friends (friendOf, userNumber, secretKey) SELECT ?, number, '' FROM stranger`;
   await (await ada.getDB()).execute({ sql: strangers, params: [ada.userNumber] });
   await ada.applyRversePin({ isReported: true });
+  await ada.chatsErased();
   await eventually(() => textsOf(ben, ada)).toEqual([]);
 });
 

@@ -71,6 +71,20 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   });
 };
 
+/**
+ * The server's word at each connection. Only a phone whose data was put back to before a reverse PIN has anything of that
+ * time, and it goes like any chat that was erased elsewhere.
+ */
+const repeatFormerWipe: OwnChange = async (event, account) => {
+  const upTo = stampOf(event);
+  if (account !== currentUserNumber() || (await dbService.isErasedUpTo(upTo, account))) return;
+  for (const chatId of await dbService.getChatsWrittenBy(upTo, account)) {
+    await applyErasure(chatId, { upTo }, account);
+  }
+  await dbService.deleteAllCallLogs(null, account, upTo);
+  await dbService.recordErasureOfAll({ upTo }, account);
+};
+
 /** Erasures take their turn among the chats' events, ahead of the chat list that follows them. */
 const ERASURES = new Map<unknown, OwnChange>([
   [
@@ -82,6 +96,7 @@ const ERASURES = new Map<unknown, OwnChange>([
     "reversePinTriggered",
     (event, account) => inChatOrder(account, () => wipeAfterReversePin(event, account)),
   ],
+  ["formerWipe", (event, account) => inChatOrder(account, () => repeatFormerWipe(event, account))],
 ]);
 
 const CHANGES = new Map<unknown, OwnChange>([

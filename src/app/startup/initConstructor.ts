@@ -34,7 +34,8 @@ async function restoreAccount(): Promise<Corvel> {
   if (!isFirstVisit()) await restoreNumber();
   const lock = prefs.currentUser.get() ? await loadLock() : undefined;
   const reading = corvelService.init();
-  lock?.readListAhead();
+  // In a later turn, or it would go ahead of the record, which the PIN waits for.
+  if (lock) setTimeout(lock.readListAhead);
   const record = await reading;
   writeLogToFile(`USER_INITIALIZED: ${globalState.currentUser}`);
   await setAPIInstance();

@@ -2,6 +2,7 @@ import { globalState } from "@/core/globalState";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
+import { CHAT_LIST_ORDER } from "../schema/tables/chats";
 import {
   type ConversationMemory,
   clearConversationState,
@@ -34,10 +35,8 @@ async function loadAll(memory: ConversationMemory, account: string): Promise<voi
   }
 }
 
-/** As `inChatListOrder` has them. */
 const READ_FIRST = `SELECT * FROM conversations WHERE isChatFor = ? AND isSpam = 0
-  ORDER BY CAST(chatPinTime AS INTEGER) DESC, CAST(updated AS INTEGER) DESC, CAST(created AS INTEGER) DESC
-  LIMIT ${FIRST_CHATS}`;
+  ORDER BY ${CHAT_LIST_ORDER} LIMIT ${FIRST_CHATS}`;
 
 async function loadFirst(memory: ConversationMemory, account: string): Promise<void> {
   let areThere = false;

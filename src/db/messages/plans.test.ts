@@ -2,6 +2,7 @@ import { withFreshDatabase } from "@testing/database";
 import { at, CHAT, own, received, store } from "@testing/messages";
 import { expect, test, vi } from "vitest";
 import { dbService } from "@/db";
+import { getFirstConversations } from "../conversations/chatList";
 import { getDB } from "../engine/connection";
 
 withFreshDatabase();
@@ -85,4 +86,11 @@ test("what still waits for a stranger is counted without a walk through the chat
 test("the files of an erased chat are deleted in lots, none of which sorts all the others", async () => {
   const steps = await planOf(() => dbService.deleteNotedFiles());
   expect(steps).toEqual([expect.stringMatching("SEARCH mediaUpdates USING INTEGER PRIMARY KEY")]);
+});
+
+test("the top of the chat list is read without a walk through all chats", async () => {
+  const steps = await planOf(() => getFirstConversations());
+  expect(steps).toEqual([
+    expect.stringMatching("SEARCH conversations USING INDEX conversations_byOrder"),
+  ]);
 });

@@ -3,6 +3,11 @@ import type { ConversationRecord } from "@/wire/records/conversation";
 import type { WallpaperRecord } from "@/wire/records/sticker";
 import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 
+/** As `inChatListOrder` has them. */
+export const CHAT_LIST_ORDER = ["chatPinTime", "updated", "created"]
+  .map((time) => `CAST(${time} AS INTEGER) DESC`)
+  .join(", ");
+
 export const chatTables = {
   conversations: defineTable({
     owner: "isChatFor",
@@ -69,6 +74,8 @@ export const chatTables = {
       byChat: { on: "isChatFor, chatId", unique: true },
       // Lets the badges be counted without reading a single conversation row.
       byList: { on: "isChatFor, isSpam, chatId" },
+      // A start draws the top of the list, and has no time to look through all of it.
+      byOrder: { on: `isChatFor, isSpam, ${CHAT_LIST_ORDER}` },
       // Every message that is sent looks its push id up, whichever account holds it.
       pushIds: { on: "chatId, pushId" },
     },

@@ -11,6 +11,7 @@ import { repeatErasures } from "../groups/erasing";
 import { groupFor, sendGroupPosts } from "../groups/greeting";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
+import { wipedUpTo } from "../messages/erasure";
 import { createdsIn } from "../messages/messages";
 import { sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
@@ -125,8 +126,8 @@ function sendTakenBackMeanwhile(hub: Hub, connection: Connection, upTo: number):
 function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
-  const { wipedUpTo } = store.accounts.get(account).profile;
-  const notes = { chatId: createChatID(account, account), upTo: wipedUpTo };
+  const wiped = wipedUpTo(hub, account);
+  const notes = { chatId: createChatID(account, account), upTo: wiped };
   const pairs = store.conversations.erasedFor(account).map(({ chatId, keptOutUpTo }) => {
     return { chatId, upTo: keptOutUpTo };
   });
@@ -134,7 +135,7 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
     // Not the group's own state: whoever had left before it was closed keeps its messages.
     const own = store.groups.member(chatId, account);
     const isGone = own?.standing === "deleted";
-    return { chatId, upTo: isGone ? Date.now() : Math.max(wipedUpTo, own?.forgottenAt ?? 0) };
+    return { chatId, upTo: isGone ? Date.now() : Math.max(wiped, own?.forgottenAt ?? 0) };
   });
   yield* inStretches([notes, ...pairs, ...groups], ({ chatId, upTo }) => {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
@@ -146,10 +147,10 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
 }
 
 /** For a phone whose data was put back to before a reverse PIN, even if that was entered there. Any other knows of it. */
-function repeatWipe({ store, post }: Hub, connection: Connection): void {
-  const { wipedUpTo: upTo } = store.accounts.get(connection.account).profile;
+function repeatWipe(hub: Hub, connection: Connection): void {
+  const upTo = wipedUpTo(hub, connection.account);
   if (upTo > 0) {
-    post.send(connection, EScoketEvents.UPDATE_USER_SETTING, { type: "formerWipe", upTo });
+    hub.post.send(connection, EScoketEvents.UPDATE_USER_SETTING, { type: "formerWipe", upTo });
   }
 }
 

@@ -153,6 +153,10 @@ function eraseForPartner(hub: Hub, theirDevices: Audience, erasure: Erasure): vo
   relistIfGoingOn(hub, theirDevices, chatId);
 }
 
+/** When the account's last reversed PIN was entered. */
+export const wipedUpTo = ({ store }: Hub, account: string): number =>
+  inForce(store.accounts.get(account).profile.wipedUpTo);
+
 /** The reversed PIN: all of the caller's chats go, and with `friends` on their side too. */
 export function* eraseEverything(
   hub: Hub,
@@ -164,8 +168,7 @@ export function* eraseEverything(
   const upTo = writtenOf(message);
   const own = ownDevicesOf(caller);
   const { accounts, conversations } = hub.store;
-  const wipedUpTo = Math.max(accounts.get(account).profile.wipedUpTo, upTo);
-  accounts.update(account, { wipedUpTo });
+  accounts.update(account, { wipedUpTo: Math.max(wipedUpTo(hub, account), upTo) });
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
   const chatIds = conversations.idsOf(account);
   yield* inStretches(chatIds, (chatId) => {

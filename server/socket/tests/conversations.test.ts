@@ -278,6 +278,20 @@ describe("conversations", () => {
     expect(await waitingFor(ada)).toEqual([]);
   });
 
+  test("a reversed PIN is told again to each connection, but not one that was stamped by a clock ahead", async () => {
+    const enter = async () => {
+      const message = { type: "reversePinTriggered", created: String(Date.now()) };
+      await (await connect(ada)).ask("REVERSE_PIN_TRIGGERED", { friends: [], message });
+    };
+    const told = async () => heardBy(await connect(ada), "UPDATE_USER_SETTING");
+    vi.spyOn(Date, "now").mockReturnValue(Date.now() + MINUTE);
+    await enter();
+    vi.mocked(Date.now).mockRestore();
+    expect(await told()).toEqual([]);
+    await enter();
+    expect(await told()).toEqual([{ type: "formerWipe", upTo: expect.any(Number) }]);
+  });
+
   test("a reversed PIN that was cut short is finished by its repeat", async () => {
     const phone = { account: ada.number, udid: ada.udid };
     const { conversations, inbox } = server.store;

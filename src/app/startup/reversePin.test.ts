@@ -259,6 +259,20 @@ test("others hear of it, and the lock lifts, while years of chats are still bein
   expect(await left(ada)).toEqual(NOTHING);
 });
 
+test("once others know of it, an end of the app and a new word at the server call nothing off", async () => {
+  const { server, ada, left } = await adaWithMuch();
+  const { reached, run } = heldBack(ada.dbService.deleteAllConversationsofRemovedAccounts);
+  vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts").mockImplementation(run);
+  await reverse(ada);
+  await reached;
+  await eventually(() => left(ada)).toMatchObject({ atBens: [], isMember: false });
+  const phone = await kill(ada);
+  server.store.accounts.update(ada.userNumber, { isReversePinEnabled: false });
+  await start(phone);
+  await eventually(() => left(phone)).toEqual(NOTHING);
+  expect(phone.RestoreOfferStore.getPending()).toBeNull();
+});
+
 test("whoever logs out at the lock while the reverse PIN is told spares nothing", async () => {
   const { ada, left } = await adaWithMuch();
   const telling = holdTelling(ada);

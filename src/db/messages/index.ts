@@ -4,6 +4,7 @@ import * as chats from "./delete/chats";
 import {
   dropFutureErasures,
   getErasuresOf,
+  isClosedUpTo,
   isErasedUpTo,
   recordErasureOfAll,
   reopenAll,
@@ -85,6 +86,7 @@ export const messageOperations = {
   getNewestHad,
   getLastExchange,
   ...upTo,
+  isClosedUpTo,
   isErasedUpTo,
   recordErasureOfAll,
   reopenAll,

@@ -170,9 +170,11 @@ async function tellOthers(account: string, upTo: number): Promise<boolean> {
   return currentUserNumber() === account;
 }
 
-/** Nothing is left to do. Another may have been entered meanwhile. */
-function forgetEntered(account: string, upTo: number): void {
+/** Once others know of it, nothing calls it off any more, and the next start only goes on with the chats here. */
+async function settle(account: string, upTo: number): Promise<void> {
+  await dbService.recordErasureOfAll({ upTo }, account);
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
+  // Another may have been entered meanwhile.
   if (enteredAt.get() === upTo) enteredAt.remove();
 }
 
@@ -198,7 +200,7 @@ async function finish(account: string): Promise<void> {
   // After a quick login the PIN has yet to be typed, and the server is told of it by its digits.
   if (!ownPin()) return;
   if ((await refusalOfReport(account)) !== undefined) callOff(account);
-  else if (await tellOthers(account, upTo)) forgetEntered(account, upTo);
+  else if (await tellOthers(account, upTo)) await settle(account, upTo);
   // Its purge was noted with it, and has waited for this.
   backupEngine.tell("Purging the backup", (backup) => backup.catchUp("app-active"));
 }
@@ -251,9 +253,8 @@ export async function applyRversePin({
   const refusal = await eraseAtServer(account, isReported);
   // Waited for, since the empty chat list closes the connection.
   const isTold = refusal === undefined && (await tellOthers(account, upTo));
-  erasing = (early ?? eraseHere(account)).then(() => {
-    if (isTold) forgetEntered(account, upTo);
-  });
+  if (isTold) await tolerate("Closing the chats", settle(account, upTo));
+  erasing = early ?? eraseHere(account);
   if (refusal !== undefined) {
     await erasing;
     if (currentUserNumber() !== account) return { code: "undecided" };

@@ -125,6 +125,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
       return { code: "empty_app" };
     case "real":
       await chatsErased();
+      if (!isSameAccount()) return { code: "undecided" };
       await openRealApp(marked);
       return { code: "move_forward" };
   }

@@ -94,6 +94,12 @@ export async function isErasedUpTo(upTo: number, account: string): Promise<boole
   return !(await readCount(`SELECT ${sql}`, params));
 }
 
+/** Whether this phone has closed every chat up to then, be it that they were opened again since. */
+export async function isClosedUpTo(upTo: number, account: string): Promise<boolean> {
+  const ofAll = await findRow("erasures", { erasedFor: account, chatId: ALL_CHATS });
+  return (ofAll?.keptOutUpTo ?? 0) >= limitsOf({ upTo }).keptOutUpTo;
+}
+
 /** Closes every chat of the account, also those that aren't here, once they have been erased. */
 export async function recordErasureOfAll(erasure: Erasure, account: string): Promise<void> {
   await writeAll(record(ALL_CHATS, erasure, account));

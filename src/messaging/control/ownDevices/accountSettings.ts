@@ -77,7 +77,7 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
  */
 const repeatFormerWipe: OwnChange = async (event, account) => {
   const upTo = stampOf(event);
-  if (account !== currentUserNumber() || (await dbService.isErasedUpTo(upTo, account))) return;
+  if (account !== currentUserNumber() || (await dbService.isClosedUpTo(upTo, account))) return;
   for (const chatId of await dbService.getChatsWrittenBy(upTo, account)) {
     await applyErasure(chatId, { upTo }, account);
   }

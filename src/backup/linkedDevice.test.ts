@@ -65,6 +65,12 @@ test("a linked device on which the account is signed in after the phone has left
   expect(await laptop.dbService.getTotalMessages(userNumber)).toBe(1);
 });
 
+test("an offer to restore that is left from before a device was linked is made there no more", async () => {
+  laptop.RestoreOfferStore.remember({ routeName: "messages" });
+  expect(laptop.RestoreOfferStore.getPending()).toBeNull();
+  expect(laptop.RestoreOfferStore.shouldShowGate()).toBe(false);
+});
+
 test("the reverse PIN on a linked device destroys the phone's backup too", async () => {
   server.store.accounts.update(ada.userNumber, { isReversePinEnabled: true });
   await laptop.applyRversePin();

@@ -1,15 +1,7 @@
-import {
-  type BackupPhone,
-  backUp,
-  backupFriends,
-  signInOnNewPhone,
-  switchOn,
-} from "@testing/phones/backup";
+import { backUp, backupFriends, letPass, signInOnNewPhone, switchOn } from "@testing/phones/backup";
 import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
-
-const DAY = 86_400_000;
 
 /** Ada's next phone has no room for her backup, say, and she uses it all the same. */
 async function adaWhoPutsOff() {
@@ -27,18 +19,6 @@ async function adaWhoPutsOff() {
   return { server, ada, ben, phone, regretted, typo, stored };
 }
 
-/** As if it had been for that long that nobody looked at the app. */
-async function letPass(days: number, { getDB, userNumber, prefs, backupPrefs }: BackupPhone) {
-  const db = await getDB();
-  await db.execute({
-    sql: "UPDATE erasedMessages SET erasedAt = erasedAt - ?",
-    params: [days * DAY],
-  });
-  prefs.MARKERS_DROPPED_ON.of(userNumber).remove();
-  const putOffAt = backupPrefs.restorePutOffAt.of(userNumber);
-  putOffAt.set(putOffAt.get() - days * DAY);
-}
-
 test("a backup whose restore was put off stays as it is for months, and then brings back what is left of it", async () => {
   const { ben, phone, regretted, typo, stored } = await adaWhoPutsOff();
   const { userNumber } = phone;
@@ -53,11 +33,10 @@ test("a backup whose restore was put off stays as it is for months, and then bri
 
   expect(phone.backupState.get().restoreForgottenBy).toBe("");
   await phone.goOffline();
-  await letPass(40, phone);
+  letPass(40);
   await phone.goOnline();
   await say(phone, ben, "still here");
-  const gone = "DELETE FROM messages WHERE isMessageFor = ?";
-  await phone.savePendingChange(gone, [userNumber]);
+  expect(await phone.countJournalLines(userNumber)).toBeGreaterThan(0);
   await phone.backup.catchUp("app-active");
   await phone.backup.uploadPendingChangesNow(userNumber, "test");
   expect(await phone.runScheduledBackup("test")).toMatchObject({ ok: false });
@@ -81,7 +60,28 @@ test("a backup whose restore was put off stays as it is for months, and then bri
   await backUp(phone);
 });
 
-test("a restore that was put off is offered again only once the account was elsewhere, if there is still a backup", async () => {
+test("until a restore that was put off, the journal notes only what is erased, for later phones", async () => {
+  const { server, ada, ben, phone, regretted } = await adaWhoPutsOff();
+  const { userNumber, dbService } = phone;
+  const chatId = chatOf(ben, phone);
+  const lines = () => phone.countJournalLines(userNumber);
+  await say(phone, ben, "sent");
+  await say(ben, phone, "read");
+  await eventually(() => textsOf(phone, ben)).toEqual(["sent", "read"]);
+  await dbService.updateConversationCountToZero(chatId);
+  await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [regretted.created]);
+  await eventually(lines).toBeGreaterThan(1);
+  expect(await lines()).toBe(2);
+
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await phone.backup.uploadPendingChangesNow(userNumber, "test");
+  await phone.goOffline();
+  const third = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await third.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(third, ben)).toEqual(["", "Munday"]);
+});
+
+test("a restore that was put off is offered again only once another phone has made a newer backup", async () => {
   const { ada, ben, phone } = await adaWhoPutsOff();
   const pending = () => phone.RestoreOfferStore.getPending();
   await signInOn(phone, ben);
@@ -91,6 +91,7 @@ test("a restore that was put off is offered again only once the account was else
   expect(pending()).not.toBeNull();
 
   await signInOn(ada, ada);
+  await backUp(ada);
   await signInOn(phone, ada);
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
   phone.RestoreOfferStore.putOff();

@@ -1,4 +1,4 @@
-import { expect } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import type { BackupRunPhase } from "@/backup/backupState";
 import { type Typed, typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
@@ -141,4 +141,10 @@ export function reaching(phone: BackupPhone, phase: BackupRunPhase): Promise<voi
       resolve();
     });
   });
+}
+
+/** For the phones and the server alike. */
+export function letPass(days: number): void {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + days * 86_400_000 });
+  onTestFinished(() => void vi.useRealTimers());
 }

@@ -2,7 +2,7 @@
 import { plainAlerts } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
 import { tolerate } from "@/core/debugLog";
-import { hasFailedHere } from "@/core/media/failedUploads";
+import { hasFailedHere } from "@/core/media/failedHere";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { takesLinkedAlong } from "@/services/session/devices";

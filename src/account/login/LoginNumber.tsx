@@ -58,6 +58,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
   const [typed, setTyped] = useState(params.userNumber ?? "");
   const [isBusy, whileBusy] = useBusy();
   const [account, setAccount] = useState<FoundAccount>();
+  const [forgotten, setForgotten] = useState(params.forgotten);
   const leave = useLeave();
   const isStillHere = useStillHere();
 
@@ -96,6 +97,8 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
     const check = await whileBusy(() => find(typed));
     if (check.kind !== "found") return plainAlerts.show(check.text);
     dismissKeyboard();
+    // That was the given account's, and for once.
+    setForgotten(undefined);
     setAccount(check.account);
   }
 
@@ -111,7 +114,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
       <Credentials
         account={account}
         owner={known?.userNumber === account.userNumber ? known : undefined}
-        forgotten={params.forgotten}
+        forgotten={forgotten}
         onBack={() => (isLeavingAnAccount() ? leaveScreen() : setAccount(undefined))}
         onLockedOut={() => setAccount(undefined)}
       />

@@ -235,9 +235,12 @@ test("an account that is locked for good offers the way to a new PIN", async () 
   const { ada } = await adaSignedIn();
   await ada.signOut(true);
   for (let count = 0; count < 9; count++) await ada.dbService.addLockedAccount(ada);
+  const restarting = vi.spyOn(ada.device.screen, "restart");
   const choosing = quickLogin(ada);
   await eventually(() => ada.alerts().join()).toMatch(/permanently/);
   expect(ada.lastMove()).toMatchObject(START_PAGE);
+  // Whoever signs in with the new PIN stays on this page.
+  expect(restarting).toHaveBeenCalledOnce();
   ada.press("Forgot PIN?");
   await choosing;
   expect(ada.lastMove()).toMatchObject({ ...PIN_PAGE, params: { forgotten: "pin" } });

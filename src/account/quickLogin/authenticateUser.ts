@@ -73,15 +73,15 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
     });
 
   const lockedOut = await checkLoginLock(userNumber);
+  if (!currentUserNumber()) {
+    if (!lockedOut && (await reopenFormer(userNumber))) return;
+    await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
+  }
   if (lockedOut) {
     const forgotten = await lockedForGood(userNumber);
     await giveUp(forgotten ? undefined : lockedOut.text);
     if (forgotten && (await askToReplace(forgotten, lockedOut.text))) askForPin(forgotten);
     return;
-  }
-  if (!currentUserNumber()) {
-    if (await reopenFormer(userNumber)) return;
-    await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
   }
   inBackground("Marking the account as seen", dbService.updateRememberAccountCount(userNumber));
   if (!password) return askForPin();

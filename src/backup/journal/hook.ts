@@ -5,6 +5,7 @@ import type { SqlParam } from "@/device";
 import { backupAccount } from "../account";
 import { getBackupSecretKey } from "../secretKey";
 import { isBackupEnabled } from "../settings";
+import { RestoreOfferStore } from "../state/offerStore";
 import { isRunInProgress } from "../state/runs";
 import { appendChange, clearPendingChanges } from "./file";
 import { countUnsent } from "./upload";
@@ -30,6 +31,9 @@ function hasBackup(account: string): boolean {
   return true;
 }
 
+/** A message goes, or leaves a tombstone. */
+const ERASES = /^\s*DELETE|\bisMsgDeleted = /i;
+
 /** Hears of each statement that has changed messages in a way that others than this phone can tell. */
 export async function savePendingChange(
   sql: string,
@@ -42,6 +46,10 @@ export async function savePendingChange(
   const key = getBackupSecretKey(account);
   if (!isOwn) return count(session.skipped, "no account in query");
   if (!key) return count(session.skipped, "no key yet");
+  // That may last for months, and only a backup shortens the journal. The next one has the changed rows whole.
+  if (RestoreOfferStore.isPutOff(account) && !ERASES.test(sql)) {
+    return count(session.skipped, "restore put off");
+  }
 
   count(session.savedByKind, `messages ${sql.trim().slice(0, 6).toUpperCase()}`);
   const { changes, bytes } = await appendChange(account, key, sql, params);

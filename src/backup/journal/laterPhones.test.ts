@@ -2,6 +2,7 @@ import { holdAnswer } from "@testing/phones/answers";
 import {
   backUp,
   backupFriends,
+  letPass,
   reaching,
   signInOnNewPhone,
   switchOn,
@@ -190,7 +191,7 @@ test("a draft that is newer than its chat's erasure on a later phone lies in a c
   expect(await ada.dbService.getConversationsbyId(chatId)).not.toBeNull();
 });
 
-test("what was edited and reacted to since shows on an earlier phone to which the account returns", async () => {
+test("what was edited and reacted to since shows on an earlier phone to which the account returns, months later too", async () => {
   const { server, ada, ben } = await backupFriends();
   const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });
   await joinWhenInvited(ada, groupId);
@@ -231,6 +232,8 @@ test("what was edited and reacted to since shows on an earlier phone to which th
 
   ada.line.restore();
   await signInOn(ada, ada);
+  ada.RestoreOfferStore.putOff();
+  letPass(40);
   expect(await ada.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(ada, ben)).toEqual(["Meet at six", "Fine"]);
   expect(await textsOf(ada, ada)).toEqual(["Bread and milk"]);
@@ -245,6 +248,13 @@ test("what friends change while the offer to restore waits over a restarted app 
   await joinWhenInvited(ada, groupId);
   const inGroup = await sayIn(groupId, ben, "Boots at five");
   await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots at five"]);
+  const { groupId: cooks } = await ben.groupActions.create({
+    name: "Cooks",
+    members: [ada.userNumber],
+  });
+  await joinWhenInvited(ada, cooks);
+  await sayIn(cooks, ben, "Soup?");
+  await eventually(() => wordsOn(ada, cooks)).toEqual(["Soup?"]);
   const toAda = await say(ben, ada, "Meet at five");
   await say(ada, ben, "Fine");
   await eventually(() => textsOf(ben, ada)).toEqual(["Meet at five", "Fine"]);
@@ -256,6 +266,9 @@ test("what friends change while the offer to restore waits over a restarted app 
   await second.goOnline();
   await ben.addEditMessage(toAda, "Meet at six");
   await ben.groupActions.edit(inGroup, "Boots at six");
+  await ben.groupActions.eraseOwnForEveryone(cooks);
+  await sayIn(cooks, ben, "Bread?");
+  await eventually(() => wordsOn(second, cooks)).toEqual(["Bread?"]);
   const fine = await rowWith(ben, ada, "Fine");
   const friend = (await ben.dbService.getFriendByNumber(ada.userNumber)) ?? undefined;
   if (fine) await ben.setOwnReaction(fine, "like", friend);
@@ -264,6 +277,7 @@ test("what friends change while the offer to restore waits over a restarted app 
   expect(await second.restoreFromActiveSource()).toBe(true);
   await eventually(() => textsOf(second, ben)).toContain("Meet at six");
   await eventually(() => wordsOn(second, groupId)).toEqual(["Boots at six"]);
+  await eventually(() => wordsOn(second, cooks)).toEqual(["Bread?"]);
   await eventually(async () => (await rowWith(second, ben, "Fine"))?.reactions).toEqual({
     like: [ben.userNumber],
   });

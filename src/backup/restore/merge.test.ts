@@ -16,6 +16,9 @@ import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { installTables } from "@/db/schema/install";
 import type { SqlParam } from "@/device";
+import { setTimer } from "@/groups/actions/settings";
+import { setFavorite } from "@/services/contacts/favorites";
+import { setPinned } from "@/ui/home/actions/marks";
 import { appendChange, getPendingChangesFilePath } from "../journal/file";
 import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
 import { buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
@@ -305,6 +308,20 @@ test("a chat that the server has listed before the restore gets back what was ch
   expect(await rowOf(OTHER_CHAT)).toMatchObject({ ...restored, ...since });
   expect(await rowOf(GROUP)).toMatchObject({ bubbleMessageTimer: 60 });
   expect(await dbService.getFriendByNumber(FRIEND)).toMatchObject({ isFavorite: true });
+});
+
+test("what was chosen for a chat since the backup holds, be it nothing", async () => {
+  await dbService.addConversation({ chatId: GROUP, isGroup: true });
+  await dbService.updateConversationsbyId(GROUP, { isFavorite: true, bubbleMessageTimer: 60 });
+  await dbService.setPin(GROUP, at(5), ME);
+  const snapshot = await snapshotOf(ME);
+  await setFavorite(GROUP, false);
+  await setPinned(GROUP, false);
+  await setTimer(GROUP, 0);
+  const chosen = { isFavorite: false, chatPinTime: "", bubbleMessageTimer: 0 };
+  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject(chosen);
+  expect(await restore(snapshot)).toBe(true);
+  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject(chosen);
 });
 
 test("a restored group's picture isn't looked for among the files of the other phone", async () => {

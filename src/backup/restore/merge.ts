@@ -1,7 +1,6 @@
 /** Turns a snapshot into rows of the database. */
 
 import { logFailure, tolerate } from "@/core/debugLog";
-import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
@@ -118,19 +117,20 @@ interface Changed extends SqlRow {
 
 /**
  * Such a phone also shows texts and reactions as they were before the other one changed them. Each notes when that was.
- * None older than a month: earlier releases forgot such notes, so this phone may not know of a later change.
+ * None that was a month old as the snapshot was made: earlier releases forgot such notes, so this phone may not know of a later change.
  */
 const changedSince = (account: string): SqlStatement => ({
   sql: `SELECT there.*, note.messageId AS noted, note.author AS author, note.erasedAt AS at
     FROM ${SCHEMA}.erasedMessages note
     CROSS JOIN main.messages m CROSS JOIN (SELECT * FROM ${SCHEMA}.messages WHERE ${ALIVE}) there
-    WHERE note.erasedFor = ?1 AND note.erasedAt > ?2 AND m.isMessageFor = ?1
+    WHERE note.erasedFor = ?1 AND m.isMessageFor = ?1
+      AND note.erasedAt > (SELECT builtAt FROM ${SCHEMA}.${SNAPSHOT_TIME_TABLE}) - ?2
       AND m.conversationId = note.chatId
       AND m.created = substr(note.messageId, 1, instr(note.messageId, ' ') - 1)
       AND there.isMessageFor = ?1 AND there.conversationId = m.conversationId
       AND there.created = m.created AND there.user = m.user
       AND (there.content, there.reactions) IS NOT (m.content, m.reactions)`,
-  params: [account, getAccurateTime() - MARKER_LIFE_MS],
+  params: [account, MARKER_LIFE_MS],
 });
 
 async function changeHereToo(changed: readonly Changed[], account: string): Promise<void> {

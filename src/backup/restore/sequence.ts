@@ -54,7 +54,7 @@ export async function shouldOfferRestore(): Promise<boolean | undefined> {
   const account = backupAccount();
   if (!account || isDbRestoreInFlight(account) || areOnlyFilesOwed(account)) return false;
 
-  // Its person knows of it. Another phone's newer backup ends that (`openSession`).
+  // Its person knows of it.
   const isPutOff = RestoreOfferStore.isPutOff(account);
   if (restoreFlowFor(account) === "vemmo") {
     const isHere = await holds(vemmoExportDir(account), BACKUP_DB_OBJECT);

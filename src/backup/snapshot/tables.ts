@@ -34,6 +34,14 @@ const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
   WHERE isMessageFor = erasures.erasedFor AND ${chat}
     AND ${WRITTEN_AT} <= min(erasures.upTo, max(erasures.keptOutUpTo, erasures.seenUpTo)))`;
 
+/** One row that says when the snapshot was made. A restore replays only later changes onto it. */
+export const SNAPSHOT_TIME_TABLE = "snapshot";
+
+/** Fails where such a choice was made here after the snapshot: that one holds, be it to have none. */
+const unlessSince = (type: string) => `NOT EXISTS (SELECT 1 FROM main.erasedMessages e
+  WHERE e.erasedFor = conversations.isChatFor AND e.chatId = conversations.chatId
+    AND e.messageId = 'setting ${type}' AND e.erasedAt > (SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}))`;
+
 const unlessChosen = (column: string, condition = "1") =>
   `${column} = iif(${condition} AND ifnull(${column}, '') IN ('', 0), excluded.${column}, ${column})`;
 
@@ -43,8 +51,9 @@ const PIN_HOLDS = `(conversations.isGroup = 1 OR CAST(excluded.chatPinTime AS IN
   WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, '')), 0))`;
 
 const RESTORED_ONLY_IF: Readonly<Record<string, string>> = {
-  chatPinTime: PIN_HOLDS,
-  bubbleMessageTimer: "isGroup = 1",
+  isFavorite: unlessSince("favoriteConversation"),
+  chatPinTime: `${PIN_HOLDS} AND ${unlessSince("pinConversation")}`,
+  bubbleMessageTimer: `isGroup = 1 AND ${unlessSince("groupBubbleSettings")}`,
 };
 
 const MADE_HERE = "isMine = 1 AND myOwnSyncMessage IS NOT 1";
@@ -148,6 +157,3 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     onConflict: LATEST_LIMITS,
   },
 ];
-
-/** One row that says when the snapshot was made. A restore replays only later changes onto it. */
-export const SNAPSHOT_TIME_TABLE = "snapshot";

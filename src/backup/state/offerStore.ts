@@ -2,7 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { backupAccount } from "../account";
+import { backupAccount, isLeftToPhone } from "../account";
 import { backupState, type RestoreOffer } from "../backupState";
 
 /** Nothing is backed up meanwhile. A note at each start would have people give up their old chats. */
@@ -15,14 +15,20 @@ let mounted = 0;
 const counted = (count: number, isMounted: boolean) => Math.max(0, count + (isMounted ? 1 : -1));
 
 function getPending(account?: string): RestoreOffer | null {
-  const { routeName } = backupPrefs.restorePending.of(backupAccount(account)).get() ?? {};
+  const user = backupAccount(account);
+  // One may be left from before the device was linked.
+  if (isLeftToPhone(user)) return null;
+  const { routeName } = backupPrefs.restorePending.of(user).get() ?? {};
   return typeof routeName === "string" && routeName ? { routeName } : null;
 }
 
 const putOffAt = (account?: string) => backupPrefs.restorePutOffAt.of(backupAccount(account));
+const othersBackupAt = (account?: string) =>
+  backupPrefs.othersBackupAt.of(backupAccount(account)).get();
 
-/** Whether the offer stands in the backup's settings alone. */
-const isPutOff = (account?: string): boolean => putOffAt(account).isStored();
+/** Whether the offer stands in the backup's settings alone. Nobody has put off a backup that another phone made since. */
+const isPutOff = (account?: string): boolean =>
+  putOffAt(account).isStored() && putOffAt(account).get() >= othersBackupAt(account);
 
 /** A restore screen that is open as a route shows the offer itself. */
 const shouldShowGate = (): boolean => screens === 0 && getPending() !== null && !isPutOff();
@@ -64,7 +70,8 @@ export const RestoreOfferStore = {
 
   /** Keeps the offer, and all that waits for its answer, without asking again. */
   putOff(): void {
-    putOffAt().set(getAccurateTime());
+    // This clock may lag behind the server's, which says when the backup was stored.
+    putOffAt().set(Math.max(othersBackupAt(), getAccurateTime()));
     announce();
   },
 

@@ -12,6 +12,8 @@ import { jsonColumn } from "./rows";
 interface KeyNotice {
   chatId: string;
   account: string;
+  /** Where in the chat it stands, if not at its end. */
+  time?: string;
   /** Tells the notice of one key from that of the next. */
   metaData?: Record<string, unknown>;
   unless?: Filter[];
@@ -20,15 +22,15 @@ interface KeyNotice {
 const IS_OF_FRIEND = `type = '${EMsgTypes.keyChanged}' AND content = ''`;
 
 async function store(
-  { chatId, account, metaData }: KeyNotice,
+  { chatId, account, time, metaData }: KeyNotice,
   content: string,
   reasons: readonly Filter[],
 ): Promise<boolean> {
-  const now = String(getUniqueMessageTime());
+  const created = String(getUniqueMessageTime());
   const notice = {
     conversationId: chatId,
-    created: now,
-    time: now,
+    created,
+    time: time ?? created,
     type: EMsgTypes.keyChanged,
     content,
     metaData,
@@ -55,14 +57,17 @@ export async function addNotice(notice: KeyNotice): Promise<boolean> {
   return store(notice, "", [isNewest, ...(notice.unless ?? [])]);
 }
 
-/** Once for each key that the account has had. */
-export function noticeUnread(chatId: string, ownKey: string, account: string): Promise<boolean> {
-  const chat = inChat(account, chatId);
+/** In the place of the first such message, once for each key that the account has had. */
+export function noticeUnread(
+  notice: Required<Pick<KeyNotice, "chatId" | "account" | "time">>,
+  ownKey: string,
+): Promise<boolean> {
+  const chat = inChat(notice.account, notice.chatId);
   const isTold = where(
     `EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND type = '${EMsgTypes.keyChanged}' AND content = ?)`,
     ...[...chat.params, ownKey],
   );
-  return store({ chatId, account }, ownKey, [isTold]);
+  return store(notice, ownKey, [isTold]);
 }
 
 /**

@@ -15,7 +15,7 @@ import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/erasures";
 import type { Incoming, MessageHandler } from "@/messaging/arrivals/incoming";
 import { clearUpAfter } from "@/messaging/chats/clearUp";
-import { idsShape, leaveTombstones } from "@/messaging/receive/effects/changes";
+import { idsShape, leaveTombstones, outcomeIfMissing } from "@/messaging/receive/effects/changes";
 import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { parseJson } from "@/wire/json";
@@ -109,7 +109,9 @@ export const eraseForEveryone: MessageHandler = async (incoming) => {
     const author = isByAdmin ? authorOf(message) : message.user;
     await leaveTombstones(incoming, message.user, ids, author);
   } else if (erased === OWN_MESSAGES || message.type === OWN_MESSAGES) {
+    const ifMissing = outcomeIfMissing(account);
     await obeyOwn(incoming, stampOf(incoming));
+    return ifMissing;
   } else if (erased === WHOLE_GROUP && (isByAdmin || message.user === account)) {
     await obeyWhole(incoming, stampOf(incoming));
   }

@@ -1,4 +1,12 @@
-import { type Chatter, eventually, rowsOf, rowWith, say, textsOf } from "@testing/phones/chatting";
+import {
+  type Chatter,
+  chatOf,
+  eventually,
+  rowsOf,
+  rowWith,
+  say,
+  textsOf,
+} from "@testing/phones/chatting";
 import { befriend, noteDevices } from "@testing/phones/messenger";
 import { adaSignedIn, openAccountPhone, openOtherPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
@@ -85,10 +93,19 @@ test("what only a linked device has read is said to be missing on the next phone
   });
 
   const newPhone = Object.assign(await openOtherPhone(server), { userNumber: ada.userNumber });
+  newPhone.device.setConnected(false);
   expect(await signInOn(newPhone, ada)).toEqual({ kind: "signedIn" });
+  await ben.getChangedFriend(ada.userNumber);
+  await say(ben, ada, "three");
+  await newPhone.goOnline();
   const notices = async () =>
     (await rowsOf(newPhone, ben)).filter(({ type }) => type === EMsgTypes.keyChanged);
   await eventually(notices).toMatchObject([{ content: newPhone.corvelService.get().publicKey }]);
+  // It stands in their place, above what he has written since.
+  const { dbService } = newPhone;
+  await eventually(() => textsOf(newPhone, ben)).toEqual(["three"]);
+  const last = () => dbService.getLastMessageForChatInPreferences(chatOf(ada, ben), ada.userNumber);
+  expect(last()).toMatchObject({ type: EMsgTypes.text });
   // It hides no later news of Ben's key.
   const bensNext = await openOtherPhone(server);
   expect(await signInOn(bensNext, ben)).toEqual({ kind: "signedIn" });

@@ -38,7 +38,7 @@ const loadMedia = async () => ({
   ...(await import("@/api/errors")),
   ...(await import("@/core/alerts")),
   ...(await import("@/core/appLock")),
-  ...(await import("@/core/media/failedUploads")),
+  ...(await import("@/core/media/failedHere")),
   ...(await import("@/core/media/progress")),
   ...(await import("@/services/session")).sessionOperations,
   ...(await import("../engines")),

@@ -6,7 +6,7 @@ import { isHeldForPin, oncePinHolds } from "@/core/changedPin";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
-import { noteFailedUpload } from "@/core/media/failedUploads";
+import { noteFailedHere } from "@/core/media/failedHere";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
@@ -38,7 +38,7 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
   const isNote = to === account;
   if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
   if (to && !isNote && !(await refreshFriend(to, account))) {
-    for (const row of rows) noteFailedUpload(row);
+    for (const row of rows) noteFailedHere(row);
     return;
   }
 

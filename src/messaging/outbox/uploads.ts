@@ -2,7 +2,7 @@
 
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { writeLogToFile } from "@/core/debugLog";
-import { noteFailedUpload } from "@/core/media/failedUploads";
+import { noteFailedHere } from "@/core/media/failedHere";
 import { reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
@@ -61,7 +61,7 @@ export function mayPass(reason: unknown): boolean {
 export async function markMediaUploadFailed(row: MessageRecord, reason: unknown): Promise<void> {
   if (!(await readLiving(row, row.user))) return;
   writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
-  noteFailedUpload(row);
+  noteFailedHere(row);
   await markUpload(row, true);
   const isGivenUp =
     isUnsendable(reason) ||

@@ -88,8 +88,6 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
     await writeKeyPair(secrets.pendingKeypair.of(userNumber), keys);
     // Another phone may have given up what this one has stored, or lack files of it, so it is to be stored anew.
     backupPrefs.lastState.of(userNumber).remove();
-    // It may also have stored a backup since this one's offer was put off.
-    backupPrefs.restorePutOffAt.of(userNumber).remove();
   }
   // Earlier releases noted whole seconds.
   const pinChangedAt = Math.floor(numberFrom(pinChangeOf(record).changedPinDT));

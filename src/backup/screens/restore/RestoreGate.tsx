@@ -19,7 +19,7 @@ function check(): void {
   else RestoreOfferStore.announce();
 }
 
-/** Over the screens and under the lock, until the offer that a sign-in has left is answered. */
+/** Over the screens and under the lock, until the offer that a sign-in has left is answered or put off. */
 export function RestoreGate() {
   const offer = useStore(backupState, (state) => state.restoreOffer);
   const isConcealing = useIsConcealing();

@@ -101,8 +101,8 @@ export function mayStillRestore(account: string): boolean {
 }
 
 /**
- * What becomes of an edit or a reaction whose message isn't here: the server keeps the change for as long as a backup may
- * bring it. To be asked before the message is looked for.
+ * What becomes of a change whose messages aren't all here, such as an edit: the server keeps it for as long as a backup may
+ * bring them. To be asked before they are looked for.
  */
 export const outcomeIfMissing = (account: string): Outcome =>
   mayStillRestore(account) ? "keep" : "done";

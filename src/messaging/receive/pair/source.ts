@@ -64,9 +64,9 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     return refetch;
   }
 
-  async function tellOfLoss(chatId: string): Promise<void> {
+  async function tellOfLoss({ chatId, message }: Incoming): Promise<void> {
     const ownKey = textFrom(corvelService.get().publicKey);
-    if (ownKey) await dbService.noticeUnread(chatId, ownKey, account);
+    if (ownKey) await dbService.noticeUnread({ chatId, account, time: message.time }, ownKey);
   }
 
   const fromFriend = (incoming: Incoming): FromFriend => ({
@@ -91,7 +91,7 @@ export function pairSource(partner: FriendRecord, account: string): Source {
           // Its author has sent it again under the new key, and this is the copy from before.
           if (await dbService.isMessageKnown(incoming.message, account)) return "known";
           // It won't come again by itself where another of the account's devices has had it.
-          if (incoming.road === "batch") await tellOfLoss(incoming.chatId);
+          if (incoming.road === "batch") await tellOfLoss(incoming);
           return "unreadable";
         },
         async afterStoring(incoming) {

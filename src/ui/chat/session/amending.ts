@@ -4,7 +4,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim, trim } from "@/core/helpers/text";
-import { hasFailedHere } from "@/core/media/failedUploads";
+import { hasFailedHere } from "@/core/media/failedHere";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";

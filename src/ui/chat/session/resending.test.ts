@@ -21,7 +21,7 @@ const load = async () => ({
   ...(await import("../bubbles/resend/failedMessage")),
   ...(await import("../message/deliveryMarks")),
   ...(await import("@/messaging")),
-  ...(await import("@/core/media/failedUploads")),
+  ...(await import("@/core/media/failedHere")),
   ...(await import("@/messaging/engines")),
   ...(await import("@/messaging/media/send")),
   ...(await import("@/messaging/control/chats/erasing")),

@@ -1,4 +1,4 @@
-import { useHasFailedHere } from "@/core/media/failedUploads";
+import { useHasFailedHere } from "@/core/media/failedHere";
 import { translateText } from "@/core/texts";
 import { returnTimeFormat } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";

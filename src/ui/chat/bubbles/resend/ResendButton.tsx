@@ -1,7 +1,7 @@
 import { resendButtonChannel } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
-import { useHasFailedHere } from "@/core/media/failedUploads";
+import { useHasFailedHere } from "@/core/media/failedHere";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";

@@ -1,5 +1,5 @@
 import { actionSheetshow } from "@/core/commands";
-import { hasFailedHere } from "@/core/media/failedUploads";
+import { hasFailedHere } from "@/core/media/failedHere";
 import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";

@@ -1,6 +1,6 @@
 /**
- * Each new connection tries again every file that hasn't gone out. So a file that failed on an
- * earlier connection only waits, and nobody is told of a failure that the next moment mends.
+ * Each new connection tries again whatever hasn't gone out. So what failed on an earlier connection
+ * only waits, and nobody is told of a failure that the next moment mends.
  */
 import type { MessageRecord } from "@/wire/records/message";
 import { createStore, useStore } from "../createStore";
@@ -17,7 +17,7 @@ socketState.subscribe(() => {
 
 const idOf = ({ conversationId, created }: Subject) => `${conversationId}:${created}`;
 
-export function noteFailedUpload(message: Subject): void {
+export function noteFailedHere(message: Subject): void {
   if (isSocketConnected()) failed.set(new Set(failed.get()).add(idOf(message)));
 }
 

@@ -18,6 +18,9 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     return links.create(owner, kind);
   }
 
+  const areFriends = (one: string, other: string) =>
+    contacts.between(one, other).isFriend && contacts.between(other, one).isFriend;
+
   /** A share link invites one person; a QR link anybody, until it is replaced. */
   function obstacle(link: Link, visitor: string): Reason | null {
     if (link.owner === visitor) return "not_possible";
@@ -25,7 +28,7 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     if (accounts.get(link.owner).state !== "active") return "not_found";
     if (contacts.isBlockedEitherWay(link.owner, visitor)) return "not_possible";
     const isSpent = link.kind === "share" && link.isUsed;
-    return isSpent && !contacts.between(visitor, link.owner).isFriend ? "expired" : null;
+    return isSpent && !areFriends(visitor, link.owner) ? "expired" : null;
   }
 
   main.user("GET users/sharelink", field.nothing, (_, { account }) =>
@@ -52,7 +55,12 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     if (reason) refuse(reason, isOwnBlock ? { userNumber: link.owner } : {});
 
     const userNumber = link.owner;
-    if (contacts.between(account, userNumber).isFriend) refuse("already_friends", { userNumber });
+    // A new link is sent by its owner, also to somebody whom he had removed. A code may be an old photo.
+    const isKnown =
+      link.kind === "share"
+        ? areFriends(account, userNumber)
+        : contacts.between(account, userNumber).isFriend;
+    if (isKnown) refuse("already_friends", { userNumber });
     const chat = store.conversations.member(createChatID(account, userNumber), account);
     if (chat?.isSpam && !chat.isDeleted) refuse("already_in_spam", { userNumber });
     links.addVisit(account, key);
@@ -70,11 +78,9 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     z.object({ friendNumber: field.userNumber }),
     ({ friendNumber }, caller) => {
       const { account } = caller;
-      const areFriends =
-        contacts.between(account, friendNumber).isFriend &&
-        contacts.between(friendNumber, account).isFriend;
       // The answer to the first request was lost.
-      if (areFriends && !contacts.isBlockedEitherWay(account, friendNumber)) return;
+      if (areFriends(account, friendNumber) && !contacts.isBlockedEitherWay(account, friendNumber))
+        return;
       const visited = links.visitedLately(account, friendNumber);
       const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
       limiter.hold("contacts", contacts.friendsBeside(account, friendNumber) + 1);

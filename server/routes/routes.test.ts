@@ -99,6 +99,23 @@ test("who followed a link may repeat that, but not once its owner has removed hi
   expect(await follow()).toBe("error");
 });
 
+test("a new link brings back whom its owner had removed, a used one or a code doesn't", async () => {
+  const add = () => bob.ask("POST userFriend/link", { friendNumber: ada.number });
+  const [used, code] = [await ada.read("GET users/sharelink"), await ada.read("GET users/qrlink")];
+  await bob.read(info(used));
+  await add();
+  await ada.read("POST userFriend/unfreind", { friendNumber: bob.number });
+  expect(await bob.ask(info(used))).toMatchObject(refused("expired"));
+  expect(await bob.ask(info(code))).toMatchObject(refused("already_friends"));
+  expect((await add()).status).toBe("error");
+
+  expect(await bob.read(info(await ada.read("GET users/sharelink")), undefined, "userName")).toBe(
+    "Ada",
+  );
+  expect((await add()).status).toBe("ok");
+  expect((await ada.ask("GET userFriend/getall")).data).toEqual([{ userNumber: bob.number }]);
+});
+
 test("a replaced QR link is dead, also for whoever has just scanned it", async () => {
   const link = await ada.read("GET users/qrlink");
   expect(await ada.read("GET users/qrlink")).toBe(link);

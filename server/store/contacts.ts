@@ -134,9 +134,13 @@ export function contactStore(db: Database) {
       );
     },
 
-    /** Ends the friendship, unless it began after `upTo`. */
+    /** Ends the friendship, unless either has added the other after `upTo`. */
     unfriend(owner: string, other: string, upTo = Number.MAX_SAFE_INTEGER): void {
-      db.run(`${UNFRIEND} AND other = ? AND friendSince <= ?`, owner, other, upTo);
+      db.run(
+        `${UNFRIEND} AND other = ?2 AND friendSince <= ?3 AND NOT EXISTS (
+           SELECT 1 FROM contacts WHERE owner = ?2 AND other = ?1 AND isFriend AND friendSince > ?3)`,
+        ...[owner, other, upTo],
+      );
     },
 
     unfriendAll(owner: string): void {

@@ -200,15 +200,28 @@ function forgivingWhoIsLetIn(before: Chat, details: Chat["details"]): Chat["deta
   return { ...details, hasCaptured: { ...capturersIn(before), ...forgiven } };
 }
 
+/**
+ * What of a change only lifts the caller's own locks. They close the chat to him too, so he may do that while the
+ * partner wants to hear nothing of him.
+ */
+function liftingOf(input: z.infer<typeof change>): typeof input | null {
+  if (input.type === EConvoType.OFFLINEUNLOCK) return input;
+  if (input.type !== EConvoType.UPDATE_CHAT_LOCK) return null;
+  const letIn = Object.entries(input.chatLockedFor).filter(([, isLocked]) => !isLocked);
+  if (letIn.length === 0) return null;
+  return { ...input, ...lockMaps.parse({}), chatLockedFor: Object.fromEntries(letIn) };
+}
+
 /** Whoever is away learns of it from the next `INIT`. */
-function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
-  const { type, to } = input;
-  const claimed = "chatId" in input ? input.chatId : input.conversation.chatId;
+function apply(hub: Hub, given: z.infer<typeof change>, caller: Connection): void {
+  const { type, to } = given;
+  const claimed = "chatId" in given ? given.chatId : given.conversation.chatId;
   const id = chatIdOf(caller.account, to, claimed);
   if (to === caller.account) return;
   const pair = pairOf(hub, caller, to);
   const partner = admit(pair, "upkeep");
-  if (!pair.chat || !partner) return;
+  const input = partner ? given : liftingOf(given);
+  if (!pair.chat || !input) return;
 
   const changes = detailsAfter(input, pair);
   const details = { ...pair.chat.details, ...changes };
@@ -222,7 +235,7 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   // Whoever chose at the same moment as the other, or earlier, hears which choice holds.
   const own = type === EConvoType.UPDATE_BUBBLE_TIMER ? ownDevicesOf : otherDevicesOf;
   for (const audience of [partner, own(caller)]) {
-    hub.post.tell(audience, EScoketEvents.convoConfig, event);
+    if (audience) hub.post.tell(audience, EScoketEvents.convoConfig, event);
   }
 }
 

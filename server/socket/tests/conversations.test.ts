@@ -48,8 +48,15 @@ describe("conversations", () => {
     }
     expect(await check()).toMatchObject(lockedBy(bob.number));
 
+    // They close the chat to him too, however little Ada wants to hear of him.
+    const tablet = await connect(link(bob));
+    server.store.contacts.block(ada.number, bob.number);
     await b.ask("convoConfig", { type: "OFFLINEUNLOCK", to: ada.number, conversation });
     expect(await check()).toMatchObject(lockedBy(""));
+    expect(await heardBy(tablet, "convoConfig")).toMatchObject([{ type: "OFFLINEUNLOCK" }]);
+    await b.ask("convoConfig", { type: "OFFLINELOCK", to: ada.number, conversation });
+    expect(await check()).toMatchObject(lockedBy(""));
+    expect(await heardBy(a, "convoConfig")).toMatchObject([{ type: "OFFLINELOCK" }]);
   });
 
   test("a repeated creation brings a deleted chat back and keeps what it holds", async () => {
@@ -187,6 +194,16 @@ describe("conversations", () => {
     await capture("2");
     await b.ask("convoConfig", locks(ada.number, true));
     expect(details()).toMatchObject({ chatLockedFor: { [ada.number]: true } });
+
+    server.store.contacts.block(ada.number, bob.number);
+    await b.ask("convoConfig", locks(ada.number, false));
+    const letIn = {
+      enableChatLock: { [bob.number]: true },
+      chatLockedFor: { [ada.number]: false },
+    };
+    expect(details()).toMatchObject(letIn);
+    await b.ask("convoConfig", locks(ada.number, true));
+    expect(details()).toMatchObject(letIn);
   });
 
   test("whoever captures a chat is locked out of it at once, and not again by a repeat", async () => {

@@ -533,6 +533,8 @@ const texts: TextTable = {
   SEND_LINK: "دعوة عبر رابط",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "طلب إضافتك أنت أيضًا",
   SHARE_LINK: "إرسال الرابط",
+  TERMINATE_BLOCKER_ALERT:
+    "ستُزال جهة الاتصال وتُحظر، وتُمسح محادثتكما من أجهزتك. لا يمكن استرجاعها. ولأنك محظور لديها، تبقى المحادثة عندها.",
   TERMINATE_CONTACT_ALERT:
     "ستُزال جهة الاتصال وتُحظر، وتُمسح محادثتكما لديكما معًا. لا يمكن استرجاعها.",
   TERMINATE_CONTACT_TITLE: "قطع التواصل مع {0}؟",

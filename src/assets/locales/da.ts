@@ -552,6 +552,8 @@ const texts: TextTable = {
   SEND_LINK: "Inviter med link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Bed om også at blive tilføjet",
   SHARE_LINK: "Send link",
+  TERMINATE_BLOCKER_ALERT:
+    "Personen fjernes og blokeres, og jeres chat slettes fra dine enheder. Det kan ikke fortrydes. Personen har blokeret dig og beholder derfor chatten.",
   TERMINATE_CONTACT_ALERT:
     "Personen fjernes og blokeres, og jeres chat slettes hos jer begge. Det kan ikke fortrydes.",
   TERMINATE_CONTACT_TITLE: "Afbryd kontakten til {0}?",

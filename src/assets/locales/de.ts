@@ -582,6 +582,8 @@ const texts: TextTable = {
   SEND_LINK: "Per Link einladen",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Darum bitten, dich auch hinzuzufügen",
   SHARE_LINK: "Link senden",
+  TERMINATE_BLOCKER_ALERT:
+    "Die Person wird entfernt und blockiert, und euer Chat wird von deinen Geräten gelöscht. Das lässt sich nicht rückgängig machen. Weil sie dich blockiert hat, behält sie den Chat.",
   TERMINATE_CONTACT_ALERT:
     "Die Person wird entfernt und blockiert, und euer Chat wird bei euch beiden gelöscht. Das lässt sich nicht rückgängig machen.",
   TERMINATE_CONTACT_TITLE: "Den Kontakt zu {0} beenden?",

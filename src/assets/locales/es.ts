@@ -558,6 +558,8 @@ const texts: TextTable = {
   SEND_LINK: "Invitar con un enlace",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Pedirle que también te agregue",
   SHARE_LINK: "Enviar enlace",
+  TERMINATE_BLOCKER_ALERT:
+    "Esta persona queda bloqueada y fuera de tus contactos, y el chat se borra de tus dispositivos. No se puede recuperar. Como te bloqueó, conserva el chat.",
   TERMINATE_CONTACT_ALERT:
     "Esta persona queda bloqueada y fuera de tus contactos, y el chat se borra para los dos. No se puede recuperar.",
   TERMINATE_CONTACT_TITLE: "¿Cortar el contacto con {0}?",

@@ -544,6 +544,8 @@ const texts: TextTable = {
   SEND_LINK: "دعوت با پیوند",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "بخواهید او هم شما را اضافه کند",
   SHARE_LINK: "ارسال پیوند",
+  TERMINATE_BLOCKER_ALERT:
+    "این مخاطب برداشته و مسدود می‌شود و گفتگویتان از دستگاه‌های شما پاک می‌شود. دیگر برنمی‌گردد. چون او شما را مسدود کرده است، گفتگو نزد او می‌ماند.",
   TERMINATE_CONTACT_ALERT:
     "این مخاطب برداشته و مسدود می‌شود و گفتگویتان برای هر دو پاک می‌شود. دیگر برنمی‌گردد.",
   TERMINATE_CONTACT_TITLE: "ارتباط با {0} قطع شود؟",

@@ -570,6 +570,8 @@ const texts: TextTable = {
   SEND_LINK: "Inviter par lien",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Lui demander de vous ajouter aussi",
   SHARE_LINK: "Envoyer le lien",
+  TERMINATE_BLOCKER_ALERT:
+    "Cette personne est retirée de vos contacts et bloquée, et votre discussion est effacée de vos appareils. C’est définitif. Comme elle vous bloque, elle garde la discussion.",
   TERMINATE_CONTACT_ALERT:
     "Cette personne est retirée de vos contacts et bloquée, et votre discussion est effacée chez vous deux. C’est définitif.",
   TERMINATE_CONTACT_TITLE: "Rompre le contact avec {0} ?",

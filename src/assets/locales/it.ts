@@ -561,6 +561,8 @@ const texts: TextTable = {
   SEND_LINK: "Invita con un link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Chiedi di aggiungere anche te",
   SHARE_LINK: "Invia link",
+  TERMINATE_BLOCKER_ALERT:
+    "Questa persona viene rimossa e bloccata, e la chat viene cancellata dai tuoi dispositivi. Non si potrà recuperare. Poiché ti ha bloccato, conserva la chat.",
   TERMINATE_CONTACT_ALERT:
     "Questa persona viene rimossa e bloccata, e la chat viene cancellata da entrambe le parti. Non si potrà recuperare.",
   TERMINATE_CONTACT_TITLE: "Interrompere i contatti con {0}?",

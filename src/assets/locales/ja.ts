@@ -563,6 +563,8 @@ const texts: TextTable = {
   SEND_LINK: "リンクで招待",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "相手にも追加をお願いする",
   SHARE_LINK: "リンクを送る",
+  TERMINATE_BLOCKER_ALERT:
+    "連絡先から削除してブロックし、チャットは自分の端末から消去します。元には戻せません。相手にブロックされているため、相手の端末にはチャットが残ります。",
   TERMINATE_CONTACT_ALERT:
     "連絡先から削除してブロックし、チャットは両方の端末から消去します。元には戻せません。",
   TERMINATE_CONTACT_TITLE: "{0}との連絡を絶ちますか？",

@@ -546,6 +546,8 @@ const texts: TextTable = {
   SEND_LINK: "링크로 초대",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "나도 추가해 달라고 하기",
   SHARE_LINK: "링크 보내기",
+  TERMINATE_BLOCKER_ALERT:
+    "연락처에서 삭제하고 차단하며, 채팅은 내 기기에서 지워져요. 되돌릴 수 없어요. 상대방이 나를 차단해서 상대방에게는 채팅이 남아요.",
   TERMINATE_CONTACT_ALERT:
     "연락처에서 삭제하고 차단하며, 채팅은 두 사람 모두에게서 지워져요. 되돌릴 수 없어요.",
   TERMINATE_CONTACT_TITLE: "{0}님과 연락을 끊을까요?",

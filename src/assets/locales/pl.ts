@@ -560,6 +560,8 @@ const texts: TextTable = {
   SEND_LINK: "Zaproś linkiem",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Poproś, by ta osoba też cię dodała",
   SHARE_LINK: "Wyślij link",
+  TERMINATE_BLOCKER_ALERT:
+    "Kontakt zostanie usunięty i zablokowany, a czat skasowany z twoich urządzeń. Nie da się tego cofnąć. Ta osoba cię zablokowała, więc zachowa czat.",
   TERMINATE_CONTACT_ALERT:
     "Kontakt zostanie usunięty i zablokowany, a czat skasowany po obu stronach. Nie da się tego cofnąć.",
   TERMINATE_CONTACT_TITLE: "Zerwać kontakt z użytkownikiem {0}?",

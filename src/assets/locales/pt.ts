@@ -560,6 +560,8 @@ const texts: TextTable = {
   SEND_LINK: "Convidar por link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Pedir que também adicione você",
   SHARE_LINK: "Enviar link",
+  TERMINATE_BLOCKER_ALERT:
+    "A pessoa é removida e bloqueada, e a conversa é apagada dos seus dispositivos. Não será possível recuperar. Como ela bloqueou você, a conversa continua com ela.",
   TERMINATE_CONTACT_ALERT:
     "A pessoa é removida e bloqueada, e a conversa é apagada dos dois lados. Não será possível recuperar.",
   TERMINATE_CONTACT_TITLE: "Cortar contato com {0}?",

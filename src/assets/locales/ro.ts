@@ -561,6 +561,8 @@ const texts: TextTable = {
   SEND_LINK: "Invită printr-un link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Cere să te adauge și pe tine",
   SHARE_LINK: "Trimite linkul",
+  TERMINATE_BLOCKER_ALERT:
+    "Persoana este eliminată și blocată, iar conversația se șterge de pe dispozitivele tale. Nu se mai poate recupera. Te-a blocat, așa că păstrează conversația.",
   TERMINATE_CONTACT_ALERT:
     "Persoana este eliminată și blocată, iar conversația se șterge de ambele părți. Nu se mai poate recupera.",
   TERMINATE_CONTACT_TITLE: "Întrerupi legătura cu {0}?",

@@ -561,6 +561,8 @@ const texts: TextTable = {
   SEND_LINK: "Bjud in med länk",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Be att också få bli tillagd",
   SHARE_LINK: "Skicka länk",
+  TERMINATE_BLOCKER_ALERT:
+    "Personen tas bort och blockeras, och chatten raderas från dina enheter. Det går inte att ångra. Personen har blockerat dig och behåller därför chatten.",
   TERMINATE_CONTACT_ALERT:
     "Personen tas bort och blockeras, och chatten raderas för er båda. Det går inte att ångra.",
   TERMINATE_CONTACT_TITLE: "Bryta kontakten med {0}?",

@@ -557,6 +557,8 @@ const texts: TextTable = {
   SEND_LINK: "Bağlantıyla davet et",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Onun da sizi eklemesini isteyin",
   SHARE_LINK: "Bağlantı gönder",
+  TERMINATE_BLOCKER_ALERT:
+    "Bu kişi çıkarılır ve engellenir, sohbetiniz cihazlarınızdan silinir. Bu işlem geri alınamaz. Bu kişi sizi engellediği için sohbet onda kalır.",
   TERMINATE_CONTACT_ALERT:
     "Bu kişi çıkarılır ve engellenir, sohbetiniz her ikinizin cihazlarından da silinir. Bu işlem geri alınamaz.",
   TERMINATE_CONTACT_TITLE: "{0} ile iletişim kesilsin mi?",

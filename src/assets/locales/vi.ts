@@ -553,6 +553,8 @@ const texts: TextTable = {
   SEND_LINK: "Mời bằng liên kết",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Nhờ họ thêm lại bạn",
   SHARE_LINK: "Gửi liên kết",
+  TERMINATE_BLOCKER_ALERT:
+    "Người này bị gỡ và bị chặn, cuộc trò chuyện bị xóa khỏi các thiết bị của bạn. Không thể khôi phục lại. Người này đã chặn bạn nên vẫn giữ cuộc trò chuyện.",
   TERMINATE_CONTACT_ALERT:
     "Người này bị gỡ và bị chặn, cuộc trò chuyện bị xóa ở cả hai bên. Không thể khôi phục lại.",
   TERMINATE_CONTACT_TITLE: "Cắt liên lạc với {0}?",

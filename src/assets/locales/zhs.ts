@@ -527,6 +527,8 @@ const texts: TextTable = {
   SEND_LINK: "通过链接邀请",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "请对方也添加你",
   SHARE_LINK: "发送链接",
+  TERMINATE_BLOCKER_ALERT:
+    "对方会被删除并拉黑，聊天会从你的设备上删除，无法恢复。对方已把你拉黑，因此仍会保留聊天。",
   TERMINATE_CONTACT_ALERT: "对方会被删除并拉黑，你们两边的聊天都会删除，无法恢复。",
   TERMINATE_CONTACT_TITLE: "不再与 {0} 联系吗？",
   THEIR_QUON: "对方的 Quon",

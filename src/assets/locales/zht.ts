@@ -529,6 +529,8 @@ const texts: TextTable = {
   SEND_LINK: "透過連結邀請",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "請對方也加你",
   SHARE_LINK: "傳送連結",
+  TERMINATE_BLOCKER_ALERT:
+    "對方會被刪除並封鎖，對話會從你的裝置刪除，無法復原。對方已封鎖你，因此仍會保留對話。",
   TERMINATE_CONTACT_ALERT: "對方會被刪除並封鎖，你們雙方的對話都會刪除，無法復原。",
   TERMINATE_CONTACT_TITLE: "不再與 {0} 聯絡？",
   THEIR_QUON: "對方的 Quon",

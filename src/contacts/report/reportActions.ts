@@ -6,7 +6,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { createChatID } from "@/messaging/friends/lookup";
-import { removeFriend } from "@/services/contacts/removal";
+import { cutOffWarning, removeFriend } from "@/services/contacts/removal";
 import { withMainSpinner } from "@/services/device/spinner";
 import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -68,7 +68,7 @@ export function reportAndBlock(userNumber: string): void {
 
 export function reportAndTerminate(userNumber: string): void {
   closeSheet();
-  report({ ...senderOfMessage(userNumber), warning: "TERMINATE_CONTACT_ALERT" }, terminate);
+  report({ ...senderOfMessage(userNumber), warning: cutOffWarning(userNumber) }, terminate);
 }
 
 /** From a person's profile. */

@@ -6,6 +6,7 @@ import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import type { SqlResult, SqlStatement } from "@/device";
+import { createChatID } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { padNumber } from "@/wire/numbers";
@@ -22,6 +23,7 @@ import { currentAccount, requireAccount } from "../engine/account";
 import { deleteRows, inOneCommit, write } from "../engine/execute";
 import { insertStatement, updateStatement, type Values } from "../engine/statements";
 import { noticeKeyOf } from "../messages/keyNotice";
+import { startUnseenTimers } from "../messages/timers";
 import { dbPorts } from "../ports";
 import {
   getFriendInPreferences,
@@ -185,11 +187,13 @@ async function update(
   const publicKey = textFrom(fields.publicKey);
   const hasOtherKey = publicKey !== "" && publicKey !== before?.publicKey;
   const secret = textFrom(values.secretKey);
+  const isNewlyBlocked = values.isBlockedByMe && !before?.isBlockedByMe;
   // In one commit, or a kill could leave a key that nobody noticed, or lose what was sealed with the last one.
   const [written] = await inOneCommit(() => {
     const noted = [
       hasOtherKey && noticeKeyOf({ userNumber, publicKey }, account),
       secret && keepReplacedSecret(userNumber, secret, account),
+      isNewlyBlocked && startUnseenTimers(createChatID(account, userNumber), account),
     ];
     return Promise.all([change(), ...noted]);
   });

@@ -1,6 +1,7 @@
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { getAccurateTime } from "@/core/time/clock";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRow } from "../engine/execute";
@@ -33,6 +34,17 @@ export async function updateBubbleMessageSeen(
     });
   }
   return seen;
+}
+
+/**
+ * Starts the timers of own messages whose reader is being blocked, as word that he has seen them can't come any more.
+ * They don't count as seen, so he keeps them until he has looked.
+ */
+export async function startUnseenTimers(chatId: string, account: string): Promise<void> {
+  const sent = and(inChat(account, chatId), DISAPPEARING, MINE, "isMsgSent = 1");
+  const started = { bubbleMessageAddedTime: String(getAccurateTime()) };
+  await setColumns(started, and(sent, "bubbleMessageAddedTime = ''"), "disappearing");
+  emitLocalEvent(EListners.bubbleClockStarted);
 }
 
 export async function setBubbleMessageStartTime(

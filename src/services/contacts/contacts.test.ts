@@ -256,6 +256,32 @@ test.for(["there", "away"])("terminating cuts all ties with somebody who is %s",
   ]);
 });
 
+test("a cut that arrives late leaves a friendship that was made anew since", async () => {
+  const { server, ada, ben } = await friendsWithChat();
+  const key =
+    String((await ben.apiService.createQRLink()).data)
+      .split("/")
+      .at(-1) ?? "";
+  await ben.goOffline();
+  await confirm(ada, "Cut off", ada.friendsService.removeFriend(ben));
+  await ada.apiService.unblockFriend({ friendNumber: ben.userNumber });
+  await ada.apiService.getShareURLData(key);
+  await ada.apiService.addFriendFromLink({ friendNumber: ben.userNumber });
+
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  expect(await knows(ben, ada)).toMatchObject({ isInMyContacts: true, imHisFriend: true });
+});
+
+test("whoever cuts off somebody who has blocked him reads that the other keeps the chat", async () => {
+  const { ada, ben } = await friendsWithChat();
+  await ben.apiService.blockFriend({ friendNumber: ada.userNumber });
+  await ada.messagesService.getFriendFromServer(ben.userNumber);
+  const removal = ada.friendsService.removeFriend(ben);
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/they keep theirs/)]);
+  await confirm(ada, "Cancel", removal);
+});
+
 test("a cut that the other side hears of late is no failure", async () => {
   const { ada, ben } = await friendsWithChat();
   const { emitSocketEvent } = ada.socketService;

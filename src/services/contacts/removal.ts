@@ -4,7 +4,8 @@ import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { DeadlineError } from "@/core/async/deadline";
-import { translateText } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
+import { getFriendInPreferences } from "@/db/profiles/preferenceCopy";
 import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
 import { changeContact, type FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
@@ -39,6 +40,12 @@ export function removalOf(userNumber: string, account: string, isTerminate?: tru
   return { action: EFriendActionEventType.removed, data, isTerminate };
 }
 
+/** What cutting somebody off does. Who has blocked this account keeps the chat. */
+export const cutOffWarning = (userNumber: string): TextKey =>
+  getFriendInPreferences(userNumber)?.isBlockedByFriend
+    ? "TERMINATE_BLOCKER_ALERT"
+    : "TERMINATE_CONTACT_ALERT";
+
 async function deleteContact(userNumber: string, account: string): Promise<FriendProfile> {
   const stranger = { ...asStranger(userNumber), isFavorite: false };
   return changeContact(userNumber, account, {
@@ -70,7 +77,7 @@ export async function removeFriend(
   const isWanted = await alertService.ask({
     skip: skipConfirm,
     title: translateText(isDelete ? "DELETE_CONTACT_TITLE" : "TERMINATE_CONTACT_TITLE", name),
-    message: translateText(isDelete ? "DELETE_CONTACT_ALERT" : "TERMINATE_CONTACT_ALERT"),
+    message: translateText(isDelete ? "DELETE_CONTACT_ALERT" : cutOffWarning(userNumber)),
     confirmText: translateText(isDelete ? "DELETE" : "TERMINATE"),
     style: "destructive",
   });

@@ -49,6 +49,8 @@ export const contacts = {
   SEND_LINK: "Invite by link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Ask them to add you too",
   SHARE_LINK: "Send link",
+  TERMINATE_BLOCKER_ALERT:
+    "They are removed and blocked, and your chat is erased from your devices. It can’t be brought back. They’ve blocked you, so they keep theirs.",
   TERMINATE_CONTACT_ALERT:
     "They are removed and blocked, and your chat is erased for you both. It can’t be brought back.",
   TERMINATE_CONTACT_TITLE: "Cut off {0}?",

@@ -63,9 +63,10 @@ async function removeExpired(now: number, isCertain: boolean): Promise<void> {
       await removeFromGroup(expired, isTold);
       continue;
     }
-    // The partner has a clock of his own.
-    const createds = messages.map(({ created }) => created);
-    if (isTold) emitDeleteForMeMessageArray(partner, createds);
+    // The partner has a clock of his own, which waits until he has seen the message.
+    const seen = messages.filter(({ isMine, isBubbleMsgSeen }) => !isMine || isBubbleMsgSeen);
+    const createds = seen.map(({ created }) => created);
+    if (isTold && createds.length > 0) emitDeleteForMeMessageArray(partner, createds);
     await clearExpiredBubbleMessagesForChat(chatId, messages, account);
   }
 }

@@ -16,7 +16,6 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { friendFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { mayEraseForEveryone } from "../message/erasing";
 import { offeredActions } from "./offered";
 
 async function load() {
@@ -111,14 +110,26 @@ describe("erasing", () => {
     expect(await textsOf(ben, ada)).toEqual(["from Ben", "from Ada", "after it"]);
   });
 
-  test.each([
-    ["a friend's chat", "731046592", false, EMsgTypes.text, true],
-    ["a call", "731046592", false, EMsgTypes.acceptedCall, false],
-    ["the note to self", "731046592", true, EMsgTypes.text, false],
-    ["the official account", "000000123", false, EMsgTypes.text, false],
-  ])("for everyone is offered or not: %s", (_, userNumber, isNoteToSelf, type, isOffered) => {
-    const chat = { isNoteToSelf, peer: personPeer(userNumber) };
-    expect(mayEraseForEveryone(chat, [messageFrom({ type })])).toBe(isOffered);
+  test("for everyone is offered where it reaches somebody, so not during his block", async () => {
+    const { ada, ben, adasChat } = await twoPhones();
+    function isOffered(partner: string, type: EMsgTypes = EMsgTypes.text): boolean {
+      const chatId = createChatID(ada.userNumber, partner);
+      return ada.mayEraseForEveryone({ chatId }, [messageFrom({ type })]);
+    }
+    expect(isOffered(ben.userNumber)).toBe(true);
+    expect(isOffered(ben.userNumber, EMsgTypes.acceptedCall)).toBe(false);
+    for (const nobody of [ada.userNumber, "000000123"]) expect(isOffered(nobody)).toBe(false);
+
+    await ben.apiService.blockFriend({ friendNumber: ada.userNumber });
+    await ada.messagesService.getFriendFromServer(ben.userNumber);
+    expect(isOffered(ben.userNumber)).toBe(false);
+    let choices = 0;
+    ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ options, onActionSheetClose }) => {
+      choices = options.length;
+      onActionSheetClose?.();
+    });
+    await ada.eraseMedia(adasChat.chatId, await rowsOf(ada, ben));
+    expect(choices).toBe(2);
   });
 });
 

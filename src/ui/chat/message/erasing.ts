@@ -1,9 +1,9 @@
 /** Erases messages between two people. */
-import { isSpecialNumber } from "@/core/helpers/people";
 import { hideCalls } from "@/messaging/chats/callHistory";
 import { clearUpAfter } from "@/messaging/chats/clearUp";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { eraseForEveryone, eraseForMe } from "@/messaging/send/erase";
+import { reachesPartner } from "@/services/menus/erasing";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 
@@ -19,11 +19,8 @@ function isCallBanner({ type }: MessageRecord): boolean {
 
 const idsOf = (messages: Messages) => [...new Set(messages.map(({ created }) => created))];
 
-export function mayEraseForEveryone(
-  { isNoteToSelf, peer }: { isNoteToSelf: boolean; peer: { person: { userNumber: string } } },
-  messages: Messages,
-): boolean {
-  return !isNoteToSelf && !isSpecialNumber(peer.person.userNumber) && !messages.some(isCallBanner);
+export function mayEraseForEveryone({ chatId }: Pick<Chat, "chatId">, messages: Messages): boolean {
+  return reachesPartner(chatId) && !messages.some(isCallBanner);
 }
 
 /** Calls are only hidden: they stay in the call list. */

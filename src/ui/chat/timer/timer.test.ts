@@ -1,5 +1,5 @@
 import { filesHolding } from "@testing/databasePages";
-import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
 import { loadChats, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
@@ -10,6 +10,7 @@ async function load() {
   return {
     ...(await loadChats()),
     ...(await import("./changeTimer")),
+    ...(await import("@/messaging/control/friends/blocking")),
     ...(await import("../bubbles/disappearing/clock")),
     ...(await import("@/db/engine/password")),
     ...(await import("@/db/engine/lifecycle")),
@@ -123,6 +124,19 @@ describe("a message that runs out", () => {
     await ada.goOnline();
     await eventually(() => tracesOn(ada, chatId)).toEqual(NO_TRACES);
     expect(await filesWith(ada, "This one stays")).not.toEqual([]);
+  });
+
+  test("goes from an author who blocks its reader, and stays with him until he has seen it", async () => {
+    const { server, ada, ben, chatId, see } = await seenMessage(1);
+    ada.watchExpiry();
+    ben.watchExpiry();
+    await ada.justBlockUser(ben);
+    await eventually(() => tracesOn(ada, chatId)).toEqual(NO_TRACES);
+    await allTold(ada);
+    await caughtUp(server, ben);
+    expect((await tracesOn(ben, chatId)).files.length).toBeGreaterThan(1);
+    await see();
+    await eventually(() => tracesOn(ben, chatId)).toEqual(NO_TRACES);
   });
 
   test("goes at the next start, without a connection, when the app was closed meanwhile", async () => {

@@ -262,12 +262,14 @@ test("a chat and its friend become favourites together, whatever the friend was 
   }
 });
 
-test("whoever has taken the wrong row reads whose chat would go", async () => {
-  const { ada, chatId } = await adaWritesToBen();
+test("whoever has taken the wrong row reads whose chat would go, and from whose phones", async () => {
+  const { ada, ben, chatId } = await adaWritesToBen();
   const questions: unknown[] = [];
-  ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ titleText, onActionSheetClose }) => {
-    questions.push(titleText);
-    onActionSheetClose?.();
+  let choices: unknown[] = [];
+  ada.subscribeTo(ada.EListners.actionSheetShowHide, (sheet) => {
+    questions.push(sheet.titleText);
+    choices = sheet.options.map(({ text }) => text);
+    sheet.onActionSheetClose?.();
   });
   const notes = createChatID(ada.userNumber, ada.userNumber);
   for (const chat of [chatId, notes]) expect(await ada.askToEraseChats([chat])).toBe(false);
@@ -275,6 +277,12 @@ test("whoever has taken the wrong row reads whose chat would go", async () => {
     expect.stringContaining("“Ben”"),
     expect.stringContaining("“Note to self”"),
   ]);
+
+  await ada.askToEraseChats([chatId]);
+  expect(choices).toContain("Erase for everyone");
+  await ada.dbService.updateFriend({ userNumber: ben.userNumber, isBlockedByFriend: true });
+  await ada.askToEraseChats([chatId]);
+  expect(choices).not.toContain("Erase for everyone");
 });
 
 const NOTICE_COMES_WITHIN_MS = 200;

@@ -1,15 +1,13 @@
 import { alertService } from "@/core/alerts";
-import { getOtherUserNumberFromChatId, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { eraseChatForEveryone, eraseChatForMe } from "@/messaging/control/chats/erasing";
 import { withMainSpinner } from "@/services/device/spinner";
-import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
+import {
+  deleteChatOptionsActionSheet,
+  ECHATDELETEOPTS,
+  reachesPartner,
+} from "@/services/menus/erasing";
 import { cachedPartner, chatTitle } from "../partner";
-
-function hasReader(chatId: string): boolean {
-  const partner = getOtherUserNumberFromChatId(chatId);
-  return partner !== undefined && !isSpecialNumber(partner);
-}
 
 /** The row may have been the wrong one, so a single chat is named. */
 function questionAbout([chatId = "", ...others]: readonly string[]): string {
@@ -21,7 +19,7 @@ function questionAbout([chatId = "", ...others]: readonly string[]): string {
 /** Asks for whom, has that confirmed and erases. False when the person thought better of it. */
 export async function askToEraseChats(chatIds: readonly string[]): Promise<boolean> {
   const question = questionAbout(chatIds);
-  const choice = await deleteChatOptionsActionSheet(question, !chatIds.every(hasReader));
+  const choice = await deleteChatOptionsActionSheet(question, !chatIds.every(reachesPartner));
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
 
   const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;

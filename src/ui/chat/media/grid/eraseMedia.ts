@@ -4,7 +4,11 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
-import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
+import {
+  deleteChatOptionsActionSheet,
+  ECHATDELETEOPTS,
+  reachesPartner,
+} from "@/services/menus/erasing";
 import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { deleteMessageForMe, deleteMessagesForEveryone } from "../../message/erasing";
@@ -31,7 +35,7 @@ async function erasingIn(chatId: string, messages: Messages): Promise<Erasing> {
   const me = currentUserNumber();
   if (isOneToOne(chatId)) {
     return {
-      forEveryone: messages,
+      forEveryone: reachesPartner(chatId) ? messages : [],
       eraseForMe: (all) => deleteMessageForMe({ chatId, me }, all),
       eraseForEveryone: (all) => deleteMessagesForEveryone({ chatId, me }, all),
     };

@@ -16,6 +16,9 @@ export interface TestServer extends RunningServer {
   /** Comes back on the same port with the same data. */
   resume(): Promise<void>;
   restart(): Promise<void>;
+  /** Makes the nightly copy, to which `putBack` returns. */
+  copyData(): Promise<void>;
+  putBack(): Promise<void>;
   /** Every token handed out so far is answered with HTTP 401 from now on. */
   expireTokens(): void;
   /** The six digits in the newest mail. */
@@ -83,6 +86,7 @@ export async function startTestServer(
   let running = await startServer(settings);
   const { port, url, routes, socketEvents } = running;
 
+  const copy = `${dataFolder}.copy`;
   const pause = () => running.stop();
   async function resume(): Promise<void> {
     running = await startServer({ ...settings, port });
@@ -104,6 +108,17 @@ export async function startTestServer(
     pause,
     resume,
     restart: () => pause().then(resume),
+    async copyData() {
+      await rm(copy, { recursive: true, force: true });
+      await cp(dataFolder, copy, { recursive: true, filter: (path) => !path.includes(".db") });
+      running.store.db.run("VACUUM INTO ?", join(copy, DATABASE_FILE));
+    },
+    async putBack() {
+      await pause();
+      await rm(dataFolder, { recursive: true });
+      await cp(copy, dataFolder, { recursive: true });
+      await resume();
+    },
     expireTokens() {
       running.store.db.run("UPDATE tokens SET expiresAt = 0");
     },
@@ -119,6 +134,7 @@ export async function startTestServer(
       const drifted = driftedTotals(dataFolder);
       if (drifted.length > 0) reportFault("adding up", drifted.join());
       await rm(dataFolder, { recursive: true, force: true });
+      await rm(copy, { recursive: true, force: true });
     },
   };
 }

@@ -64,6 +64,7 @@ export async function load() {
     ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/services/retention/selfDestruct")),
+    ...(await import("@/services/session/deviceChange")),
     ...(await import("@/services/session/removeAccount")),
     ...(await import("@/db/engine/connection")),
     ...(await import("@/db/engine/copies")),

@@ -5,8 +5,9 @@ import { type Reason, refuse } from "../../refusal";
 import type { Guesser } from "../../security/attempts";
 import { claimHandle, handleOf } from "../../security/deviceHandle";
 import type { Claimant } from "../../security/lookups";
-import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
+import { admitCandidate, forgetDevice, startSession, unlinkDevice } from "../../security/sessions";
 import { type Device, type DeviceRef, holdsAccount } from "../../store/devices";
+import { HOUR } from "../../time";
 import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
 import { lastBackup, needsWords } from "./lastBackup";
@@ -34,6 +35,15 @@ export function signInRoutes(workplace: Workplace): void {
   function hasPlace(claim: DeviceRef): boolean {
     const own = store.devices.find(claim);
     return own !== null && own.role !== "replaced";
+  }
+
+  /**
+   * Whether a device that is to leave the account has held it again since, as only we can have forgotten: we were put back
+   * to an earlier copy. It may have carried out an order to erase itself already, and would do so once more.
+   */
+  function hasReturnedSince(claim: DeviceRef, servedAt = 0): boolean {
+    const { role, lastSeen } = store.devices.find(claim) ?? {};
+    return role === "replaced" && Boolean(lastSeen) && servedAt > Number(lastSeen) + HOUR;
   }
 
   /** Older apps don't say which key they have. One that has signed out may have lost the account's. */
@@ -169,13 +179,19 @@ export function signInRoutes(workplace: Workplace): void {
       password: field.digest,
       pin: optional(field.digest),
       deviceUdid: field.ownId,
+      servedAt: optional(z.number()),
     }),
-    async ({ userNumber, password, pin, deviceUdid: udid }, { address, token }) => {
+    async ({ userNumber, password, pin, deviceUdid: udid, servedAt }, { address, token }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
-      // We may have started without our data. Told that the account is gone, linked devices erase theirs.
+      // We may have started without our data, or on an earlier copy of it. Told that they are unknown, linked devices
+      // erase theirs. One that was unlinked stays known until it has heard of that.
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
-      if (!store.devices.find(claim)) refuse("device_unknown");
+      if (!store.devices.find(claim)) refuse("invalid-creds");
       await guard.stored.password(claim, password);
+      if (hasReturnedSince(claim, servedAt)) {
+        forgetDevice(workplace, claim);
+        refuse("invalid-creds");
+      }
       // This phone has changed the PIN itself since it sent this, which was late on its way.
       const isChanger = store.tokens.find(token)?.state === "untilRenewal";
       const data = await begin(claim, token);

@@ -3,6 +3,7 @@ import { createSharedRuns } from "@/core/async/serial";
 import { followPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
@@ -68,7 +69,8 @@ export function nodeAuth(
   pin?: string,
 ): Promise<NodeAuthResult> {
   return nodeAuthInFlight(`${userNumber}:${password}`, async () => {
-    const body = { userNumber, password, pin, deviceUdid: device.info.uniqueId };
+    const servedAt = prefs.servedAt.of(userNumber ?? "").get();
+    const body = { userNumber, password, pin, deviceUdid: device.info.uniqueId, servedAt };
     const sent = send(clientIn("apiClient"), { method: "POST", path: "transporter/ntksync", body });
     const answer = await reply(sent, filledText);
     const { statusCode, newPin } = recordFrom(await sent);

@@ -94,6 +94,8 @@ function noteWhoseBackup(
   const isAnothers =
     deviceUdid !== "" && (deviceUdid !== device.info.uniqueId || hasLostBackup(account, createdAt));
   backupPrefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
+  // The server was put back to an earlier copy, so a backup is due.
+  if (own.get() > createdAt && own.get() > ARRIVED) backupPrefs.lastState.of(account).remove();
   if (own.get() === ARRIVED && !isAnothers) own.set(createdAt);
 }
 

@@ -10,6 +10,7 @@ import { parentOf } from "@/device/shared/files";
 import { readLiving } from "@/messaging/files/erasure";
 import type { MessageKey } from "@/wire/records/message";
 import { accountSwitchedAway } from "../account";
+import { getBackupBucketFolder } from "../bucket/session";
 import {
   appendMediaLedger,
   flushMediaLedger,
@@ -131,11 +132,20 @@ interface Pass {
 const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<boolean> =>
   vemmoFolder !== undefined || canTransferMediaNow(account);
 
-/** Where the account has been on another phone since, that may have given up what was stored from here. */
-async function noteGone(account: string, containers: ReadonlySet<string>): Promise<void> {
+/**
+ * Has files sent anew that are no longer stored: another phone may have given them up, or the server was put back to an
+ * earlier copy. Resolves with the containers that are there, and nothing when they can't be listed.
+ */
+export async function lookForGone(
+  account: string,
+  source: MediaSource = { bucketFolder: getBackupBucketFolder(account) },
+): Promise<ReadonlySet<string> | undefined> {
+  const containers = await listContainers(account, source);
+  if (!containers) return undefined;
   const { done } = await readMediaLedger(account);
   const gone = [...done].filter((name) => !containers.has(mediaObjectPath(name)));
   await appendMediaLedger(account, gone, "deleted");
+  return containers;
 }
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
@@ -147,9 +157,8 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
   await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
     findMissing(account),
-    listContainers(account, source),
+    lookForGone(account, source),
   ]);
-  if (containers) await noteGone(account, containers);
   const isStored = ({ remoteName }: WantedFile) =>
     containers?.has(mediaObjectPath(remoteName)) ?? true;
   const wanted = missing.filter(isStored);

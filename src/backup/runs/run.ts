@@ -22,6 +22,7 @@ import { flushDebugMirror, qlog } from "../log";
 import { startBackgroundMediaQueue } from "../media/queue";
 import { reportBackupComplete, watchMediaUpload } from "../media/reports";
 import { isMediaRestoreRunning } from "../media/restore";
+import { lookForGone } from "../media/restorePass";
 import { runRetentionIfDue } from "../media/retention";
 import { uploadPendingMedia } from "../media/upload";
 import { areEarlyPurgesOver, endPurgesOf } from "../purge/purge";
@@ -118,7 +119,8 @@ async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome
   if (!(await areEarlyPurgesOver(account))) return "failed";
   if (!(await fetchBackupSettings(account))) return "failed";
   // A backup under any other key than the stored one opens nowhere else.
-  if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";
+  const refusal = await findKey(account);
+  if (refusal) return refusal;
   if (!isBackupUndecided(account)) {
     // A snapshot without these changes would bring back what they erase.
     await applyMissedPendingChanges(account);
@@ -190,6 +192,9 @@ async function backUpToCloud(run: Run): Promise<BackupOutcome> {
   const stored = await storeSnapshot(run);
   if (typeof stored === "string") return stored;
 
+  // Nothing that was stored from here before is sure to be there still.
+  const isAfresh = !backupPrefs.lastState.of(account).isStored();
+  if (isAfresh && !(await lookForGone(account))) return "failed";
   const rows = countRows(stored.counts);
   const dropped = backupPrefs.lastRowCount.of(account).get() - rows;
   const { state, journalLines } = stored;

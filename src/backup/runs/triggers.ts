@@ -11,6 +11,7 @@ import { ensureBucketSession } from "../bucket/session";
 import { waitsForSpace } from "../bucket/space";
 import { sweepVemmoExports } from "../companion/exports";
 import { uploadPendingChangesNow } from "../journal/upload";
+import { fetchBackupSettings } from "../keys/serverSettings";
 import { onPinChanged } from "../keys/service";
 import { flushDebugMirror, qlog } from "../log";
 import { watchNetworkForMedia } from "../media/network";
@@ -179,8 +180,10 @@ const isAllStored = async (account: string): Promise<boolean> =>
  */
 export async function backUpBeforeMove(): Promise<boolean> {
   const account = backupAccount();
+  // It tells whether what was stored from here is still there.
+  const settings = await fetchBackupSettings(account);
   await inTurn(account, () => storeNews(account));
   // The next message's backup doesn't wait for the files of this one.
   await untilRunEnds();
-  return isAllStored(account);
+  return settings !== undefined && isAllStored(account);
 }

@@ -51,6 +51,8 @@ export const accountPrefs = {
   isFirstTimeLogin: ofAccount("isFirstTimeLogin_{account}", plain(mark())),
   /** The account has signed in, and the server has yet to say on which other devices it is. */
   DEVICES_UNKNOWN: ofAccount("DEVICES_UNKNOWN_{account}", plain(mark())),
+  /** When the server last showed this device the account's chats, by its own clock. */
+  servedAt: ofAccount("servedAt_{account}", plain(decimal())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   /** Everybody whom the account knows is to be erased with its chats. */
   PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),

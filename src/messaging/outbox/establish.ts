@@ -64,7 +64,7 @@ export async function ensureLocalConversation(
 }
 
 /** Null when the server doesn't know the chat, and nothing when it refuses to say. */
-async function askAbout(conversationId: string, account: string) {
+export async function askAbout(conversationId: string, account: string) {
   const event = EScoketEvents.checkConversationExists;
   const answer = await socketService.askServer(event, { conversationId });
   const held = checked(conversationExistsReplyShape, answer)?.message;

@@ -107,7 +107,9 @@ export function startAttempt(
     // token doesn't count, nor one that is shown no chats yet, or takes nothing in.
     const isSignInOver = !isFarewell && !isSecondStepOwed(corvelService.get());
     settle.resolve(!isFarewell && startOnlineState(completeInit(init, held, account), openedAt));
-    if (isSignInOver) inBackground("Ending the sign-in", endSignIn());
+    if (!isSignInOver) return;
+    prefs.servedAt.of(account).set(init.data.timestamp);
+    inBackground("Ending the sign-in", endSignIn());
   }
 
   /** Waits until the app has taken in what was erased meanwhile. One that is closed before is told of it again. */

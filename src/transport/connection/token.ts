@@ -4,8 +4,8 @@ import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { transportPorts } from "../ports";
 
-/** The device was forgotten, or the account is gone. */
-const FORGOTTEN = ["device_unknown", "user_not_found"];
+/** The account is gone. */
+const FORGOTTEN = "user_not_found";
 /** A linked device then erases the account, and the server may only have started without its data. */
 const PATIENCE_MS = 8000;
 
@@ -23,7 +23,7 @@ function isStillForgotten(password: unknown): boolean {
  */
 function giveUpIfFinal(error: unknown, password: unknown): void {
   const code = error instanceof RefusalError ? String(refusalCode(error.data)) : "";
-  const isForgotten = FORGOTTEN.includes(code);
+  const isForgotten = code === FORGOTTEN;
   if (!isForgotten && code !== "invalid-creds") return;
   if (password !== corvelService.get().password) return;
   if (isForgotten && !isStillForgotten(password)) return;

@@ -8,6 +8,7 @@ import { toConversation } from "@/wire/records/conversation";
 import { earlierTurnsEnded } from "../../arrivals/order";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import { askAbout } from "../../outbox/establish";
 import { deleteChat, isGoneSince } from "./erased";
 
 function asRequest({ fields }: ServerChat) {
@@ -44,7 +45,10 @@ export async function addRequest(chat: ServerChat, account: string, moment: numb
   await storeRequests([chat], account, moment);
 }
 
-/** The server's complete list: a stored request that it leaves out is deleted. */
+/**
+ * The server's complete list: a stored request that it leaves out is deleted. Of one that is younger than the copy to
+ * which it was put back, the server knows nothing, and the words are here alone.
+ */
 export async function processSpamRequests(list: unknown): Promise<void> {
   if (!Array.isArray(list)) return;
   const account = requireCurrentUser();
@@ -60,6 +64,7 @@ export async function processSpamRequests(list: unknown): Promise<void> {
   // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
   await conversationsMerged();
   for (const { chatId } of unlisted ?? []) {
+    if (!(await askAbout(chatId, account))) continue;
     const stored = await dbService.getConversationsbyId(chatId, account);
     if (account !== currentUserNumber()) return;
     if (stored?.isSpam) await deleteChat(stored);

@@ -20,6 +20,8 @@ import { mediaPathsOf } from "@/wire/records/message";
 async function putBack(server: TestServer, phone: BackupPhone): Promise<void> {
   await phone.goOffline();
   await server.putBack();
+  // It takes longer than a phone keeps them in mind.
+  phone.invalidateBackupKeys();
   await phone.goOnline().catch(() => {});
 }
 

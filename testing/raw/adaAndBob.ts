@@ -45,9 +45,7 @@ export async function open(device: Credentials, handshake?: object): Promise<Raw
 
 export async function connect(device: Credentials, handshake?: object): Promise<RawSocket> {
   const socket = await open(device, handshake);
-  // The first answer can come ahead of the greeting, which the server begins in a turn of its own.
-  await socket.settle();
-  await socket.settle();
+  await socket.greeted();
   return socket;
 }
 

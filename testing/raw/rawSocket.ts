@@ -3,6 +3,7 @@ import { createCodec } from "@server/socket/line/codec";
 import type { Store } from "@server/store";
 import { io, type ManagerOptions } from "socket.io-client";
 import { createChatID } from "@/wire/chatId";
+import { recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
@@ -55,6 +56,11 @@ export async function openRawSocket(
   const askBare = (event: string, argument: unknown): Promise<unknown> =>
     socket.timeout(PATIENCE).emitWithAck(event, argument);
   const ask = (event: string, payload?: unknown) => askBare(event, codec.wrap(payload));
+  const payloadsOf = (name: string) =>
+    heard.filter((it) => it.event === name).map((it) => it.payload);
+  const settle = () => ask("UPDATE_SENT_STATUS");
+  const hasLastList = () =>
+    payloadsOf("GET_ALL_GROUP_MESSAGES").some((page) => recordFrom(page).hasMore === false);
 
   return {
     socket,
@@ -62,9 +68,20 @@ export async function openRawSocket(
     ask,
     askBare,
     tell: (event: string, payload?: unknown) => void socket.emit(event, codec.wrap(payload)),
-    payloadsOf: (name: string) => heard.filter((it) => it.event === name).map((it) => it.payload),
+    payloadsOf,
     /** Resolves once everything that the server has sent so far is in `heard`. */
-    settle: () => ask("UPDATE_SENT_STATUS"),
+    settle,
+    /**
+     * Resolves once the device has been handed all that waited for it. The server does so in turns of their own, the
+     * more of them the busier it is, and answers questions in between. Who may ask nothing is handed nothing.
+     */
+    async greeted(): Promise<void> {
+      const isServed = async () =>
+        recordFrom(await ask("GET_REMEMBERED_MESSGES_COUNT", { userNumbers: [] })).status !==
+        "error";
+      while (!hasLastList() && (await isServed()));
+      await settle();
+    },
     /** Resolves once the server has read all that was sent, whether or not it has dealt with it. */
     testLine: () => socket.timeout(PATIENCE).emitWithAck(LINE_TEST),
     /** Seems to be on a line that brings nothing, until what it returns is called. */

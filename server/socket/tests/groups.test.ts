@@ -30,7 +30,7 @@ let phone: RawSocket;
 async function connect(device: Credentials, handshake?: object): Promise<RawSocket> {
   const socket = await openRawSocket(server, device, handshake);
   sockets.push(socket);
-  await socket.settle();
+  await socket.greeted();
   return socket;
 }
 

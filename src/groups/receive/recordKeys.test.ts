@@ -9,7 +9,10 @@ test("a new key is told of even if it doesn't open, but not if it can't be store
   const testServer = await openServer();
   const acknowledge = vi.spyOn(testServer.store.groupPosts, "waitingAs");
   const ada = await openMessenger(testServer, "Ada", {
-    load: async () => ({ ...(await loadGroups()), ...(await import("../uncalled")) }),
+    load: async () => {
+      const { fetchGroupKey } = await import("../keys/groupKeys");
+      return { ...(await loadGroups()), ...(await import("../uncalled")), fetchGroupKey };
+    },
   });
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
   const { getUserKeys, getSharedSecretKey, encryptMessage } = ada.cryptoService;
@@ -28,10 +31,9 @@ test("a new key is told of even if it doesn't open, but not if it can't be store
     const lines = await historyOn(ada, groupId);
     return lines.filter(({ type }) => type === EGroupTypes.KEY_CHANGED).length;
   };
-  const record = () => ada.dbService.getConversationsbyId(groupId);
-  const keyInUse = async () => (await record())?.publicKey;
-  // Its first key comes in the background.
-  await eventually(record).toMatchObject({ sharedKey: expect.stringMatching(/./) });
+  const keyInUse = async () => (await ada.dbService.getConversationsbyId(groupId))?.publicKey;
+  // A connection that has just begun may have seen the group before it had its key, and be fetching that too.
+  await ada.fetchGroupKey(groupId, ada.userNumber);
 
   expect(await linesAfter({ key: "sealed for somebody else", publicKey: "other" })).toBe(1);
   expect(await keyInUse()).not.toBe("other");

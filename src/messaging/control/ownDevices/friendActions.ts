@@ -19,14 +19,16 @@ import { controlPorts } from "../ports";
 import type { OwnChange } from "./ownChange";
 
 async function addContact(userNumber: string, userName: unknown, account: string) {
-  const chatId = createChatID(account, userNumber);
   controlPorts.resetSearchBlockStatus();
   await renameContact(userNumber, userName, account);
   await renewSecret(userNumber, account);
+  controlPorts.showMainSpinner(false);
+}
 
+async function acceptRequest(userNumber: string, account: string) {
+  const chatId = createChatID(account, userNumber);
   if (await dbService.getConversationsbyId(chatId, account)) await notASpam(chatId, userNumber);
   else inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
-  controlPorts.showMainSpinner(false);
 }
 
 async function removeContact(userNumber: string, account: string) {
@@ -89,9 +91,11 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
     case EFriendActionEventType.editName:
       return renameContact(userNumber, whatsMyName, account);
     case EFriendActionEventType.added: {
-      // The server's record may have come first. Then the contact is no news, and a block made since stays.
-      if (wasContact || stored?.isBlockedByMe) return undefined;
-      return addContact(userNumber, whatsMyName, account);
+      // A block made since stays.
+      if (stored?.isBlockedByMe) return undefined;
+      // The server's record may have come first. Then the contact is no news, but his request still waits here.
+      if (!wasContact) await addContact(userNumber, whatsMyName, account);
+      return acceptRequest(userNumber, account);
     }
     default:
       return undefined;

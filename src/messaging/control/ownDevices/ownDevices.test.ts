@@ -405,20 +405,27 @@ describe("a second device", () => {
     await eventually(() => chatOn(tablet, chatId)).toMatchObject({ isSpam: false });
   });
 
-  test("takes a request for accepted once its sender is a contact, though it knew him before", async () => {
-    const [ada, eve] = [await open("Ada"), await open("Eve")];
-    await ada.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
-    const { conversationId: chatId } = await say(eve, ada, "Hi");
-    await eventually(() => chatOn(ada, chatId)).toMatchObject({ isSpam: true });
-    await ada.dbService.getAllMyFriendsAndStoreInMemory();
-    const { userNumber } = eve;
-    await ada.apiService.addFriend({ friendNumber: userNumber, friendName: "Eve" });
-    const content = JSON.stringify({ eventType: "added", userNumber, whatsMyName: "Eve" });
-    const created = String(Date.now());
-    const event = { type: "friendAction", created, conversationId: "own", message: { content } };
-    await ada.messagesService.processUpdateUserSetting(event);
-    expect(await chatOn(ada, chatId)).toMatchObject({ isSpam: false });
-  });
+  test.each([
+    ["knew him before", false],
+    ["has heard so from the server", true],
+  ])(
+    "takes a request for accepted once its sender is a contact, though it %s",
+    async (_, isKnown) => {
+      const [ada, eve] = [await open("Ada"), await open("Eve")];
+      await ada.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+      const { conversationId: chatId } = await say(eve, ada, "Hi");
+      await eventually(() => chatOn(ada, chatId)).toMatchObject({ isSpam: true });
+      await ada.dbService.getAllMyFriendsAndStoreInMemory();
+      const { userNumber } = eve;
+      await ada.apiService.addFriend({ friendNumber: userNumber, friendName: "Eve" });
+      if (isKnown) await ada.getChangedFriend(userNumber);
+      const content = JSON.stringify({ eventType: "added", userNumber, whatsMyName: "Eve" });
+      const created = String(Date.now());
+      const event = { type: "friendAction", created, conversationId: "own", message: { content } };
+      await ada.messagesService.processUpdateUserSetting(event);
+      expect(await chatOn(ada, chatId)).toMatchObject({ isSpam: false });
+    },
+  );
 
   test.each([
     { pin: "real", isConcealing: false },

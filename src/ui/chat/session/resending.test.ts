@@ -182,6 +182,7 @@ test("what the friend's phone couldn't read goes again from any device, and stan
   for (const phone of phones) await storeFriend(phone, ben);
   await ada.messagesService.sendText({ to: ben.userNumber, text: "Look" });
   await eventually(() => shownOn(laptop, ben)).toEqual([["Look", false]]);
+  await eventually(() => shownOn(ben, ada)).toEqual([["Look", false]]);
   const reading = vi.spyOn(ben.cryptoService, "decryptMessage").mockResolvedValue(null);
   await ada.messagesService.sendText({ to: ben.userNumber, text: "Lost" });
   for (const phone of phones) {

@@ -73,6 +73,7 @@ function withoutDevice(user: object): Corvel {
     x_access_token: null,
     unAuthToken: null,
     thumbLocalUrl: null,
+    reverseTypedAt: null,
     isBiometricEnabled: 0,
     isFaceIDEnabled: 0,
   };

@@ -58,6 +58,7 @@ export async function load() {
     ...(await loadLinking()),
     ...(await loadBackup()),
     ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/services/erasing/erase")),
     ...(await import("@/services/security/reversePin")),
     ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/quickLogin/authenticateUser")),

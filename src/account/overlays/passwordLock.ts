@@ -11,7 +11,7 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
-import { countGuess, forgiveGuesses, lockoutOf } from "@/services/security/guesses";
+import { forgiveGuesses, judgeGuess, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
 import { signOutForLockout, signoutProcess } from "@/services/session/signOut";
 import { askToSignOut } from "../dialogs/askToSignOut";
@@ -38,10 +38,11 @@ async function takeGuess(account: string, password: Typed): Promise<void> {
   const notice = await lockoutOf(account);
   if (notice) return signOutLockedOut(account, notice);
 
-  const { wrongCount } = await countGuess(account, "password");
-  const isRight = await checkPassword(password);
+  const { counted } = await judgeGuess(account, "password", async () =>
+    (await checkPassword(password)) ? "right" : "wrong",
+  );
   if (currentUserNumber() !== account) return;
-  if (!isRight) return refuse(account, wrongCount);
+  if (counted) return refuse(account, counted.wrongCount);
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "password", password));
   settlePassword(account, password);

@@ -24,6 +24,7 @@ async function loadStart() {
     ...(await import("@/account/lock/waysOut")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/state/startedUp")),
+    ...(await import("@/services/erasing/deadline")),
   };
 }
 
@@ -143,6 +144,25 @@ test.each(Object.keys(MEANWHILE))(
     await eventually(() => world.left(phone)).toEqual(left);
   },
 );
+
+test.each([
+  { pin: "reverse", left: NOTHING },
+  { pin: "real", left: ALL },
+])("nor is anything saved while the server judges it: the $pin PIN", async ({ pin, left }) => {
+  const world = await adaWithMuch();
+  const { ada } = world;
+  await ada.corvelService.set({ isPinUnconfirmed: true });
+  const asked = vi.spyOn(ada.apiService, "verifyPin").mockReturnValue(new Promise(() => {}));
+  ada.checkSixDigit();
+  void ada.handlePinCallback(pin === "real" ? ada.pin : typed([...ada.pin].reverse().join("")));
+  await eventually(() => asked.mock.calls).toHaveLength(1);
+  const phone = await kill(ada);
+  await start(phone);
+  expect((await world.left(phone)).here).toEqual(left.here);
+  await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
+  await eventually(() => world.left(phone)).toEqual(left);
+  expect(phone.isErasureDue(phone.userNumber)).toBe(false);
+});
 
 test("nor does whoever opens the app with the decoy PIN next", async () => {
   const { ada, left } = await adaWithMuch();
@@ -271,6 +291,23 @@ test("once others know of it, an end of the app and a new word at the server cal
   await start(phone);
   await eventually(() => left(phone)).toEqual(NOTHING);
   expect(phone.RestoreOfferStore.getPending()).toBeNull();
+});
+
+test("whoever signs in meanwhile waits for that, and loses nothing that comes later", async () => {
+  const { ada, left } = await adaWithMuch();
+  const { reached, run } = heldBack(ada.dbService.deleteAllConversationsofRemovedAccounts);
+  const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
+  erasing.mockImplementation(run);
+  await reverse(ada);
+  const goOn = await reached;
+  await ada.signoutProcess();
+  const signedIn = signInOn(ada, ada);
+  await delay(200);
+  expect(ada.mayShowChats() && ada.globalState.currentUser).toBeFalsy();
+  goOn();
+  await signedIn;
+  expect(erasing).toHaveBeenCalledTimes(1);
+  await eventually(() => left(ada)).toEqual(NOTHING);
 });
 
 test("whoever logs out at the lock while the reverse PIN is told spares nothing", async () => {

@@ -45,6 +45,8 @@ export interface StoredFields extends Followed {
   thumbLocalUrl: string;
   wrongCount: number;
   onScreenCount: number;
+  /** When the reverse PIN was typed in an earlier run, if that was ended before it was judged. */
+  reverseTypedAt: number;
   pinDisabled: Flag;
   pinDisabledTime: string;
   isFaceIDEnabled: Flag;

@@ -58,8 +58,6 @@ export const accountPrefs = {
   PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),
   /** The account's secrets are to be erased with its chats. */
   SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", plain(mark())),
-  /** When the reverse PIN was typed that is being judged. Only a kill leaves it, and the next start judges it then. */
-  REVERSE_TYPED_AT: ofAccount("REVERSE_TYPED_AT_{account}", plain(decimal())),
   /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
   /** The server was asked to close the account, and may have done so. */

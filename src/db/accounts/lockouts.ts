@@ -1,8 +1,16 @@
 import { getAccurateTime } from "@/core/time/clock";
 import { isClockInDoubt } from "@/core/time/serverClock";
+import type { SqlStatement } from "@/device";
 import { padNumber } from "@/wire/numbers";
 import { isPlausible } from "@/wire/time";
-import { deleteRows, findRow, insertRow, updateRows } from "../engine/execute";
+import { deleteRows, findRow, updateRows, writeAll } from "../engine/execute";
+import {
+  deleteStatement,
+  insertStatement,
+  selectStatement,
+  updateStatement,
+} from "../engine/statements";
+import type { Row } from "../schema/catalogue";
 import { inTurn } from "./inTurn";
 import { LOCKOUT_AT_ATTEMPT } from "./wrongPinTimes";
 
@@ -24,34 +32,36 @@ const GUESS_LASTS_MS = 30 * 24 * 60 * 60 * 1000;
 
 const TABLES = { pin: "lockedAccounts", password: "lockedPasswords" } as const;
 
+type StoredLockout = Row<"lockedAccounts">;
+
+const lockoutFrom = ({ wrongCount, startTime, totalDuration, guessedAt }: StoredLockout) => ({
+  wrongCount: wrongCount ?? 1,
+  startTime,
+  totalDuration,
+  guessedAt,
+});
+
 async function readLockout(userNumber: string, secret: GuessedSecret): Promise<Lockout | null> {
   const row = await findRow(TABLES[secret], { userNumber });
   if (!row) return null;
-  let { startTime } = row;
+  const lockout = lockoutFrom(row);
   // A lockout from when the clock ran ahead would end only hours or months from now, so its fifteen
   // minutes begin anew.
-  if (startTime !== null && !isPlausible(startTime, getAccurateTime())) {
-    startTime = getAccurateTime();
-    await updateRows(TABLES[secret], { startTime }, { userNumber });
+  if (lockout.startTime !== null && !isPlausible(lockout.startTime, getAccurateTime())) {
+    lockout.startTime = getAccurateTime();
+    await updateRows(TABLES[secret], { startTime: lockout.startTime }, { userNumber });
   }
-  return {
-    wrongCount: row.wrongCount ?? 1,
-    startTime,
-    totalDuration: row.totalDuration,
-    guessedAt: row.guessedAt,
-  };
+  return lockout;
 }
 
-/** `first` is the record if this guess begins it. Whoever sets the phone's clock ahead gets no new guesses. */
-function afterWrongAttempt(before: Lockout, first: Lockout): Lockout {
-  const { guessedAt } = first;
-  const apart = (guessedAt ?? 0) - (before.guessedAt ?? Infinity);
-  if (apart >= GUESS_LASTS_MS) return first;
-  const wrongCount = before.wrongCount + 1;
-  const totalDuration = LOCKOUT_AT_ATTEMPT[wrongCount];
-  const lockout = totalDuration ? { totalDuration, startTime: getAccurateTime() } : {};
-  return { ...before, ...lockout, wrongCount, guessedAt };
-}
+const COUNTED = "ifnull(wrongCount, 1) + 1";
+const LOCKOUTS = Object.entries(LOCKOUT_AT_ATTEMPT)
+  .map(([attempt, seconds]) => `WHEN ${attempt} THEN ${seconds}`)
+  .join(" ");
+
+/** Whoever has typed a PIN waits for it. */
+const writeTogether = (statements: readonly SqlStatement[]) =>
+  writeAll(statements.map((statement) => ({ ...statement, changesNoChat: true })));
 
 /** Of both secrets, in one question. */
 export function getLockouts(number: string): Promise<Record<GuessedSecret, Lockout | null>> {
@@ -63,25 +73,68 @@ export function getLockouts(number: string): Promise<Record<GuessedSecret, Locko
   });
 }
 
-/** Counts a wrong guess. Gives the record as it was before, and as it is now unless this guess has begun it. */
-export function addWrongAttempt(
+/**
+ * Counts a wrong guess, in one commit: whoever ends the app in the midst wins nothing. Gives the record as it was before,
+ * and as it is now unless this guess has begun it.
+ */
+export async function addWrongAttempt(
   number: string,
   firstCount: number,
   secret: GuessedSecret,
 ): Promise<{ before: Lockout | null; after?: Lockout }> {
   const userNumber = padNumber(number);
-  return inTurn(userNumber, async () => {
-    // Mostly none is on record, and whoever has typed the right one waits for no second question.
-    const guessedAt = isClockInDoubt() ? null : getAccurateTime();
-    const first = { wrongCount: firstCount, startTime: null, totalDuration: null, guessedAt };
-    const row = { ...first, userNumber };
-    const begun = await insertRow(TABLES[secret], row, { onConflict: "ignore" });
-    const before = begun.rowsAffected > 0 ? null : await readLockout(userNumber, secret);
-    if (!before) return { before };
-    const after = afterWrongAttempt(before, first);
-    await updateRows(TABLES[secret], after, { userNumber });
-    return { before, after };
+  const table = TABLES[secret];
+  // Whoever sets the phone's clock ahead gets no new guesses.
+  const guessedAt = isClockInDoubt() ? null : getAccurateTime();
+  const reading = selectStatement(table, { userNumber });
+  const results = await writeTogether([
+    reading,
+    {
+      sql: `DELETE FROM ${table} WHERE userNumber = ? AND ? - guessedAt >= ${GUESS_LASTS_MS}`,
+      params: [userNumber, guessedAt],
+    },
+    {
+      sql: `INSERT INTO ${table} (userNumber, wrongCount, guessedAt) VALUES (?, ?, ?)
+        ON CONFLICT DO UPDATE SET wrongCount = ${COUNTED}, guessedAt = excluded.guessedAt,
+          totalDuration = CASE ${COUNTED} ${LOCKOUTS} ELSE totalDuration END,
+          startTime = CASE WHEN ${COUNTED} IN (${Object.keys(LOCKOUT_AT_ATTEMPT)}) THEN ? ELSE startTime END`,
+      params: [userNumber, firstCount, guessedAt, getAccurateTime()],
+    },
+    reading,
+  ]);
+  const [before, after] = [results[0], results[3]].map((result) => {
+    const row = result?.rows[0] as StoredLockout | undefined;
+    return row && lockoutFrom(row);
   });
+  return { before: before ?? null, ...(before && after && { after }) };
+}
+
+/**
+ * For a guess that wasn't wrong: it is counted and taken back in one commit, which fails on a full disk as any other
+ * does. If it was the reverse PIN, that is noted in the same commit.
+ */
+export async function passAttempt(
+  number: string,
+  secret: GuessedSecret,
+  reverseTypedAt?: number,
+): Promise<void> {
+  const userNumber = padNumber(number);
+  const table = TABLES[secret];
+  const none = { wrongCount: 0, startTime: null, totalDuration: null, guessedAt: null };
+  const count = (step: "+ 1" | "- 1") => ({
+    sql: `UPDATE ${table} SET wrongCount = wrongCount ${step} WHERE userNumber = ?`,
+    params: [userNumber],
+  });
+  const statements = [
+    insertStatement(table, { ...none, userNumber }, { onConflict: "ignore" }),
+    count("+ 1"),
+    count("- 1"),
+    deleteStatement(table, { userNumber, wrongCount: 0 }),
+  ];
+  if (reverseTypedAt) {
+    statements.push(updateStatement("user", { reverseTypedAt }, { userNumber }));
+  }
+  await writeTogether(statements);
 }
 
 /** Puts the count back as it was read. */

@@ -14,6 +14,8 @@ const NEVER_WRITTEN = new Set<string>([
   "userNumber",
   "channelAuthToken",
   "purgeMessage",
+  // Written with the guess alone: a save that has begun before would undo it.
+  "reverseTypedAt",
   ...SECRET_FIELDS,
 ]);
 const WRITTEN = new Set<string>(columnsOf("user").filter((name) => !NEVER_WRITTEN.has(name)));

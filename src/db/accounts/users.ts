@@ -75,6 +75,11 @@ export function resetWrongPinCount(number?: string): Promise<SqlResult> {
   );
 }
 
+/** What was typed has been judged, or no longer counts. */
+export async function forgetReverseTyped(number: string): Promise<void> {
+  await updateRows("user", { reverseTypedAt: null }, { userNumber: padNumber(number) });
+}
+
 /** Deletes the account's row and its secrets. */
 export function deleteQuonFromUsers(number: string): Promise<void> {
   const userNumber = padNumber(number);

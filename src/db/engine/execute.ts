@@ -31,10 +31,11 @@ type Params = readonly SqlParam[];
 /**
  * Statements for which the copies make way on a full disk. Deletions are among them, since even
  * they need space. So are the counts of wrong guesses, without which nobody gets in, and the note of
- * who is signed in, without which nobody gets out: the next start would open the account again.
+ * who is signed in, without which nobody gets out: the next start would open the account again. And a typed reverse PIN
+ * that isn't forgotten would erase anew.
  */
 const NEEDS_ROOM =
-  /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\b(lockedAccounts|lockedPasswords|currentUser))\b/;
+  /^(DELETE FROM messages|UPDATE user SET reverseTypedAt|(INSERT|UPDATE|DELETE)\b[^(]*\b(lockedAccounts|lockedPasswords|currentUser))\b/;
 const needsRoom = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
 
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { prefs } from "@/core/prefs";
@@ -65,18 +66,32 @@ export async function noteErasureOwed(
   await tolerate("Noting an erasure", noted);
 }
 
-/** Erases what earlier runs have left undone. Never rejects. */
-export async function finishOwedErasures(): Promise<void> {
-  for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
-    if (!account) continue;
+/** One after the other: of two at once, the later to end would take what has come since the first. */
+const inTurn = createKeyedQueue();
+
+/** Resolves once none of the account's chats are being erased any more. To be awaited before it opens to its owner. */
+export const chatsErased = (account = currentUserNumber()): Promise<void> =>
+  inTurn(account, async () => {});
+
+/** Erases what is noted, unless that has been done meanwhile. Never rejects. */
+export function eraseOwed(account: string): Promise<void> {
+  return inTurn(account, async () => {
+    if (!prefs.ERASURE_OWED.of(account).get()) return;
     const isSignedIn = account === currentUserNumber();
     // Without its secrets, an account that is still signed in could neither be used nor left.
     if (prefs.SECRETS_OWED.of(account).get() && !isSignedIn) {
       await tolerate("Forgetting an account's secrets", removeSecretsOfAccount(account));
     }
-    const erase = prefs.PEOPLE_OWED.of(account).get() ? erasePeopleOf : eraseChatsOf;
-    await tolerate("Finishing an erasure", erase(account));
+    const eraseStored = prefs.PEOPLE_OWED.of(account).get() ? erasePeople : eraseChats;
+    await tolerate("Finishing an erasure", eraseStored(account));
     if (isSignedIn) await tolerate("Reopening an account", dbService.reopenAccount(account));
+  });
+}
+
+/** Erases what earlier runs have left undone. Never rejects. */
+export async function finishOwedErasures(): Promise<void> {
+  for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
+    if (account) await eraseOwed(account);
   }
 }
 
@@ -118,9 +133,12 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
   }
 }
 
+const eraseChats = (account: string): Promise<void> =>
+  erase(account, () => dbService.deleteAllConversationsofRemovedAccounts(account));
+
 /** Rows, files, previews, drafts, calls and cached copies. Friends, settings and keys stay. */
 export const eraseChatsOf = (account: string): Promise<void> =>
-  erase(account, () => dbService.deleteAllConversationsofRemovedAccounts(account));
+  inTurn(account, () => eraseChats(account));
 
 /** Deletes the files that lie ready here for the account's backup. The backup itself stays where it is. */
 export async function forgetBackupFilesOf(account: string): Promise<void> {
@@ -128,18 +146,21 @@ export async function forgetBackupFilesOf(account: string): Promise<void> {
   await tolerate("Forgetting the backup's files", forgotten);
 }
 
-/** Erases the chats, and whatever else names people. Somebody who signs in to the account again gets them back. */
-export async function erasePeopleOf(account: string): Promise<void> {
+async function erasePeople(account: string): Promise<void> {
   forgetUnsentScreenshotSettings(account);
   await erase(account, () => dbService.deleteMyData(account));
   await forgetBackupFilesOf(account);
 }
 
+/** Erases the chats, and whatever else names people. Somebody who signs in to the account again gets them back. */
+export const erasePeopleOf = (account: string): Promise<void> =>
+  inTurn(account, () => erasePeople(account));
+
 /**
  * Erases for a self-destruct, and keeps out messages of these chats that are still to come. The
  * caller purges the backups.
  */
-export async function eraseForSelfDestruct(account: string): Promise<void> {
+export function eraseForSelfDestruct(account: string): Promise<void> {
   forgetUnsentScreenshotSettings(account);
-  await erase(account, () => dbService.deleteDataForSelfDestruct(account));
+  return inTurn(account, () => erase(account, () => dbService.deleteDataForSelfDestruct(account)));
 }

@@ -14,7 +14,7 @@ import { prefs, secrets } from "@/core/prefs";
 import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { noteWhileJudged } from "../erasing/cutShort";
+import { forgetTyped } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
 import { setDontAskChoice } from "../security/dontAsk";
 import {
@@ -22,13 +22,15 @@ import {
   type CountedGuess,
   countGuess,
   forgiveGuesses,
+  type JudgedGuess,
+  judgeGuess,
   lockoutOf,
   warnOfWrongPin,
 } from "../security/guesses";
 import { leadOn } from "../security/leadOn";
 import type { WrongAttemptInfo } from "../security/lockouts";
 import { isForServerToJudge } from "../security/ownPin";
-import { hasConcealingPin, meaningOf } from "../security/pinMeaning";
+import { hasConcealingPin, isBeingChosen, meaningOf } from "../security/pinMeaning";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
 import { loadOpening, whatFollows } from "./whatFollows";
@@ -63,8 +65,8 @@ async function signOutLockedOut(account: string, notice = ""): Promise<void> {
 }
 
 /** The app may have been killed between a lockout's start and its sign-out, and the phone's clock set ahead since. */
-export async function enforceLockout(account: string): Promise<boolean> {
-  const notice = await lockoutOf(account);
+export async function enforceLockout(account: string, latest?: CountedGuess): Promise<boolean> {
+  const notice = await lockoutOf(account, latest);
   const isDue = notice || prefs.LOCKOUT_OWED.of(account).get();
   if (!isDue || currentUserNumber() !== account) return false;
   await signOutLockedOut(account, notice);
@@ -119,9 +121,21 @@ async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOu
   return { isAccepted: true };
 }
 
-/** A guess that the server never judged, since the app was killed meanwhile, wasn't wrong. */
-const countUnlessServerDoes = async (account: string) =>
-  isForServerToJudge() ? undefined : countGuess(account, "pin");
+/** Where the server judges, the phone can't tell. Nor can it for the new PIN of a change that was interrupted. */
+async function judgeHere<Verdict extends string>(
+  account: string,
+  pin: Typed,
+  judge: () => Promise<Verdict>,
+) {
+  if (isForServerToJudge()) return undefined;
+  return judgeGuess(account, "pin", async () => {
+    const verdict = await judge();
+    return verdict === "wrong" && (await isBeingChosen(pin, account)) ? "undecided" : verdict;
+  });
+}
+
+const judgeEntry = (account: string, pin: Typed) =>
+  judgeHere(account, pin, () => meaningOf(pin, corvelService.get()));
 
 /** The entry may be a new PIN whose answer was lost. False when that can't be judged, and the person has been told so. */
 async function settleChange(account: string, pin: Typed): Promise<boolean> {
@@ -140,86 +154,80 @@ async function followOnceStarted(account: string): Promise<void> {
   });
 }
 
-interface Ahead {
-  outcome?: EntryOutcome;
-  guess?: CountedGuess;
-}
-
-/**
- * While the app still starts, the real PIN opens the chat list ahead of the engines, which all else waits for. A wrong one
- * is on record by then, or whoever ends an app that doesn't open at once would have guessed for nothing.
- */
-async function takeAhead(account: string, entry: Entry): Promise<Ahead> {
+/** While the app still starts, the real PIN opens the chat list ahead of the engines, which all else waits for. */
+async function openAhead(account: string, entry: Entry): Promise<EntryOutcome | undefined> {
   const user = corvelService.get();
-  if (hasConcealingPin(user) || isForServerToJudge() || !(await whenListReady())) return {};
+  if (hasConcealingPin(user) || !(await whenListReady())) return undefined;
   const isStillLocked = () => currentUserNumber() === account && globalState.showedPinModal;
-  if (!isStillLocked()) return { outcome: REFUSED };
-  const guess = await countGuess(account, "pin");
-  const meaning = await meaningOf(entry.pin, user);
-  if (meaning === "wrong") {
-    // A list that doesn't open tells it, long before the start has come to the sign-out.
-    if (isOneTooMany(guess.wrongCount)) await noteLockout(account);
-    return { guess };
-  }
-  if (meaning !== "real" || !isStillLocked()) {
-    await guess.takeBack();
-    return {};
+  if (!isStillLocked()) return REFUSED;
+  // Another PIN may hold by now.
+  if (isForServerToJudge() || (await meaningOf(entry.pin, corvelService.get())) !== "real") {
+    return undefined;
   }
   await leadOn(user);
-  if (!isStillLocked()) {
-    await guess.takeBack();
-    return { outcome: REFUSED };
-  }
+  if (!isStillLocked()) return REFUSED;
   const outcome = open(account, entry, () =>
     inBackground("Following the PIN", followOnceStarted(account)),
   );
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
-  return { outcome };
+  return outcome;
 }
 
-async function judgeOnceStarted(
+interface Judged {
+  judged: JudgedGuess<string> | undefined;
+  wasLocked: boolean;
+}
+
+async function followOnceThere(
   account: string,
   entry: Entry,
-  { ahead, wasLocked }: { ahead: Ahead; wasLocked: boolean },
+  { judged, wasLocked }: Judged,
 ): Promise<EntryOutcome> {
-  // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
   const { verifySecurityPIN } = await whatFollows();
   // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
   const isLockGone = wasLocked && !globalState.showedPinModal;
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
-  const guess = ahead.guess ?? (await countUnlessServerDoes(account));
+  // The server may have had its say meanwhile.
+  const { counted } = judged ?? (await judgeEntry(account, entry.pin)) ?? {};
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
-    const { wrongCount } = guess ?? (await countGuess(account, "pin"));
+    const { wrongCount } = counted ?? (await countGuess(account, "pin"));
     return refuseWrongPin(account, wrongCount);
   }
   // The phone had yet to hear of a new PIN, and took that for a wrong one.
-  if (ahead.guess) prefs.LOCKOUT_OWED.of(account).remove();
+  if (counted) prefs.LOCKOUT_OWED.of(account).remove();
   // That forgives this guess with all others, so the chats needn't wait until it is taken back.
   if (code === "move_forward") return unlock(account, entry);
   const outcome = code === "empty_app" ? await showEmptyApp(account, entry) : REFUSED;
-  // Knowing a decoy PIN gives nobody more guesses at the real one.
-  if (guess) await tolerate("Taking the attempt back", guess.takeBack());
+  if (counted) await tolerate("Taking the attempt back", counted.takeBack());
   if (code === "empty_app") {
     await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
   }
   return outcome;
 }
 
-/** Where the server judges, the phone can't tell. */
-const isReverse = async (pin: Typed) =>
-  !isForServerToJudge() && (await meaningOf(pin, corvelService.get())) === "reverse";
+async function follow(account: string, entry: Entry, state: Judged): Promise<EntryOutcome> {
+  const { verdict, counted } = state.judged ?? {};
+  // The start may come to the sign-out only long after somebody can tell that the PIN was wrong.
+  if (counted && isOneTooMany(counted.wrongCount)) await noteLockout(account);
+  if (!(await settleChange(account, entry.pin))) return REFUSED;
+  const outcome = verdict === "real" && (await openAhead(account, entry));
+  return outcome || followOnceThere(account, entry, state);
+}
 
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
+  if (!account || isSigningOut()) return REFUSED;
   const wasLocked = globalState.showedPinModal;
-  if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
-  if (!(await settleChange(account, entry.pin))) return REFUSED;
-  const ahead = await takeAhead(account, entry);
-  if (ahead.outcome) return ahead.outcome;
-  const judge = () => judgeOnceStarted(account, entry, { ahead, wasLocked });
-  return (await isReverse(entry.pin)) ? noteWhileJudged(account, judge) : judge();
+  // Ahead of all else: whoever types the reverse PIN may have no time.
+  const judged = await judgeEntry(account, entry.pin);
+  try {
+    if (await enforceLockout(account, judged?.counted)) return REFUSED;
+    return await follow(account, entry, { judged, wasLocked });
+  } finally {
+    if (judged?.verdict === "reverse") await forgetTyped(account);
+  }
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
@@ -244,19 +252,21 @@ type Proof = { isRight: true } | { isRight: false; reason?: string };
 async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
   if (await enforceLockout(account)) return { isRight: false };
-  if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
   const { passesAsPin } = await whatFollows();
-  const guess = await countUnlessServerDoes(account);
+  const judged = await judgeHere(account, pin, async () =>
+    (await passesAsPin(pin)) ? "right" : "wrong",
+  );
+  if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
   if (await passesAsPin(pin)) {
     // A decoy forgives no guesses at the real PIN.
     const forgive = async () =>
-      isConcealing() ? guess?.takeBack() : forgiveGuesses(account, "pin", pin);
+      isConcealing() ? judged?.counted?.takeBack() : forgiveGuesses(account, "pin", pin);
     await tolerate("Forgiving the wrong attempts", forgive());
     if (hasLeft()) return { isRight: false };
     admitOwner(account, pin);
     return { isRight: true };
   }
-  const { wrongCount } = guess ?? (await countGuess(account, "pin"));
+  const { wrongCount } = judged?.counted ?? (await countGuess(account, "pin"));
   await warnOfWrongPin(account);
   if (!isOneTooMany(wrongCount)) return { isRight: false, reason: translateText("ALERT19") };
   await signOutLockedOut(account, await lockoutOf(account));

@@ -28,10 +28,13 @@ const HOUR_MS = 3_600_000;
 const wrongCountOf = async (phone: Guarded) =>
   (await phone.dbService.getLockedAccount(phone.userNumber))?.wrongCount;
 
+const NO_LOCKOUT = { startTime: null, totalDuration: null, guessedAt: null };
+
 const loadWithStart = async () => ({
   ...(await load()),
   ...(await import("@/core/appLock")),
   ...(await import("@/core/state/startedUp")),
+  ...(await import("../erasing/cutShort")),
 });
 
 async function chatting() {
@@ -64,6 +67,40 @@ test("a PIN that waits for a slow start isn't a wrong one, however often the app
     ada = await ada.restart();
   }
   expect(await wrongCountOf(ada)).toBeUndefined();
+});
+
+test("whoever ends the app at a start, at whatever moment, pays for each guess, and its owner for none", async () => {
+  let ada = await openGuardedWith(await openServer(), loadWithStart);
+  await switchOnReversePin(ada);
+  await ada.goOffline();
+  await ada.dbService.addLockedAccount({ userNumber: ada.userNumber });
+
+  /** Ends the app as it asks the database once more than so many times. Gives what the next start finds. */
+  async function cutShort(pin: typeof PIN, requests: number) {
+    ada.beginStart();
+    ada.checkSixDigit();
+    await delay(50);
+    ada.device.killAfter(requests);
+    void ada.handlePinCallback(pin);
+    await delay(50);
+    ada = await ada.restart();
+    const found = { wrongCount: await wrongCountOf(ada), isErased: ada.isCutShort(ada.userNumber) };
+    await ada.forgetTyped(ada.userNumber);
+    await ada.dbService.restoreLockedAccount(ada.userNumber, { ...NO_LOCKOUT, wrongCount: 1 });
+    return found;
+  }
+
+  const moments = [0, 1, 2, 3, 4];
+  const hasActed: boolean[] = [];
+  for (const moment of moments) {
+    expect(await cutShort(PIN, moment)).toEqual({ wrongCount: 1, isErased: false });
+    const { isErased } = await cutShort(REVERSE_PIN, moment);
+    // Else somebody could try for nothing which PIN empties the chats.
+    const wrongCount = isErased ? 2 : 1;
+    expect(await cutShort(WRONG_PIN, moment)).toEqual({ wrongCount, isErased: false });
+    hasActed.push(isErased);
+  }
+  expect(hasActed, "noted with the first thing that is asked").toEqual(moments.map(Boolean));
 });
 
 test("a PIN that waits for a start opens nothing once that has failed", async () => {
@@ -122,20 +159,24 @@ describe("with the chat list at hand, while the rest still starts,", () => {
     },
   );
 
-  test("a wrong PIN is on record before anybody can tell that it is one, and the fourth is the last", async () => {
-    let ada = await openPhone();
-    for (const count of [1, 2, 3, 4]) {
-      startWithList(ada);
-      void ada.handlePinCallback(WRONG_PIN);
-      await ada.whenStartHurried();
-      ada = await ada.restart();
-      expect(await wrongCountOf(ada)).toBe(count);
-    }
-    // Whoever ends the app there may set its clock ahead.
-    ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
-    expect(await enter(ada, PIN)).toBe(false);
-    expect(ada.globalState.currentUser).toBeNull();
-  });
+  test.each(["an ordinary account", "one with a reverse PIN"])(
+    "a wrong PIN is on record before anybody can tell that it is one, and the fourth is the last: %s",
+    async (kind) => {
+      let ada = await openPhone();
+      if (kind !== "an ordinary account") await switchOnReversePin(ada);
+      for (const count of [1, 2, 3, 4]) {
+        startWithList(ada);
+        void ada.handlePinCallback(WRONG_PIN);
+        await ada.whenStartHurried();
+        ada = await ada.restart();
+        expect(await wrongCountOf(ada)).toBe(count);
+      }
+      // Whoever ends the app there may set its clock ahead.
+      ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
+      expect(await enter(ada, PIN)).toBe(false);
+      expect(ada.globalState.currentUser).toBeNull();
+    },
+  );
 });
 
 describe("what an entry means", () => {

@@ -12,6 +12,7 @@ import { dbService } from "@/db";
 import { maskedNumber } from "@/wire/numbers";
 import { chosenSeconds, overdueSeconds } from "../erasing/deadline";
 import {
+  chatsErased,
   eraseForSelfDestruct,
   erasePeopleOf,
   finishOwedErasures,
@@ -84,6 +85,7 @@ const inTurn = createKeyedQueue();
 export function erasuresEnded(account: string): Promise<void> {
   return inTurn("erasures", async () => {
     await finishOwedErasures();
+    await chatsErased(account);
     await finishOwedRemovals();
     await dbService.reopenAccount(account);
   });

@@ -1,6 +1,7 @@
 /** This phone's one count of wrong guesses at each of an account's secrets, wherever they were entered. */
 import { corvelService } from "@/core/corvel";
 import { prefs } from "@/core/prefs";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import type { Typed } from "@/core/typed";
 // Single files, not `dbService`: the lock's judge loads ahead of all else.
 import {
@@ -8,6 +9,8 @@ import {
   deleteLockedAccount,
   type GuessedSecret,
   getLockouts,
+  type Lockout,
+  passAttempt,
   restoreLockedAccount,
 } from "@/db/accounts/lockouts";
 import { resetWrongPinCount, updateWrongPinCount } from "@/db/accounts/users";
@@ -15,31 +18,52 @@ import { EWrongPinTimes } from "@/db/accounts/wrongPinTimes";
 import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
 
 export interface CountedGuess {
+  /** What was on record before it. */
+  before: Lockout | null;
   /** The wrong attempts on record, this one included. */
   wrongCount: number;
   /** For a guess that turned out right, or could not be decided. */
   takeBack(): Promise<void>;
 }
 
-/**
- * Counts a guess as wrong before it is looked at. So neither a full disk nor killing the app at the
- * right moment buys a free guess: when this rejects, the guess isn't judged. The server counts the
- * guesses that it judges, so those are counted here only once they have turned out wrong.
- */
+/** The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. */
 export async function countGuess(account: string, secret: GuessedSecret): Promise<CountedGuess> {
   const { before, after } = await addWrongAttempt(account, 1, secret);
   // The earlier ones no longer count.
   if (after?.wrongCount === 1 && secret === "pin") await beginWarningsAnew(account);
   return {
+    before,
     wrongCount: after?.wrongCount ?? 1,
     takeBack: () => restoreLockedAccount(account, before, secret),
   };
 }
 
-/** What to tell whoever is refused for earlier guesses; empty while nobody is. */
-export async function lockoutOf(account: string): Promise<string> {
+export interface JudgedGuess<Verdict> {
+  verdict: Verdict;
+  /** Only if it was wrong. */
+  counted?: CountedGuess;
+}
+
+/**
+ * The one way to judge a secret on this phone. Nobody hears the verdict, and nothing comes of it, before the guess is on
+ * record if it was wrong. So neither a full disk nor killing the app at the right moment buys a free one: when this rejects,
+ * nothing was judged. A right one counts for nothing from the start, however often its owner ends an app that is slow.
+ */
+export async function judgeGuess<Verdict extends string>(
+  account: string,
+  secret: GuessedSecret,
+  judge: () => Promise<Verdict>,
+): Promise<JudgedGuess<Verdict>> {
+  const verdict = await judge();
+  if (verdict === "wrong") return { verdict, counted: await countGuess(account, secret) };
+  await passAttempt(account, secret, verdict === "reverse" ? getUniqueMessageTime() : undefined);
+  return { verdict };
+}
+
+/** What to tell whoever is refused for guesses, at the PIN for those before `latest`; empty while nobody is. */
+export async function lockoutOf(account: string, latest?: CountedGuess): Promise<string> {
   const { pin, password } = await getLockouts(account);
-  return lockoutNotice(pin) || lockoutNotice(password) || "";
+  return lockoutNotice(latest ? latest.before : pin) || lockoutNotice(password) || "";
 }
 
 /** The secret that has to be replaced before the account opens here again, if there were too many guesses at one. */

@@ -1,3 +1,4 @@
+import { chatsErased } from "../erasing/erase";
 import {
   authenticate,
   getBiometricSupportData,
@@ -17,6 +18,7 @@ import { checkIfSkipPinVerification, isUnlockWaived } from "./skipWindow";
 import * as verifyPin from "./verifyPin";
 
 export const securityOperations = {
+  chatsErased,
   checkIfSkipPinVerification,
   isUnlockWaived,
   checkPassword,

@@ -15,13 +15,21 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected } from "@/core/state/socket";
 import { getUniqueMessageTime } from "@/core/time/clock";
+import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
-import { cutShortAt } from "../erasing/cutShort";
-import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
+import {
+  forgetTyped,
+  forgetUnanswered,
+  noteUnanswered,
+  reverseCutShortAt,
+  unansweredPin,
+} from "../erasing/cutShort";
+import { eraseOwed, finishOwedErasures, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
+import { judgeAtServer } from "./acceptedPin";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { ownPin } from "./ownPin";
 import { sendUnsentProtections, unsentProtections } from "./protections";
@@ -134,8 +142,8 @@ async function noteWipe(account: string, upTo: number): Promise<void> {
     prefs.REVERSE_PIN_AT.of(account).save(upTo),
     notePurge(account, upTo),
   ]);
-  prefs.REVERSE_TYPED_AT.of(account).remove();
   await tolerate("Noting the reverse PIN", noted);
+  void forgetTyped(account);
 }
 
 /** Asks the server, and unless it refuses, has it erase what it holds itself. */
@@ -178,19 +186,56 @@ async function settle(account: string, upTo: number): Promise<void> {
   if (enteredAt.get() === upTo) enteredAt.remove();
 }
 
+/** Not up to now: elsewhere the chats may have gone on for days. */
+const noteLateWipe = async (account: string, typedAt: number) =>
+  noteWipe(account, Math.max(typedAt, (await dbService.getLastExchange(account)) + 1));
+
+async function judgeReverse(account: string, typedAt: number): Promise<void> {
+  const stands = () => Boolean(corvelService.get().isReversePinEnabled) && !isHeldForPin();
+  // What it erases may have been noted just before the kill.
+  const isJudged = prefs.REVERSE_PIN_AT.of(account).get() >= typedAt;
+  if (!isJudged && stands() && (await refusalOfReport(account)) === undefined && stands()) {
+    await noteLateWipe(account, typedAt);
+  } else await forgetTyped(account);
+}
+
+/** Without an answer it stays unanswered. */
+async function judgeUnanswered(account: string): Promise<void> {
+  const { pin, typedAt } = unansweredPin(account) ?? {};
+  if (!pin || !typedAt) return;
+  const reply = await withDeadline(judgeAtServer(pin), SERVER_WAIT_MS, "The server's verdict");
+  if (reply.status === "ok" && reply.data.rpin) await noteLateWipe(account, typedAt);
+  else await forgetUnanswered(account);
+}
+
 /**
- * At a start, ahead of any other PIN: judges a reverse PIN whose verdict a kill has cut short. The server is asked before
+ * At a start, ahead of any other PIN: judges an entry whose verdict a kill has cut short. The server is asked before
  * anything goes, since it may know of another PIN. What this notes, the start erases next.
  */
 export async function judgeCutShort(): Promise<void> {
   const account = currentUserNumber();
-  const typedAt = cutShortAt(account);
-  if (!typedAt) return;
-  const stands = () => Boolean(corvelService.get().isReversePinEnabled) && !isHeldForPin();
-  if (stands() && (await refusalOfReport(account)) === undefined && stands()) {
-    // Not up to now: elsewhere the chats may have gone on for days.
-    await noteWipe(account, Math.max(typedAt, (await dbService.getLastExchange(account)) + 1));
-  } else prefs.REVERSE_TYPED_AT.of(account).remove();
+  const typedAt = reverseCutShortAt(account);
+  if (typedAt) await judgeReverse(account, typedAt);
+  await tolerate("Judging an earlier entry", judgeUnanswered(account));
+}
+
+/**
+ * Has the server judge an entry that erases the chats if it is the PIN reversed. It is noted until there is an answer, and
+ * comes ahead of any other: whoever ends the app or cuts the line meanwhile saves nothing by it.
+ */
+export async function judgeEntryAtServer(entry: Typed) {
+  const account = requireCurrentUser();
+  const earlier = unansweredPin(account);
+  if (earlier && earlier.pin !== entry) {
+    await judgeUnanswered(account);
+    await finishOwedErasures();
+    inBackground("Finishing a reverse PIN", finishReversePin());
+  }
+  void noteUnanswered(account, entry);
+  const reply = await judgeAtServer(entry);
+  // What the reverse PIN erases is noted first.
+  if (reply.status === "error" || !reply.data.rpin) await forgetUnanswered(account);
+  return reply;
 }
 
 async function finish(account: string): Promise<void> {
@@ -222,17 +267,6 @@ export interface ReversePinOptions {
   isReported?: boolean;
 }
 
-let erasing: Promise<void> = Promise.resolve();
-
-/** To be awaited before the account opens for its real PIN. */
-export const chatsErased = () => erasing;
-
-async function eraseHere(account: string): Promise<void> {
-  await erasing;
-  // What a failure leaves behind is still concealed.
-  await tolerate("Erasing the chats", eraseChatsOf(account));
-}
-
 /**
  * Erases the account's chats and calls, here and at its friends', and opens an empty chat list. Those here may be years of
  * chats, and go last, behind that list: whoever looks on mustn't notice, and the next start would go on with them. Others
@@ -249,14 +283,14 @@ export async function applyRversePin({
   if (currentUserNumber() !== account) return { code: "undecided" };
   await setReversePinApplied();
   // Without a line nobody else can hear of it yet, and nothing here has to wait.
-  const early = isSocketConnected() ? undefined : eraseHere(account);
+  const early = isSocketConnected() ? undefined : eraseOwed(account);
   const refusal = await eraseAtServer(account, isReported);
   // Waited for, since the empty chat list closes the connection.
   const isTold = refusal === undefined && (await tellOthers(account, upTo));
   if (isTold) await tolerate("Closing the chats", settle(account, upTo));
-  erasing = early ?? eraseHere(account);
+  const erased = early ?? eraseOwed(account);
   if (refusal !== undefined) {
-    await erasing;
+    await erased;
     if (currentUserNumber() !== account) return { code: "undecided" };
     callOff(account);
     plainAlerts.show(refusalText(refusal));

@@ -24,10 +24,10 @@ import { prefs, secrets } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { emitChangePinSync } from "@/messaging/telling/ownDevices";
-import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { forgetGuesses } from "./guesses";
-import { pinStatusOf, reversed } from "./ownPin";
+import { pinStatusOf } from "./ownPin";
+import { digestsOf } from "./pinMeaning";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
 /** One change at a time, since the next one builds on its outcome. */
@@ -135,7 +135,7 @@ export async function settleOnceReachable(): Promise<void> {
 export async function settleTypedPin(entry: Typed): Promise<boolean> {
   const { pin } = pendingSecret(currentUserNumber()) ?? {};
   if (pin === undefined || pin === corvelService.get().pin) return true;
-  const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
+  const [digest, backwards] = await digestsOf(entry);
   if (pin !== digest && pin !== backwards) return true;
   try {
     await settleSecretChange();

@@ -14,6 +14,7 @@ import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { createHash } from "@/wire/digest";
 import { recountBadges } from "../device/badge";
+import { chatsErased } from "../erasing/erase";
 import { judgeAtServer } from "./acceptedPin";
 import {
   getReversePinApplied,
@@ -26,16 +27,21 @@ import {
 import { leadOn, targetFor } from "./leadOn";
 import { isForServerToJudge } from "./ownPin";
 import { isDecoy, meaningOf, type PinMeaning } from "./pinMeaning";
-import { applyRversePin, chatsErased, type PinCheckResult } from "./reversePin";
+import { applyRversePin, judgeEntryAtServer, type PinCheckResult } from "./reversePin";
 
 /** The server may know another PIN. The decoy PIN is this phone's own, and goes on opening the decoy. */
 async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
-  return isDecoy(await createHash(entry), user) ? "decoy" : verifyHashedPin(entry);
+  return isDecoy(await createHash(entry), user)
+    ? "decoy"
+    : meaningAtServer(entry, judgeEntryAtServer);
 }
 
 /** Asks the server about a PIN that this phone may not know, and takes it over if it is right. */
-export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
-  const reply = await judgeAtServer(entry);
+async function meaningAtServer(
+  entry: Typed,
+  judge: typeof judgeEntryAtServer,
+): Promise<Exclude<PinMeaning, "decoy">> {
+  const reply = await judge(entry);
   if (reply.status === "error") {
     if (limitText(reply.data)) throw new RefusalError(reply.data);
     return "wrong";
@@ -48,7 +54,7 @@ export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning,
 /** Whether the app says that this is the account's PIN. Under a decoy, nobody can try out the real one. */
 export async function passesAsPin(entry: Typed): Promise<boolean> {
   if (isConcealing()) return hasOpenedEmptyApp(entry);
-  if (isForServerToJudge()) return (await verifyHashedPin(entry)) === "real";
+  if (isForServerToJudge()) return (await meaningAtServer(entry, judgeAtServer)) === "real";
   return (await createHash(entry)) === corvelService.get().pin;
 }
 

@@ -1,7 +1,7 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { prefs } from "@/core/prefs";
 import { dbStorage } from "@/db";
+import { forgetTyped } from "../erasing/cutShort";
 
 const inTurn = createKeyedQueue();
 
@@ -18,6 +18,7 @@ export const inSignInTurn = <Result>(open: () => Promise<Result>): Promise<Resul
  */
 export async function makeCurrent(account: string, record: Corvel): Promise<void> {
   // A kill amid a sign-out may have left it, and a later start would erase what has come since.
-  prefs.REVERSE_TYPED_AT.of(account).remove();
-  await Promise.all([dbStorage.setCurrentUserNumber(account), corvelService.set(record)]);
+  const forgotten = forgetTyped(account);
+  const saved = corvelService.set({ ...record, reverseTypedAt: null });
+  await Promise.all([dbStorage.setCurrentUserNumber(account), saved, forgotten]);
 }

@@ -73,6 +73,7 @@ export const accountTables = {
       thumbLocalUrl: "TEXT",
       wrongCount: "INTEGER DEFAULT 0",
       onScreenCount: "INTEGER DEFAULT 0",
+      reverseTypedAt: "INTEGER",
       pinDisabled: "INTEGER DEFAULT 0",
       pinDisabledTime: "TEXT",
       isFaceIDEnabled: "INTEGER DEFAULT 0",

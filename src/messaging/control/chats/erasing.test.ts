@@ -33,6 +33,7 @@ const load = async () => ({
   ...(await import("../../outbox/establish")),
   ...(await import("@/services/contacts/offlineLock")),
   ...(await import("@/core/appLock")),
+  ...(await import("@/services/erasing/erase")),
   ...(await import("@/services/security/reversePin")),
   ...(await import("@/services/security/shownContent")),
   ...(await import("@/services/security/screenshotSettings")),

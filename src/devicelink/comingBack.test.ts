@@ -9,12 +9,14 @@ import { typed } from "@/core/typed";
 const load = async () => ({
   ...(await loadLinking()),
   ...(await import("@/account/changePin/savePin")),
+  ...(await import("@/account/dialogs/askToLeave")),
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/services/retention/selfDestruct")),
   ...(await import("@/services/session/removeAccount")),
   ...(await import("@/services/session/signOut")),
   ...(await import("@/core/changedPin")),
+  ...(await import("@/core/texts")),
 });
 type Device = Messenger<Awaited<ReturnType<typeof load>>>;
 
@@ -188,4 +190,17 @@ test("a laptop that is killed as somebody logs in again still knows that the pho
   await eventually(() => textsOf(phone, phone)).toEqual(["Bread"]);
   await eventually(() => reopened.prefs.DEVICES_UNKNOWN.of(userNumber).get()).toBe(false);
   expect(await reopened.dbService.isOnlyDevice()).toBe(false);
+});
+
+test("whoever logs out again before his devices are listed is told that they lose their chats", async () => {
+  const server = await openServer();
+  const phone = await openMessenger(server, "Ada", { load });
+  const laptop = await phone.openSecondDevice();
+  // At its lock, the laptop stays linked.
+  phone.setPinLockShown(true);
+  await phone.signoutProcess();
+  vi.spyOn(phone.socketService, "getUserDevice").mockReturnValue(new Promise(() => {}));
+  await enter({ server, phone, laptop }, phone);
+  const warning = phone.translateText("LINK_DEVICE_LEARN_MORE_DESC_04");
+  expect(await phone.costsOfLeaving()).toEqual([warning]);
 });

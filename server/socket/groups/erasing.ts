@@ -2,6 +2,7 @@ import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { refuse } from "../../refusal";
+import type { Asker } from "../../security/lookups";
 import { inStretches, type Steps } from "../../steps";
 import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
@@ -106,12 +107,16 @@ const repeated = (hub: Hub, erased: Erased, by: string, upTo: number): GroupReco
 
 /**
  * Whoever comes back to a group still has what was taken back while he was out of it. If an admin has erased everything
- * meanwhile, he keeps what he had: his chat isn't emptied because he is let in.
+ * meanwhile, he keeps what he had: his chat isn't emptied because he is let in. `returners` says since when each has had it.
  */
-export function repeatToReturner(hub: Hub, from: Sender, group: Group, since: number): void {
+export function repeatToReturners(
+  hub: Hub,
+  caller: Asker,
+  group: Group,
+  returners: ReadonlyMap<string, number>,
+): void {
   const { groups, groupPosts } = hub.store;
-  const to = [from.account];
-  function* missed(): Generator<GroupRecord> {
+  function* missedSince(since: number): Generator<GroupRecord> {
     for (const { body, type, created, sender } of groupPosts.erasuresSince(group.id, since)) {
       yield { ...body, type, created, user: sender };
     }
@@ -119,13 +124,24 @@ export function repeatToReturner(hub: Hub, from: Sender, group: Group, since: nu
       yield repeated(hub, OWN_MESSAGES, account, erasedUpTo);
     }
   }
-  const steps = inStretches(missed(), (erasure) => {
-    const message = keepInGroup(hub, from, group, erasure, to);
-    const messageId = JSON.parse(String(message.content));
-    const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId, message };
-    tellInGroup(hub, from, group, { to, event });
-  });
-  hub.errands.begin(from, "Repeating what was erased in a group", steps);
+  function* repeatToAll(): Generator<void> {
+    for (const [account, since] of returners) {
+      yield;
+      const from = { account, address: caller.address, udid: "" };
+      const to = [account];
+      // An admin may let in hundreds at once, and some may have gone again before it is their turn.
+      if (!hasJoined(groups.member(group.id, account))) continue;
+      for (const erasure of missedSince(since)) {
+        const message = keepInGroup(hub, from, group, erasure, to);
+        const messageId = JSON.parse(String(message.content));
+        const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId, message };
+        tellInGroup(hub, from, group, { to, event });
+        yield;
+      }
+    }
+  }
+  const steps = inStretches(repeatToAll(), () => {});
+  hub.errands.begin(caller, "Repeating what was erased in a group", steps);
 }
 
 /** An earlier phone that the account comes back to still has what was erased in its groups since. */

@@ -8,7 +8,7 @@ import type { Connection } from "../line/connections";
 import { unlessOverruled, writtenOf } from "../messages/moments";
 import { type Audience, reach } from "../post/gate";
 import { isFromStranger } from "../post/space";
-import { repeatToReturner } from "./erasing";
+import { repeatToReturners } from "./erasing";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { participantsOf, sendAway, tellAdmins } from "./members";
 import { hasJoined, isAdmin, isInside, keepsGroup, type Seat } from "./rights";
@@ -96,21 +96,25 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
 /** Joining anew clears what the member was before. What he has of the chat from then he keeps. */
 export function join(
   hub: Hub,
-  { account, address }: Asker,
+  caller: Asker,
   group: Group,
-  joinedAt = Date.now(),
+  { accounts = [caller.account], joinedAt = Date.now() } = {},
 ): void {
   const { groups } = hub.store;
-  const chatSince = groups.member(group.id, account)?.chatSince;
-  groups.setMember(group.id, account, {
-    standing: "joined",
-    joinedAt,
-    request: "none",
-    isAdmin: false,
-    isInvitedAdmin: false,
-    lastView: null,
-  });
-  if (chatSince) repeatToReturner(hub, { account, address, udid: "" }, group, chatSince);
+  const returners = new Map<string, number>();
+  for (const account of accounts) {
+    const since = groups.member(group.id, account)?.chatSince;
+    if (since) returners.set(account, since);
+    groups.setMember(group.id, account, {
+      standing: "joined",
+      joinedAt,
+      request: "none",
+      isAdmin: false,
+      isInvitedAdmin: false,
+      lastView: null,
+    });
+  }
+  repeatToReturners(hub, caller, group, returners);
 }
 
 /** Those who asked to join are in, and everybody is told of them. */
@@ -136,13 +140,12 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const others = participantsOf(hub, group);
   // An admin without a line may have let somebody in and put him out again.
   const joinedAt = Math.max(group.createdAt, Math.min(grantedAt, Date.now()));
-  const { address } = caller;
-  for (const account of granted) join(hub, { account, address }, group, joinedAt);
+  join(hub, caller, group, { accounts: granted, joinedAt });
   const type = EGroupTypes.ON_ACCEPT_INVITE;
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
   const news = new Map(granted.map((account) => [account, EPushTypes.GroupRequestAccepted]));
-  hub.pushes.inGroup(group, { to: news, message, address });
+  hub.pushes.inGroup(group, { to: news, message, address: caller.address });
   tellInGroup(hub, caller, group, {
     to: others,
     event: {

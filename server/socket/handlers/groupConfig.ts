@@ -63,7 +63,7 @@ function accept(hub: Hub, id: string, caller: Connection, acceptedAt?: number): 
   const { own, group } = seatWith(hub, id, caller.account, "known");
   if (hasJoined(own)) return;
   if (own?.standing !== "invited") refuse("not_allowed");
-  join(hub, caller, group, placeSettledAt(acceptedAt, own.invitedAt));
+  join(hub, caller, group, { joinedAt: placeSettledAt(acceptedAt, own.invitedAt) });
 }
 
 function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {

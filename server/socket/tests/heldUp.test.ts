@@ -44,6 +44,8 @@ const FORMER_MEMBERS = 400;
 const TOWN = 15_000;
 /** Who have come by a group's link. */
 const VISITORS = 300;
+/** Of messages in their group, by name. */
+const ERASURES = 100;
 /** For this long, the attacker does all he can. */
 const ATTACK = 5000;
 
@@ -163,6 +165,12 @@ function pileUp({ store }: TestServer, { number, udid }: RawPerson): void {
        SELECT ?, ?, 1500000000000 + n, iif(n % 2, 'text', 'GROUP_DELETE_FOR_EVERY_ONE'), '', n, '{}' FROM counted`,
       ...[groupId, friend],
     );
+    numbered(
+      ERASURES,
+      `INSERT INTO groupPosts (groupId, sender, created, type, addedTime, at, body)
+       SELECT ?, ?, 1500000000000 + n, 'GROUP_DELETE_FOR_EVERY_ONE', '', 1 + n, ? FROM counted`,
+      ...[groupOf(0, 1), friend, JSON.stringify({ content: JSON.stringify(ids) })],
+    );
     store.db.run(
       `INSERT INTO groupCopies SELECT inboxId, id, account FROM devices CROSS JOIN groupPosts
        WHERE account = ? AND udid = ? AND id >= ?`,
@@ -195,9 +203,11 @@ function writtenByAll({ store }: TestServer, { number }: RawPerson) {
   });
 }
 
-function askingToJoin({ store }: TestServer, groupId: string): string[] {
+/** They were in the group before, and haven't heard what has been taken back there since. */
+function askingToReturn({ store }: TestServer, groupId: string): string[] {
   const visitors = Array.from({ length: VISITORS }, (_, index) => numberOf(1000 + index));
-  for (const visitor of visitors) store.groups.setMember(groupId, visitor, { request: "pending" });
+  const place = { standing: "left", joinedAt: 1, chatSince: 1, request: "pending" } as const;
+  for (const visitor of visitors) store.groups.setMember(groupId, visitor, place);
   return visitors;
 }
 
@@ -304,9 +314,16 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   waits.set("having read what all have written in a group", await longestStretch());
   await socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messageId: "1" });
   waits.set("naming a message in a group by its time alone", await longestStretch());
-  const requests = { groupId: groupOf(0, 1), userNumbers: askingToJoin(server, groupOf(0, 1)) };
+  const groupId = groupOf(0, 1);
+  const requests = { groupId, userNumbers: askingToReturn(server, groupId) };
   await socket.ask("CANCEL_PENDING_INVITE", requests);
   waits.set("refusing all who ask to join a group", await longestStretch());
+  askingToReturn(server, groupId);
+  const type = "ON_ACCEPT_INVITE";
+  const message = { type, content: "", created: String(Date.now()) };
+  await socket.ask("GROUP_CONFIG", { ...requests, type, message });
+  waits.set("letting all in who ask to join a group", await longestStretch());
+  expect(server.store.groups.member(groupId, numberOf(1000))?.standing).toBe("joined");
   const [friend, stranger] = [numberOf(0), numberOf(1)];
   server.store.db.run("DELETE FROM contacts WHERE owner = ?", stranger);
   const bytesTold = await listenFor(server, [friend, stranger]);
@@ -316,8 +333,14 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   const isWipe = ({ name }: { name: string }) => name.includes("REVERSE_PIN");
   const events = server.socketEvents.toSorted((one, other) => +isWipe(one) - +isWipe(other));
   await longestStretch();
+  let created = Date.now();
+  // What has the name of an earlier message is taken for a repeat, and does nothing.
+  const anew = (sample: unknown) =>
+    JSON.parse(
+      JSON.stringify(sample, (key, value) => (key === "created" ? String(++created) : value)),
+    );
   for (const { name, shape } of events) {
-    const samples = shape ? samplesOf(shape, suggest) : [];
+    const samples = shape ? samplesOf(shape, suggest).map(anew) : [];
     expect(samples, `something to say in ${name}`).not.toEqual([]);
     for (const sample of samples) {
       await socket.ask(name, sample);

@@ -11,8 +11,7 @@ import { isHeldByCall } from "./heldByCall";
 /** Whether leaving costs the account's linked devices their chats. */
 async function takesDevicesAlong(): Promise<boolean> {
   if (!takesLinkedAlong()) return false;
-  const devices = await tolerate("Reading the devices", dbService.getUserDeviceInfo(), []);
-  return devices.some(({ isPrimary }) => !isPrimary);
+  return !(await tolerate("Reading the devices", dbService.isOnlyDevice(), true));
 }
 
 /** Whether something is about to go. What has been refused, or has failed over this line, waits for its author. */

@@ -88,10 +88,7 @@ const listedDevice = z.object({
   lastSeen: textShape,
 });
 
-/**
- * Takes over the server's list of devices. If the account's other devices aren't known here, they
- * are told nothing.
- */
+/** Takes over the server's list of the account's devices. */
 export function noteOtherDevices(account: string): Promise<void> {
   return askForNewest((asked) => noteListed(account, asked));
 }

@@ -13,6 +13,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { wipedUpTo } from "../messages/erasure";
 import { createdsIn } from "../messages/messages";
+import { inForce } from "../messages/moments";
 import { sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
@@ -129,7 +130,7 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   const wiped = wipedUpTo(hub, account);
   const notes = { chatId: createChatID(account, account), upTo: wiped };
   const pairs = store.conversations.erasedFor(account).map(({ chatId, keptOutUpTo }) => {
-    return { chatId, upTo: keptOutUpTo };
+    return { chatId, upTo: inForce(keptOutUpTo) };
   });
   const groups = yield* mapped(store.groups.idsOf(account), (chatId) => {
     // Not the group's own state: whoever had left before it was closed keeps its messages.
@@ -148,9 +149,14 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
 
 /** For a phone whose data was put back to before a reverse PIN, even if that was entered there. Any other knows of it. */
 function repeatWipe(hub: Hub, connection: Connection): void {
-  const upTo = wipedUpTo(hub, connection.account);
+  const { accounts } = hub.store;
+  const { account } = connection;
+  const upTo = wipedUpTo(hub, account);
   if (upTo > 0) {
     hub.post.send(connection, EScoketEvents.UPDATE_USER_SETTING, { type: "formerWipe", upTo });
+  } else if (accounts.get(account).profile.wipedUpTo > 0) {
+    // Stamped by a clock that ran ahead. The phones forget it too, and once its time had come, it would take newer chats.
+    accounts.update(account, { wipedUpTo: 0 });
   }
 }
 

@@ -305,6 +305,9 @@ describe("conversations", () => {
     await enter();
     vi.mocked(Date.now).mockRestore();
     expect(await told()).toEqual([]);
+    vi.spyOn(Date, "now").mockReturnValue(Date.now() + 2 * MINUTE);
+    expect(await told()).toEqual([]);
+    vi.mocked(Date.now).mockRestore();
     await enter();
     expect(await told()).toEqual([{ type: "formerWipe", upTo: expect.any(Number) }]);
   });

@@ -178,12 +178,14 @@ async function tellOthers(account: string, upTo: number): Promise<boolean> {
   return currentUserNumber() === account;
 }
 
-/** Once others know of it, nothing calls it off any more, and the next start only goes on with the chats here. */
+/** Others know of it, so nothing calls it off any more, and the next start only goes on with the chats here. */
 async function settle(account: string, upTo: number): Promise<void> {
-  await dbService.recordErasureOfAll({ upTo }, account);
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
   // Another may have been entered meanwhile.
-  if (enteredAt.get() === upTo) enteredAt.remove();
+  const isLatest = () => enteredAt.get() === upTo;
+  if (!isLatest()) return;
+  await dbService.recordErasureOfAll({ upTo }, account);
+  if (isLatest()) enteredAt.remove();
 }
 
 /** Not up to now: elsewhere the chats may have gone on for days. */
@@ -287,8 +289,12 @@ export async function applyRversePin({
   const refusal = await eraseAtServer(account, isReported);
   // Waited for, since the empty chat list closes the connection.
   const isTold = refusal === undefined && (await tellOthers(account, upTo));
-  if (isTold) await tolerate("Closing the chats", settle(account, upTo));
-  const erased = early ?? eraseOwed(account);
+  const close = async () => {
+    if (isTold) await tolerate("Closing the chats", settle(account, upTo));
+  };
+  if (!early) await close();
+  // Once more, since a full disk may have had no room for that before.
+  const erased = (early ?? eraseOwed(account)).then(close);
   if (refusal !== undefined) {
     await erased;
     if (currentUserNumber() !== account) return { code: "undecided" };

@@ -27,7 +27,7 @@ export function hasExpired(message: MessageRecord, now: number): boolean {
 }
 
 /**
- * The clock of an own message starts with the reader's report instead, unless it has no reader but
+ * The clock of an own message starts with the reader's report instead, or as he is blocked, unless it has no reader but
  * its author.
  */
 export function waitsToBeSeen(message: MessageRecord): boolean {
@@ -37,8 +37,7 @@ export function waitsToBeSeen(message: MessageRecord): boolean {
 
 function showsTimer(message: MessageRecord): boolean {
   const hasStarted = message.bubbleMessageAddedTime !== "";
-  if (!isOneToOne(message.conversationId) || isNoteToSelf(message)) return hasStarted;
-  if (message.isMine) return message.isBubbleMsgSeen;
+  if (!isOneToOne(message.conversationId) || message.isMine) return hasStarted;
   const needsNoFile = !hasTrait(message.type, "uploaded");
   return needsNoFile || message.isMediaDownloaded || (message.isBubbleMsgSeen && hasStarted);
 }

@@ -346,7 +346,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "صوت",
   RECORD: "تسجيل",
   STOP: "إيقاف",
-  CALL_VOICE_NOT_STORED: "تعذّر حفظ التسجيل. أفرغ بعض المساحة ثم حاول مجددًا.",
   VIDEO_DIMENSIONS: "أبعاد الصورة",
   VIDEO_FRAME_RATE: "معدل الإطارات",
   VIDEO_BIT_RATE: "معدل البت",

@@ -340,7 +340,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "ভয়েস",
   RECORD: "রেকর্ড করুন",
   STOP: "থামান",
-  CALL_VOICE_NOT_STORED: "রেকর্ডিং সেভ হয়নি। একটু জায়গা খালি করে আবার চেষ্টা করুন।",
   VIDEO_DIMENSIONS: "ভিডিওর মাপ",
   VIDEO_FRAME_RATE: "ফ্রেম রেট",
   VIDEO_BIT_RATE: "বিট রেট",

@@ -354,7 +354,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Tale",
   RECORD: "Optag",
   STOP: "Stop",
-  CALL_VOICE_NOT_STORED: "Optagelsen kunne ikke gemmes. Frigør plads, og prøv igen.",
   VIDEO_DIMENSIONS: "Billedstørrelse",
   VIDEO_FRAME_RATE: "Billedhastighed",
   VIDEO_BIT_RATE: "Bithastighed",

@@ -377,8 +377,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Sprache",
   RECORD: "Aufnehmen",
   STOP: "Stoppen",
-  CALL_VOICE_NOT_STORED:
-    "Die Aufnahme konnte nicht gespeichert werden. Gib Speicher frei und versuche es erneut.",
   VIDEO_DIMENSIONS: "Bildgröße",
   VIDEO_FRAME_RATE: "Bildrate",
   VIDEO_BIT_RATE: "Bitrate",

@@ -361,7 +361,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Voz",
   RECORD: "Grabar",
   STOP: "Detener",
-  CALL_VOICE_NOT_STORED: "No se pudo guardar la grabación. Libera espacio e inténtalo de nuevo.",
   VIDEO_DIMENSIONS: "Tamaño de la imagen",
   VIDEO_FRAME_RATE: "Imágenes por segundo",
   VIDEO_BIT_RATE: "Tasa de bits",

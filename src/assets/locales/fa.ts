@@ -354,7 +354,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "صدا",
   RECORD: "ضبط",
   STOP: "توقف",
-  CALL_VOICE_NOT_STORED: "صدای ضبط‌شده ذخیره نشد. کمی فضا خالی کنید و دوباره امتحان کنید.",
   VIDEO_DIMENSIONS: "ابعاد تصویر",
   VIDEO_FRAME_RATE: "نرخ فریم",
   VIDEO_BIT_RATE: "نرخ بیت",

@@ -365,8 +365,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Vocal",
   RECORD: "Enregistrer",
   STOP: "Arrêter",
-  CALL_VOICE_NOT_STORED:
-    "L’enregistrement n’a pas pu être conservé. Libérez de l’espace et réessayez.",
   VIDEO_DIMENSIONS: "Taille de l’image",
   VIDEO_FRAME_RATE: "Images par seconde",
   VIDEO_BIT_RATE: "Débit binaire",

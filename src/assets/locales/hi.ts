@@ -347,7 +347,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "आवाज़",
   RECORD: "रिकॉर्ड करें",
   STOP: "रोकें",
-  CALL_VOICE_NOT_STORED: "रिकॉर्डिंग सेव नहीं हुई। थोड़ी जगह खाली करें और फिर कोशिश करें।",
   VIDEO_DIMENSIONS: "वीडियो का साइज़",
   VIDEO_FRAME_RATE: "फ़्रेम रेट",
   VIDEO_BIT_RATE: "बिट रेट",

@@ -363,7 +363,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Voce",
   RECORD: "Registra",
   STOP: "Ferma",
-  CALL_VOICE_NOT_STORED: "Non è stato possibile salvare la registrazione. Libera spazio e riprova.",
   VIDEO_DIMENSIONS: "Dimensioni dell’immagine",
   VIDEO_FRAME_RATE: "Fotogrammi al secondo",
   VIDEO_BIT_RATE: "Bit rate",

@@ -364,7 +364,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "ボイス",
   RECORD: "録音",
   STOP: "停止",
-  CALL_VOICE_NOT_STORED: "録音を保存できませんでした。空き容量を増やして、もう一度お試しください。",
   VIDEO_DIMENSIONS: "映像のサイズ",
   VIDEO_FRAME_RATE: "フレームレート",
   VIDEO_BIT_RATE: "ビットレート",

@@ -349,7 +349,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "음성",
   RECORD: "녹음",
   STOP: "정지",
-  CALL_VOICE_NOT_STORED: "녹음을 저장하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
   VIDEO_DIMENSIONS: "영상 크기",
   VIDEO_FRAME_RATE: "프레임 속도",
   VIDEO_BIT_RATE: "비트 전송률",

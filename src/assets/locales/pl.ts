@@ -362,7 +362,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Głos",
   RECORD: "Nagraj",
   STOP: "Zatrzymaj",
-  CALL_VOICE_NOT_STORED: "Nie udało się zapisać nagrania. Zwolnij miejsce i spróbuj ponownie.",
   VIDEO_DIMENSIONS: "Rozmiar obrazu",
   VIDEO_FRAME_RATE: "Klatki na sekundę",
   VIDEO_BIT_RATE: "Przepływność",

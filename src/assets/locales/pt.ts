@@ -360,7 +360,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Voz",
   RECORD: "Gravar",
   STOP: "Parar",
-  CALL_VOICE_NOT_STORED: "Não foi possível salvar a gravação. Libere espaço e tente de novo.",
   VIDEO_DIMENSIONS: "Tamanho da imagem",
   VIDEO_FRAME_RATE: "Quadros por segundo",
   VIDEO_BIT_RATE: "Taxa de bits",

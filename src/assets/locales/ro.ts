@@ -360,7 +360,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Voce",
   RECORD: "Înregistrează",
   STOP: "Oprește",
-  CALL_VOICE_NOT_STORED: "Înregistrarea nu s-a putut salva. Eliberează spațiu și încearcă din nou.",
   VIDEO_DIMENSIONS: "Dimensiunea imaginii",
   VIDEO_FRAME_RATE: "Cadre pe secundă",
   VIDEO_BIT_RATE: "Rată de biți",

@@ -361,7 +361,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Голос",
   RECORD: "Записать",
   STOP: "Остановить",
-  CALL_VOICE_NOT_STORED: "Не удалось сохранить запись. Освободите место и попробуйте ещё раз.",
   VIDEO_DIMENSIONS: "Размер изображения",
   VIDEO_FRAME_RATE: "Частота кадров",
   VIDEO_BIT_RATE: "Битрейт",

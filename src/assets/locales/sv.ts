@@ -362,7 +362,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Röst",
   RECORD: "Spela in",
   STOP: "Stoppa",
-  CALL_VOICE_NOT_STORED: "Inspelningen kunde inte sparas. Frigör utrymme och försök igen.",
   VIDEO_DIMENSIONS: "Bildstorlek",
   VIDEO_FRAME_RATE: "Bildfrekvens",
   VIDEO_BIT_RATE: "Bithastighet",

@@ -357,7 +357,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Ses",
   RECORD: "Kayda başla",
   STOP: "Durdur",
-  CALL_VOICE_NOT_STORED: "Kayıt saklanamadı. Yer açıp yeniden deneyin.",
   VIDEO_DIMENSIONS: "Görüntü boyutu",
   VIDEO_FRAME_RATE: "Kare hızı",
   VIDEO_BIT_RATE: "Bit hızı",

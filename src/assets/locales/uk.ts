@@ -362,7 +362,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Голос",
   RECORD: "Записати",
   STOP: "Зупинити",
-  CALL_VOICE_NOT_STORED: "Не вдалося зберегти запис. Звільніть місце і спробуйте ще раз.",
   VIDEO_DIMENSIONS: "Розмір зображення",
   VIDEO_FRAME_RATE: "Частота кадрів",
   VIDEO_BIT_RATE: "Бітрейт",

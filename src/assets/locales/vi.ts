@@ -355,7 +355,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "Giọng nói",
   RECORD: "Ghi âm",
   STOP: "Dừng",
-  CALL_VOICE_NOT_STORED: "Không lưu được bản ghi. Hãy giải phóng dung lượng rồi thử lại.",
   VIDEO_DIMENSIONS: "Kích thước hình",
   VIDEO_FRAME_RATE: "Tốc độ khung hình",
   VIDEO_BIT_RATE: "Tốc độ bit",

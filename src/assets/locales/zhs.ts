@@ -338,7 +338,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "语音",
   RECORD: "录音",
   STOP: "停止",
-  CALL_VOICE_NOT_STORED: "无法保存录音。请清理一些空间后重试。",
   VIDEO_DIMENSIONS: "画面尺寸",
   VIDEO_FRAME_RATE: "帧率",
   VIDEO_BIT_RATE: "码率",

@@ -339,7 +339,6 @@ const texts: TextTable = {
   LEAVE_VOICE: "語音",
   RECORD: "錄音",
   STOP: "停止",
-  CALL_VOICE_NOT_STORED: "無法儲存錄音。請騰出一些空間，然後再試。",
   VIDEO_DIMENSIONS: "畫面尺寸",
   VIDEO_FRAME_RATE: "影格率",
   VIDEO_BIT_RATE: "位元率",

@@ -4,6 +4,7 @@ import type { Call } from "@/calls/currentCall";
 import { emitModalData } from "@/core/modals";
 import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core/store";
 import { createBackHandlers } from "@/device/shared/backHandlers";
+import { takeHandedIn } from "@/services/links/intents";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { type Place, PlaceContext, useStanding } from "@/ui/shell/views/placeContext";
@@ -60,6 +61,8 @@ export function CallLayer({ call }: { call: Call }) {
   useEffect(() => {
     emitModalData("ShareMediaModal", false);
     emitModalData("GroupMemberInfoModal", false);
+    // What another app had shared is offered again.
+    return () => void takeHandedIn();
   }, []);
 
   const mayMinimise = !["incoming", "ended"].includes(call.phase);

@@ -1,5 +1,6 @@
 import { device } from "@/device";
 import { currentUserNumber } from "../account";
+import { isConcealing } from "../appLock";
 import { tolerate } from "../debugLog";
 import { prefs } from "../prefs";
 
@@ -28,6 +29,11 @@ export function getChatDraftValue(chatId: string): string {
   const { value } = prefs.draft.of(chatId, account).get();
   if (typeof value === "string" && value) return value;
   return prefs.voiceDraft.of(chatId, account).isStored() ? "voice" : "";
+}
+
+/** A note waits in the chat. The next one begins once that is sent or discarded. */
+export function hasVoiceDraft(chatId: string, account = currentUserNumber()): boolean {
+  return !isConcealing() && prefs.voiceDraft.of(chatId, account).isStored();
 }
 
 export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {

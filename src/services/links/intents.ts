@@ -10,6 +10,7 @@ import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
+import { isCallInFront } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device, type HandedIn, type SharedFile } from "@/device";
@@ -100,7 +101,7 @@ async function followLink(link: string): Promise<void> {
 
 let offered: HandedIn | undefined;
 
-/** Until it is sent or turned down it comes back with every unlock. */
+/** Until it is sent or turned down it comes back with every unlock, and after a call. */
 async function offerHandedIn(): Promise<void> {
   const share = await receiveHandedIn();
   if (!share || share === offered) return;
@@ -108,12 +109,14 @@ async function offerHandedIn(): Promise<void> {
   const data = itemsOf(share);
   const isSent = data.length > 0 && (await askModal("ShareMediaModal", "callBack", { data }));
   if (offered === share) offered = undefined;
-  // Otherwise the lock closed the picker, and the person hasn't decided.
-  const isLeft = mayShowChats() && device.appState.current() === "active";
+  // Otherwise the lock or a call closed the picker, and the person hasn't decided.
+  const isLeft = mayShowChats() && device.appState.current() === "active" && !isCallInFront();
   if (isSent || isLeft) await device.links.forgetIntent(share);
 }
 
-async function takeHandedIn(): Promise<void> {
+/** Offers what another app has shared, unless that has been done. Never rejects. */
+export async function takeHandedIn(): Promise<void> {
+  if (!mayShowChats()) return;
   try {
     await offerHandedIn();
   } catch (error) {

@@ -152,6 +152,23 @@ test("shared files are offered once, and for the right account only", async () =
   await eventually(ada.alerts).toEqual([expect.stringMatching(/kind of file/)]);
 });
 
+test("what was shared is offered again after a call that closed its picker, and not once it was turned down", async () => {
+  const { ada } = await adaOnServer();
+  ada.openChats(ada.userNumber, ada.pin);
+  ada.device.shareIn([], "Read this");
+  for (const [answerdCall, offers] of [
+    [true, 1],
+    [false, 2],
+    [false, 2],
+  ] as const) {
+    const offering = ada.commonService.checkIfAnyIntentReceived();
+    await eventually(() => ada.modals).toHaveLength(offers);
+    ada.callState.set({ answerdCall });
+    ada.modals.at(-1)?.onGone?.();
+    await offering;
+  }
+});
+
 test.each([
   "../Yarvo/123.jpg",
   "/documents/Yarvo/123.jpg",

@@ -50,7 +50,6 @@ export const callScreens = {
   LEAVE_VOICE: "Voice",
   RECORD: "Record",
   STOP: "Stop",
-  CALL_VOICE_NOT_STORED: "The recording couldn’t be saved. Free some space and try again.",
 
   VIDEO_DIMENSIONS: "Video Dimensions",
   VIDEO_FRAME_RATE: "Video Frame Rate",

@@ -1,11 +1,14 @@
 /** What somebody who didn't answer a call is left: a text, a recording or a video. */
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { hasVoiceDraft } from "@/core/chats/drafts";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { emitModalData } from "@/core/modals";
 import { initSendMessage, openChatInFront } from "@/messaging/control/chats/opening";
 import { refusalOfVoice } from "@/ui/chat/session/voiceRefusal";
 import { sendVoiceTo } from "@/ui/chat/share/voice";
+import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { VoiceTake } from "./voiceTake";
 
@@ -30,11 +33,16 @@ export function leaveVideo(friend: FriendProfile): void {
   inBackground("Opening the camera for a video message", asked);
 }
 
-/** False, and said, when the person takes no voice notes from this account. */
+/**
+ * False, and said, when the person takes no voice notes from this account. Where a note waits in the chat already, that
+ * opens with it, as the microphone there does: a new one would take its place.
+ */
 export function mayLeaveVoice(friend: FriendProfile): boolean {
   const refusal = refusalOfVoice(friend);
+  const isWaiting = hasVoiceDraft(createChatID(friend.userNumber, currentUserNumber()));
   if (refusal) alertService.show(refusal);
-  return !refusal;
+  else if (isWaiting) inBackground("Opening a waiting voice note", openChatInFront(friend));
+  return !refusal && !isWaiting;
 }
 
 export function callBack(friend: FriendProfile, isAudio: boolean): void {

@@ -1,4 +1,5 @@
 import type { TestServer } from "@testing/network/server";
+import { watchOutputs } from "@testing/outputs";
 import { ok } from "@testing/phones/accounts";
 import { eventually, load as loadChatter, rowsOf } from "@testing/phones/chatting";
 import { openMessenger, openServer, storeFriend } from "@testing/phones/messenger";
@@ -20,6 +21,7 @@ async function load() {
     ...(await loadChatter()),
     ...(await import("./leave")),
     ...(await import("@/core/alerts")),
+    ...(await watchOutputs()),
     globalState,
     prefs,
     incomingCallChannel,
@@ -63,42 +65,63 @@ test("a recording that is deleted while it is being stored leaves no file, and t
   expect(take.get().phase).toBe("storing");
   take.discard();
   await record();
-  await take.stop();
+  const stoppingNext = take.stop();
   goOn();
-  await stopping;
+  await Promise.all([stopping, stoppingNext]);
   expect(take.get()).toMatchObject({ phase: "ready", seconds: 3 });
   await eventually(async () => (await stored()).map(({ path }) => path)).toEqual([take.get().path]);
 });
 
-test("a call that comes meanwhile leaves the recording as the chat's only draft", async () => {
-  const { ada, take, record, microphone, stored, draft } = await recording();
-  for (let count = 0; count < 2; count++) {
-    if (count > 0) await record();
-    ada.emitLocalEvent(ada.incomingCallChannel, {
-      friendId: "333333333",
-      otherUser: { userNumber: "333333333", userName: "Eve", imageUrl: "" },
-      isAudioCall: true,
-      isReceivingCall: true,
-      id: "1",
-    });
-    expect(microphone()).toBe("off");
-    await take.leave();
-    const [file, ...others] = await stored();
-    expect(others).toEqual([]);
-    expect(draft().get()).toMatchObject({ path: file?.path, recordTimer: "0:03" });
-  }
-  await ada.getPendingMediaUpdatesAndProcessThem();
-  expect(await stored()).toHaveLength(1);
+test("a call that comes meanwhile leaves the recording as the chat's draft, which no later one replaces", async () => {
+  const { ada, take, microphone, stored, draft } = await recording();
+  ada.emitLocalEvent(ada.incomingCallChannel, {
+    friendId: "333333333",
+    otherUser: { userNumber: "333333333", userName: "Eve", imageUrl: "" },
+    isAudioCall: true,
+    isReceivingCall: true,
+    id: "1",
+  });
+  expect(microphone()).toBe("off");
+  await take.leave();
+  const [file] = await stored();
+  expect(draft().get()).toMatchObject({ path: file?.path, recordTimer: "0:03" });
+
+  const [ben, eve] = [BENS, "333333333"].map((userNumber) => friendProfileFrom({ userNumber }));
+  expect(ben && ada.mayLeaveVoice(ben)).toBe(false);
+  expect(eve && ada.mayLeaveVoice(eve)).toBe(true);
+  expect(ada.alertRequests.get()).toEqual([]);
 });
 
-test("a recording goes with the next start if the app is killed before it is sent", async () => {
+test("a finished recording is the chat's draft even if the app is killed before anybody leaves it", async () => {
   const { ada, take, stored } = await recording();
   await take.stop();
-  expect(await stored()).toHaveLength(1);
   const later = await ada.restart();
-  expect(await stored(later.device)).toHaveLength(1);
   await later.getPendingMediaUpdatesAndProcessThem();
-  expect(await stored(later.device)).toEqual([]);
+  const [file] = await stored(later.device);
+  const draft = later.prefs.voiceDraft.of(createChatID(ada.userNumber, BENS), ada.userNumber);
+  expect(file && draft.get().path).toBe(file?.path);
+});
+
+test("on a full phone a recording can be kept once there is room, or discarded", async () => {
+  const { ada, take, record, stored, draft } = await recording();
+  const isAsked = () => eventually(ada.alerts).toEqual([expect.stringContaining("room")]);
+  for (const answer of ["Try again", "Discard"]) {
+    ada.device.setDiskFull(true);
+    const stopping = take.stop();
+    await isAsked();
+    // A lock closes the question, and nobody has answered it.
+    ada.alertService.dismissAll();
+    await isAsked();
+    ada.device.setDiskFull(false);
+    ada.press(answer);
+    await stopping;
+    const isKept = answer === "Try again";
+    expect(take.get().phase).toBe(isKept ? "ready" : "idle");
+    expect([(await stored()).length, draft().isStored()]).toEqual([isKept ? 1 : 0, isKept]);
+    take.discard();
+    await eventually(stored).toEqual([]);
+    if (isKept) await record();
+  }
 });
 
 test("what is sent is a message at once, and the chat's draft where no more may be written", async () => {

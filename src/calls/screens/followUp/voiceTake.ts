@@ -1,16 +1,10 @@
-import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { createRecordStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
-import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
-import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
-import { device } from "@/device";
 import { createNoteFiles, newNotePath, noteOf } from "@/ui/chat/media/voice/noteFiles";
 import { obtainMicrophone, startRecording, type Take } from "@/ui/chat/media/voice/recording";
 import type { Recorded } from "@/ui/chat/share/voice";
 import { createChatID } from "@/wire/chatId";
-import { EMsgTypes } from "@/wire/enums";
 
 interface TakeState {
   phase: "idle" | "recording" | "storing" | "ready";
@@ -23,7 +17,7 @@ export type VoiceTake = ReturnType<typeof createVoiceTake>;
 
 const IDLE: TakeState = { phase: "idle", seconds: 0, path: undefined };
 
-/** One recording at a time, for one person. Its file goes with it, unless it is left. */
+/** One recording at a time, for one person, in whose chat it is the draft until it is sent or deleted. */
 export function createVoiceTake(userNumber: string) {
   const account = currentUserNumber();
   const draft = createNoteFiles(createChatID(userNumber, account), account);
@@ -33,38 +27,23 @@ export function createVoiceTake(userNumber: string) {
   let turn = 0;
   let storing = Promise.resolve();
 
-  function remove(path: string): void {
-    const removed = deleteLocalFilesWithoutAddingGarbage(path);
-    const forgotten = removed.then(() => dbService.removeMediaUpdate(path));
-    inBackground("Removing a recording", forgotten);
-  }
-
   function discard(): void {
     turn++;
     stopRecording?.();
     stopRecording = undefined;
-    const { path } = state.get();
+    const { phase } = state.get();
     state.set(IDLE);
-    if (path) remove(path);
+    const isKept = phase === "storing" || phase === "ready";
+    if (isKept) inBackground("Removing a recording", draft.keep(undefined));
   }
 
   async function store(taken: Take | undefined): Promise<void> {
     if (!taken?.seconds) return discard();
     const own = turn;
-    const path = newNotePath();
+    const note = noteOf(newNotePath(), taken.seconds);
     state.set({ phase: "storing", seconds: taken.seconds });
-    try {
-      // If the app is killed before the recording is sent, the next start removes the file. A
-      // message takes the file over.
-      await dbService.addMediaUpdates({ created: path, type: EMsgTypes.file, content: path });
-      await device.files.write(path, await taken.sound);
-    } catch (error) {
-      alertFailure("Storing a recording", error, translateText("CALL_VOICE_NOT_STORED"));
-      if (own === turn) discard();
-      return;
-    }
-    if (own === turn) state.set({ phase: "ready", path });
-    else remove(path);
+    const isKept = await draft.keepRecording(note, taken.sound);
+    if (own === turn) state.set(isKept ? { phase: "ready", path: note.path } : IDLE);
   }
 
   function stop(): Promise<void> {
@@ -90,20 +69,16 @@ export function createVoiceTake(userNumber: string) {
   }
 
   /**
-   * What was said waits in the person's chat, as its draft, unless `send` has stored it as a message.
-   * Nobody has asked for that when another call or the back key takes the screen away.
+   * What was said waits in the person's chat, unless `send` has stored it as a message. Nobody has asked for that when
+   * another call or the back key takes the screen away.
    */
   async function leave(send?: (recorded: Recorded) => Promise<boolean>): Promise<void> {
     await stop();
     const { path, seconds } = state.get();
     if (!path) return;
     state.set(IDLE);
-    if (draft.isLasting() && (await send?.({ path, seconds }))) return;
-    if (!draft.isLasting()) return remove(path);
-    // An older draft gives way, with its files.
-    await draft.read();
-    await draft.keep(noteOf(path, seconds));
-    await dbService.removeMediaUpdate(path);
+    const isSent = draft.isLasting() && (await send?.({ path, seconds }));
+    if (isSent || !draft.isLasting()) await draft.keep(undefined);
   }
 
   const { get, subscribe } = state;

@@ -1,12 +1,13 @@
 import { ExpectedError } from "@/wire/expected";
-import { onWorkerFailure } from "../workerFailures";
+import { createSilenceTimer } from "@/wire/silence";
+import { LIFE_SILENCE_MS, onWorkerFailure } from "../workerFailures";
 
 export interface WriteRequest {
   path: string;
   content: Blob;
 }
 
-export type WriterReport = "started" | "written" | { name: string; message: string };
+export type WriterReport = "started" | "alive" | "written" | { name: string; message: string };
 
 /** The worker's script may have to come over a line that has died, and all changes of files would wait for it. */
 const START_DEADLINE_MS = 30_000;
@@ -17,21 +18,28 @@ const START_DEADLINE_MS = 30_000;
  */
 export function createFileWriter() {
   const waiting: { resolve(): void; reject(error: Error): void }[] = [];
+  const life = createSilenceTimer(LIFE_SILENCE_MS, giveUp);
   let worker: Worker | undefined;
+  let overdue: ReturnType<typeof setTimeout> | undefined;
+
+  function giveUp(): void {
+    clearTimeout(overdue);
+    life.stop();
+    worker?.terminate();
+    worker = undefined;
+    const error = new ExpectedError("What writes the files doesn't answer.");
+    for (const write of waiting.splice(0)) write.reject(error);
+  }
 
   function spawn(): Worker {
     const spawned = new Worker(new URL("./files.worker.ts", import.meta.url), { type: "module" });
-    function giveUp(): void {
-      clearTimeout(overdue);
-      spawned.terminate();
-      worker = undefined;
-      const error = new ExpectedError("What writes the files couldn't be loaded.");
-      for (const write of waiting.splice(0)) write.reject(error);
-    }
-    const overdue = setTimeout(giveUp, START_DEADLINE_MS);
+    overdue = setTimeout(giveUp, START_DEADLINE_MS);
     spawned.onmessage = ({ data }: MessageEvent<WriterReport>) => {
       if (data === "started") return clearTimeout(overdue);
+      life.restart();
+      if (data === "alive") return;
       const write = waiting.shift();
+      if (waiting.length === 0) life.stop();
       if (data === "written") write?.resolve();
       else write?.reject(new DOMException(data.message, data.name));
     };
@@ -48,6 +56,7 @@ export function createFileWriter() {
         worker ??= spawn();
         worker.postMessage(request);
         waiting.push({ resolve, reject });
+        life.restart();
       }),
   };
 }

@@ -1,5 +1,5 @@
 import { nameOf, parentOf } from "../../shared/files";
-import { raiseFailures } from "../workerFailures";
+import { raiseFailures, sayingAlive } from "../workerFailures";
 import type { WriteRequest, WriterReport } from "./fileWriter";
 import { folderAt, unfinishedFolder } from "./folders";
 import { writeAll } from "./syncFile";
@@ -45,5 +45,5 @@ raiseFailures();
 report("started");
 let lastWrite = Promise.resolve();
 addEventListener("message", ({ data }: MessageEvent<WriteRequest>) => {
-  lastWrite = lastWrite.then(async () => report(await write(data).catch(describe)));
+  lastWrite = lastWrite.then(async () => report(await sayingAlive(write(data)).catch(describe)));
 });

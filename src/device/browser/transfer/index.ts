@@ -10,7 +10,7 @@ import {
   type Transfers,
 } from "../../transfer/types";
 import { createSpare } from "../spareWorker";
-import { onWorkerFailure } from "../workerFailures";
+import { LIFE_SILENCE_MS, onWorkerFailure } from "../workerFailures";
 
 /** The memory that a worker uses is freed only when it ends, so each does this much and ends. */
 const CHUNKS_PER_WORKER = 64;
@@ -20,13 +20,11 @@ const LASTS_FOR_BYTES = 4 * 1024 * 1024;
 /** The worker's script is fetched at first use, over a line that may have died. */
 const START_DEADLINE_MS = 30_000;
 const SPARE_LIFE_MS = 10_000;
-/** For one worker's chunks, which take a second. One that hangs would hold up its message for good. */
-const CIPHER_DEADLINE_MS = 60_000;
 
 export type Task = Stretch | DownloadJob;
 export type Failure = { reason: TransferFailure } | { name: string; message: string };
 export type Outcome = { writtenBytes: number } | { failure: Failure };
-export type Report = "started" | { share: number } | Outcome;
+export type Report = "started" | "alive" | { share: number } | Outcome;
 
 function errorOf(failure: Failure): Error {
   return "reason" in failure
@@ -47,9 +45,11 @@ function startWorker() {
     settle(breakdown);
   }
   const overdue = setTimeout(() => breakDown("stalled"), START_DEADLINE_MS);
+  const life = createSilenceTimer(LIFE_SILENCE_MS, () => breakDown("stalled"));
   onWorkerFailure(worker, () => breakDown("broken"));
   worker.onmessage = ({ data }: MessageEvent<Report>) => {
     if (data === "started") clearTimeout(overdue);
+    else if (data === "alive") life.restart();
     else if ("share" in data) hear(data.share);
     else settle(data);
   };
@@ -63,9 +63,9 @@ function startWorker() {
     // It is asked to stop, never just ended: its file would stay locked for a while.
     const stop = () => worker.postMessage("stop");
     signal.addEventListener("abort", stop);
-    const deadline = createSilenceTimer(CIPHER_DEADLINE_MS, () => breakDown("stalled"));
-    // A download watches its line itself.
-    if ("direction" in task) deadline.restart();
+    // One worker's chunks take a second. A download may take any time, and watches its line itself: its worker only has
+    // to live.
+    life.restart();
     try {
       signal.throwIfAborted();
       hear = onProgress;
@@ -81,7 +81,7 @@ function startWorker() {
       end();
       throw error;
     } finally {
-      deadline.stop();
+      life.stop();
       signal.removeEventListener("abort", stop);
     }
     if (writtenBytes < LASTS_FOR_BYTES) workers.giveBack(self);

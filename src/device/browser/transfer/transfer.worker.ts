@@ -5,7 +5,7 @@ import { chunksIn, convertStretch, type Sink } from "../../transfer/fileFormat";
 import { TransferError } from "../../transfer/types";
 import { folderAt } from "../storage/folders";
 import { writeAll } from "../storage/syncFile";
-import { raiseFailures } from "../workerFailures";
+import { raiseFailures, sayingAlive } from "../workerFailures";
 import type { Failure, Outcome, Report, Task } from ".";
 
 const stopping = new AbortController();
@@ -33,7 +33,7 @@ async function perform(task: Task): Promise<Outcome> {
   try {
     if ("url" in task || task.first === 0) access.truncate(0);
     await ("url" in task
-      ? fetchInto(task, write, { signal, onProgress: (share) => report({ share }) })
+      ? sayingAlive(fetchInto(task, write, { signal, onProgress: (share) => report({ share }) }))
       : convertStretch(task, write));
     if (isToBeKept(task)) access.flush();
     return { writtenBytes };

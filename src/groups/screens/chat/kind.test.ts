@@ -6,6 +6,8 @@ import { onChatChange } from "@/core/chats/chatChanges";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
+import { sendPreviewedPhotos } from "@/ui/chat/preview/sendToChat";
+import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
 import { createGroupSession } from "./kind";
@@ -21,6 +23,17 @@ test("a message can be changed while a card waits to be sent", () => {
   expect(kind.footerFace(get())).toBe("composer");
   edit(null);
   expect(kind.footerFace(get())).toBe("contactCard");
+});
+
+test("photos that were taken before only admins could write stay in their preview, which says why", async () => {
+  const { alerts } = await watchOutputs();
+  const session = createGroupSession({ groupDetail, messages: [] });
+  const image = [{ file: new Blob(["view"]), width: 1, height: 1, text: "The only copy" }];
+  const choices = { allowDownload: true, viewOnce: false, bubbleDuration: 0 };
+  const sending = { ...choices, compressionQuality: "COMPRESSED", metaCompression: null } as const;
+  session.set({ chat: { ...groupDetail, admin: [], whoCanPost: WHOCANPOSTINGROUP.ADMIN_ONLY } });
+  expect(await sendPreviewedPhotos(session, { ...sending, image })).toBe(false);
+  await expect.poll(alerts).toEqual([expect.stringMatching(/^Only admins/)]);
 });
 
 async function openStored() {

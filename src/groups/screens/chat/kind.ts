@@ -1,5 +1,6 @@
 /** The chat of many people, as the chat screen asks for it. */
 
+import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { onChatChange } from "@/core/chats/chatChanges";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
@@ -19,6 +20,7 @@ import { createChatSession } from "@/ui/chat/session/createSession";
 import { keepIfSame } from "@/ui/chat/session/keepIfSame";
 import { followRow } from "@/ui/chat/session/reload";
 import type { ChatKind, FooterFace, Written } from "@/ui/chat/session/types";
+import { refusalOfGroup } from "@/ui/chat/share/targets/refusal";
 import { EMsgTypes } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
@@ -108,7 +110,12 @@ function tellOfCapture(session: GroupSession): void {
 
 const GROUP: ChatKind<GroupState> = {
   footerFace,
-  mayWrite: (state) => areaOf(state) === "composer",
+  mayWrite(state, { isCovered }) {
+    const isOpen = areaOf(state) === "composer";
+    const refusal = !isOpen && isCovered && refusalOfGroup(state.chat);
+    if (refusal) alertService.show(refusal);
+    return isOpen;
+  },
   takesAnswers: (state) => areaOf(state) === "composer",
   mayEraseForEveryone: eraseable,
   blocksCapture: ({ hasFading }) => hasFading,

@@ -1,11 +1,10 @@
 /** The composer's way to the voice bar, whose code loads at first use. */
 import { type ReactNode, useEffect } from "react";
 import { alertService, showMessage } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
 import { onChatChange } from "@/core/chats/chatChanges";
+import { hasVoiceDraft } from "@/core/chats/drafts";
 import { createStore, useStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { useIsFocused } from "@/ui/shell/navigation/place";
@@ -14,7 +13,6 @@ import { EMsgTypes } from "@/wire/enums";
 import { loadBubblesFor } from "../session/bubbleLoaders";
 import { useChat, useChatSession } from "../session/context";
 import { mayWrite } from "../session/sending";
-import type { ChatState } from "../session/state";
 import type { ChatSession } from "../session/types";
 
 const loaded = createStore<typeof import("../media/voice") | undefined>(undefined);
@@ -27,10 +25,6 @@ async function load() {
     showMessage(translateText("VOICE_NOTES_NOT_LOADED"), "neutral");
   }
   return loaded.get();
-}
-
-function hasVoiceDraft({ chatId, me }: ChatState): boolean {
-  return !isConcealing() && prefs.voiceDraft.of(chatId, me).isStored();
 }
 
 function isAtField({ get, kind }: ChatSession): boolean {
@@ -49,7 +43,8 @@ export async function _startVoiceRecording(session: ChatSession): Promise<void> 
   if (!mayWrite(session) || !(await voice.obtainMicrophone()) || !isAtField(session)) return;
   // A call may have come, too.
   if (isInCall()) return;
-  session.set({ voiceBar: hasVoiceDraft(session.get()) ? "draft" : "microphone" });
+  const { chatId, me } = session.get();
+  session.set({ voiceBar: hasVoiceDraft(chatId, me) ? "draft" : "microphone" });
   void loadBubblesFor([{ type: EMsgTypes.voice }]);
 }
 
@@ -63,12 +58,13 @@ export function useVoiceBar(isEditing: boolean): ReactNode {
   useEffect(() => {
     if (!hasRoom) return;
     function showDraft(): void {
-      if (session.get().voiceBar || !hasVoiceDraft(session.get())) return;
+      const { voiceBar, chatId, me } = session.get();
+      if (voiceBar || !hasVoiceDraft(chatId, me)) return;
       session.set({ voiceBar: "draft" });
       void load();
     }
     showDraft();
-    // What was recorded after a call may become the draft of the chat under it.
+    // What is recorded after a call is the draft of the chat under it.
     const stop = onChatChange(session.get().chatId, showDraft, { parts: ["preview"] });
     return () => {
       stop();

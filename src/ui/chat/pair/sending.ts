@@ -7,24 +7,27 @@ import { ensureLocalConversation } from "@/messaging/outbox/establish";
 import { type StoredText, sendText } from "@/messaging/send/text";
 import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
-import type { Attached, Written } from "../session/types";
+import { nameOf } from "../bubbles/people/names";
+import type { Attached, WritingPurpose, Written } from "../session/types";
 import { acceptRequest } from "./contact";
 import type { PairSession, PairState } from "./state";
 import { writingFactsOf } from "./writingFacts";
-import { writingAreaOf } from "./writingRules";
+import { REFUSALS, writingAreaOf } from "./writingRules";
 
 /** By the footer's rule. */
 export function mayWriteToPartner(
   state: PairState,
-  { isAmending }: { isAmending: boolean },
+  { isAmending, isCovered }: WritingPurpose,
 ): boolean {
   const { userNumber, userName } = state.peer.person;
   const facts = writingFactsOf({ ...state, selection: null, pendingContact: null });
   const area = writingAreaOf({ ...facts, isEditing: isAmending });
+  const refusal = isCovered && REFUSALS[area];
   if (area === "blockedByFriend") {
     alertService.show(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(userNumber)));
-  }
-  if (area === "requestLimit") alertService.show(translateText("YOU_CAN_ONLY_SEND", userName));
+  } else if (area === "requestLimit") {
+    alertService.show(translateText("YOU_CAN_ONLY_SEND", userName));
+  } else if (refusal) alertService.show(translateText(refusal, nameOf(state.peer.person)));
   return area === "composer";
 }
 

@@ -27,6 +27,18 @@ export type WritingArea =
   | "blockedByFriend"
   | "nothing";
 
+/** What is said where the footer isn't in sight. */
+export const REFUSALS = {
+  blockedByMe: "SHARE_REFUSED_BLOCKED",
+  blockedByFriend: "NOT_ACCEPTING_MESSAGES",
+  nothing: "NOT_ACCEPTING_MESSAGES",
+  requestLimit: "YOU_CAN_ONLY_SEND",
+  allowanceUsed: "SHARE_REFUSED_UNTIL_REPLY",
+  composer: null,
+  contactCard: null,
+  selection: null,
+} as const satisfies Record<WritingArea, string | null>;
+
 function isOpen(facts: WritingFacts): boolean {
   if (facts.isNoteToSelf) return true;
   if (isBlocked(facts)) return false;

@@ -60,14 +60,16 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
   }));
 }
 
-/** For photos that have had their preview. False when they couldn't be stored, which was said. */
+/**
+ * For photos that have had their preview. False when they couldn't be stored, which was said: they and their words may
+ * exist nowhere else, so the preview stays.
+ */
 export async function sendPreviewedPhotos(
   session: ChatSession,
   result: ImagePreviewResult,
   onStoring?: (created: string) => void,
 ): Promise<boolean> {
-  // Where no more may be written, there is no use in keeping the photos for another try.
-  if (!mayWrite(session)) return true;
+  if (!mayWrite(session, { isCovered: true })) return false;
   const messages = messagesOf(result).map((message) => ({ ...message, onStoring }));
   return sendFiles(session, messages);
 }
@@ -87,7 +89,7 @@ export async function sendPreviewedVideo(
   result: VideoPreviewResult,
   onStoring?: (created: string) => void,
 ): Promise<boolean> {
-  if (!mayWrite(session)) return true;
+  if (!mayWrite(session, { isCovered: true })) return false;
   const { image, allowDownload, viewOnce, bubbleDuration, videoLength } = result;
   return sendFile(session, {
     type: EMsgTypes.video,

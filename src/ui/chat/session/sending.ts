@@ -17,15 +17,20 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { secondsOf } from "../message/voiceTimes";
 import { contactCardOf, takeWaitingCard } from "./card";
-import { isInGroup } from "./peer";
+import { isInGroup, peerName } from "./peer";
 import { isLockedForMe } from "./state";
 import type { Attached, ChatSession } from "./types";
 import { refusalInChat } from "./voiceRefusal";
 
-export function mayWrite(session: ChatSession, { isAmending = false } = {}): boolean {
+export function mayWrite(
+  session: ChatSession,
+  { isAmending = false, isCovered = false } = {},
+): boolean {
   const state = session.get();
-  if (state.me !== currentUserNumber() || isLockedForMe(state)) return false;
-  return session.kind.mayWrite(state, { isAmending });
+  if (state.me !== currentUserNumber()) return false;
+  if (!isLockedForMe(state)) return session.kind.mayWrite(state, { isAmending, isCovered });
+  if (isCovered) alertService.show(translateText("SHARE_REFUSED_LOCKED", peerName(state)));
+  return false;
 }
 
 /** Notes my last message without its words, which would outlive it. */

@@ -81,6 +81,31 @@ describe("writing", () => {
     await eventually(() => photosOn(ben, ada)).toEqual(["one", "two", "three"]);
   });
 
+  test("whatever closes a chat under the preview of its photos is said once, and they stay there", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    const { peer, chat, limits } = adas.get();
+    const closed = (change: Partial<typeof peer.person>) => ({
+      peer: { ...peer, person: { ...peer.person, ...change } },
+    });
+    const lock = { chatLockedFor: { [ada.userNumber]: true } };
+    for (const [change, words] of [
+      [closed({ isBlockedByMe: true }), /Unblock/],
+      [closed({ isBlockedByFriend: true }), /isn’t taking messages/],
+      [
+        { ...closed({ imHisFriend: false }), limits: { ...limits, isUnknownLimitReached: true } },
+        /reply/,
+      ],
+      [{ chat: { ...chat, ...lock } }, /screenshot/],
+    ] as const) {
+      adas.set({ peer, chat, limits, ...change });
+      ada.alertRequests.set([]);
+      expect(await ada.sendPreviewedPhotos(adas, photos("The only copy"))).toBe(false);
+      const alerts = () => ada.alertRequests.get().map(({ message }) => message);
+      await eventually(alerts).toEqual([expect.stringMatching(words)]);
+    }
+  });
+
   test("a bubble whose code is stuck on the line holds up neither its message nor the next", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];

@@ -26,14 +26,21 @@ export type Attached = Omit<MediaToSend, "chatId">;
 
 type Messages = readonly MessageRecord[];
 
+export interface WritingPurpose {
+  /** To edit or send again. */
+  isAmending: boolean;
+  /** A preview hides the footer, which would say why nothing may be written. */
+  isCovered: boolean;
+}
+
 /**
  * All in which a pair's chat and a group's differ, short of looks. An operation stores its change
  * and tells the others. It rejects when nothing was stored, and the session tells the person.
  */
 export interface ChatKind<State extends ChatState = ChatState> {
   footerFace(state: State): FooterFace;
-  /** Says why not, unless the screen shows it already. To amend is to edit or send again. */
-  mayWrite(state: State, purpose: { isAmending: boolean }): boolean;
+  /** Says why not, unless the screen shows it already. */
+  mayWrite(state: State, purpose: WritingPurpose): boolean;
   /** Whether a reply or an edit may be begun. */
   takesAnswers(state: State): boolean;
   mayEraseForEveryone(state: State, messages: Messages): boolean;

@@ -16,7 +16,7 @@ import { refusalOf } from "./targets/refusal";
 import { personTarget } from "./targets/target";
 
 export interface Recorded {
-  /** In the media folder. The file becomes the message's own. */
+  /** The message gets a copy. */
   path: string;
   seconds: number;
 }
@@ -31,6 +31,7 @@ export async function sendVoiceTo(friend: FriendProfile, recorded: Recorded): Pr
   const voice = {
     type: EMsgTypes.voice,
     paths: [recorded.path],
+    isShared: true,
     imageMetaData: { voiceDuration: recordTimerOf(recorded.seconds) },
     metaData: { isVoiceAltered: false },
   };

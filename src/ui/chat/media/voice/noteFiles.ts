@@ -1,11 +1,15 @@
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import type { VoiceDraft } from "@/core/chats/drafts";
+import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { isOnPhone } from "@/messaging/files/localFiles";
@@ -32,6 +36,21 @@ async function found(path: unknown): Promise<string | undefined> {
   return (await isOnPhone(resolved)) ? resolved : undefined;
 }
 
+/** A lock that closes the question has given nothing up. */
+function wantsToTryAgain(): Promise<boolean> {
+  return new Promise((resolve) => {
+    alertService.alert({
+      title: "Yarvo",
+      message: translateText("VOICE_NOTE_NOT_STORED"),
+      buttons: [
+        { text: translateText("DISCARD"), style: "destructive", onPress: () => resolve(false) },
+        { text: translateText("TRY_AGAIN") },
+      ],
+      onClose: () => resolve(true),
+    });
+  });
+}
+
 /**
  * The files of a chat's unsent note. The voice draft names a file before it is written, so a killed
  * app loses no stopped recording, and whatever erases the chat finds the files.
@@ -42,6 +61,8 @@ export function createNoteFiles(chatId: string, account: string) {
   /** A decoy session and a signed-out account keep no draft, and must not touch the real one. */
   const isLasting = () => !isDecoy && account === currentUserNumber();
   let held: VoiceDraft | undefined;
+  /** What was last asked for, whether or not it could be written. */
+  let wanted: VoiceDraft | undefined;
 
   function name(note: VoiceDraft | undefined): void {
     held = note;
@@ -60,9 +81,19 @@ export function createNoteFiles(chatId: string, account: string) {
     }
   }
 
+  /** The bar of a chat and the follow-up of a call over it have the same draft, and either may change it. */
+  function current(): VoiceDraft | undefined {
+    if (!isLasting()) return held;
+    const { path, originalPath, durationInSeconds } = draft.get();
+    const file = resolveMediaPath(path);
+    if (!file) return undefined;
+    return noteOf(resolveMediaPath(originalPath) || file, Number(durationInSeconds) || 0, file);
+  }
+
   /** `sound` is written to the note's path. If that fails, the former note stays. */
   function keep(note: VoiceDraft | undefined, sound?: Blob | Promise<Blob>): Promise<void> {
-    const former = held;
+    const former = current();
+    wanted = note;
     name(note);
     return inTurn(chatId, async () => {
       try {
@@ -74,6 +105,27 @@ export function createNoteFiles(chatId: string, account: string) {
       }
       await removeUnless(note, former);
     });
+  }
+
+  /**
+   * Keeps what was just recorded, which exists nowhere else: on a full phone the person can make room and try again.
+   * False once it is given up.
+   */
+  async function keepRecording(note: VoiceDraft, sound: Promise<Blob>): Promise<boolean> {
+    for (;;) {
+      try {
+        await keep(note, sound);
+        return true;
+      } catch (error) {
+        if (!isLasting() || isConcealing()) {
+          alertFailure("Storing a recording", error, translateText("VOICE_NOTE_NOT_STORED"));
+          return false;
+        }
+        logFailure("Storing a recording", error);
+        const isGivenUp = wanted !== note || !(await wantsToTryAgain());
+        if (isGivenUp || !isLasting()) return false;
+      }
+    }
   }
 
   /** A draft whose files are gone is removed. */
@@ -92,8 +144,8 @@ export function createNoteFiles(chatId: string, account: string) {
     });
   }
 
-  /** What was recorded after a call has taken the place of the note that is held, or the chat was erased. */
+  /** The follow-up of a call has sent or deleted the note that is held, or the chat was erased. */
   const isReplaced = () => held !== undefined && isLasting() && draft.get().path !== held.path;
 
-  return { keep, read, isLasting, isReplaced };
+  return { keep, keepRecording, read, isLasting, isReplaced };
 }

@@ -1,3 +1,4 @@
+import { watchOutputs } from "@testing/outputs";
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { loadChats } from "@testing/phones/openChats";
@@ -15,6 +16,7 @@ async function load() {
     ...(await import("./voiceNote")),
     ...(await import("./noteFiles")),
     ...(await import("@/services/session/signOut")),
+    press: (await watchOutputs()).press,
     setConcealing,
     setPinLockShown,
     getChatDraftValue,
@@ -128,6 +130,18 @@ test("the last voice chosen is sent, made from the recording itself, and only on
   expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
 });
 
+test("a recording that finds no room can be kept once there is some", async () => {
+  const { ada, record, sounds, alerts } = await inChat();
+  const note = await record(3000);
+  ada.device.setDiskFull(true);
+  const stopping = note.pauseRecording();
+  await eventually(alerts).toEqual([expect.stringContaining("room")]);
+  ada.device.setDiskFull(false);
+  ada.press("Try again");
+  await stopping;
+  expect([note.get().phase, await sounds()]).toEqual(["ready", ["voice"]]);
+});
+
 test("a voice chosen before the first message alters the notes that follow it", async () => {
   const { ada, ben, chat, record } = await inChat();
   expect(chat.get().chat.id).toBe(0);
@@ -188,17 +202,19 @@ test("a decoy session leaves the real draft alone, and a draft without its file 
   await eventually(hasDraft).toBe(false);
 });
 
-test("a recording that is left after a call takes the place of the older draft in the open bar", async () => {
-  const { ada, chat, record, sounds } = await inChat();
-  const older = await record(2000);
-  await older.pauseRecording();
-  const files = ada.createNoteFiles(chat.get().chatId, ada.userNumber);
-  await files.read();
-  const left = ada.noteOf(ada.newNotePath(), 7);
-  await files.keep(left, new Blob(["left"]));
-  await eventually(() => older.get().note).toEqual(left);
-  await older.sendVoiceMessage();
-  expect([chat.get().voiceBar, await sounds()]).toEqual([null, ["left"]]);
+test("a note that the follow-up of a call deletes or sends goes from the open bar, with the voice it was getting", async () => {
+  const { ada, chat, sounds, hasDraft } = await inChat();
+  const followUp = ada.createNoteFiles(chat.get().chatId, ada.userNumber);
+  for (const isAltered of [true, false]) {
+    await followUp.keep(ada.noteOf(ada.newNotePath(), 7), new Blob(["said"]));
+    const bar = ada.openVoiceNote(chat, "draft");
+    await eventually(() => bar.get().phase).toBe("ready");
+    const altering = bar.setFilter("Hacker Filter");
+    if (isAltered) await altering;
+    await followUp.keep(undefined);
+    await altering;
+    await eventually(async () => [await sounds(), hasDraft()]).toEqual([[], false]);
+  }
 });
 
 test("a sign-out that keeps the chats also keeps the note that waits in the open one", async () => {

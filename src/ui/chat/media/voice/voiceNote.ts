@@ -88,12 +88,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     if (!taken?.seconds) return close();
     state.set({ phase: "reading", seconds: taken.seconds });
     const note = noteOf(newNotePath(), taken.seconds);
-    try {
-      await files.keep(note, taken.sound);
-    } catch (error) {
-      alertFailure("Storing a recording", error, translateText("VOICE_NOTE_NOT_STORED"));
-      return close();
-    }
+    if (!(await files.keepRecording(note, taken.sound))) return close();
     const name = await chosenVoice();
     state.set({ note });
     await setFilter(name);
@@ -143,7 +138,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     state.set({ phase: isPlain ? "reading" : "filtering", voice: name });
     try {
       const { file, note } = await (isPlain ? unchanged(former) : changed(former, name, signal));
-      if (signal.aborted) return;
+      if (signal.aborted || files.isReplaced()) return;
       await files.keep(note, file);
       state.set({ note });
     } catch (error) {

@@ -7,20 +7,9 @@ import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom, refusesFirstMessage } from "@/wire/records/friend";
 import { isStrangerToPartner, limitsOf } from "../../pair/limits";
 import { writingFactsOf } from "../../pair/writingFacts";
-import { type WritingArea, writingAreaOf } from "../../pair/writingRules";
+import { REFUSALS, writingAreaOf } from "../../pair/writingRules";
 import { isLockedForMe } from "../../session/state";
 import { nameOfTarget, type PersonTarget, type Target } from "./target";
-
-const REFUSALS = {
-  blockedByMe: "SHARE_REFUSED_BLOCKED",
-  blockedByFriend: "NOT_ACCEPTING_MESSAGES",
-  nothing: "NOT_ACCEPTING_MESSAGES",
-  requestLimit: "YOU_CAN_ONLY_SEND",
-  allowanceUsed: "SHARE_REFUSED_UNTIL_REPLY",
-  composer: null,
-  contactCard: null,
-  selection: null,
-} as const satisfies Record<WritingArea, string | null>;
 
 /** Asks what the chat's footer would show if the chat were opened now. */
 async function refusalBy({ chatId, friend }: PersonTarget) {

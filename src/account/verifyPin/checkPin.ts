@@ -23,7 +23,7 @@ import {
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { applyRversePin, judgeEntryAtServer } from "@/services/security/reversePin";
+import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
 import { ExpectedError } from "@/wire/expected";
@@ -94,7 +94,7 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
     return { kind: "accepted" };
   }
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
-  const reply = await (purpose === "signIn" ? judgeEntryAtServer : judgeAtServer)(entry);
+  const reply = await judgeAtServer(entry);
   if (reply.status === "error") {
     const lockout = serverLockoutText(reply.data);
     if (lockout) return { kind: "refused", text: lockout };

@@ -145,25 +145,6 @@ test.each(Object.keys(MEANWHILE))(
   },
 );
 
-test.each([
-  { pin: "reverse", left: NOTHING },
-  { pin: "real", left: ALL },
-])("nor is anything saved while the server judges it: the $pin PIN", async ({ pin, left }) => {
-  const world = await adaWithMuch();
-  const { ada } = world;
-  await ada.corvelService.set({ isPinUnconfirmed: true });
-  const asked = vi.spyOn(ada.apiService, "verifyPin").mockReturnValue(new Promise(() => {}));
-  ada.checkSixDigit();
-  void ada.handlePinCallback(pin === "real" ? ada.pin : typed([...ada.pin].reverse().join("")));
-  await eventually(() => asked.mock.calls).toHaveLength(1);
-  const phone = await kill(ada);
-  await start(phone);
-  expect((await world.left(phone)).here).toEqual(left.here);
-  await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
-  await eventually(() => world.left(phone)).toEqual(left);
-  expect(phone.isErasureDue(phone.userNumber)).toBe(false);
-});
-
 test("nor does whoever opens the app with the decoy PIN next", async () => {
   const { ada, left } = await adaWithMuch();
   const decoy = { isDecoyPinEnabled: true, decoyPin: await createHash(DECOY_PIN) };

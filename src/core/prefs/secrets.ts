@@ -19,8 +19,6 @@ export const secrets = {
   recordSecrets: ofAccount("account_{account}_secrets", sealed(record), "itself"),
   /** A new PIN or password, from before the server hears of it until this phone has stored it. */
   pendingSecret: ofAccount("account_{account}_pendingSecret", sealed(recordOrNull), "itself"),
-  /** What was typed for the server to judge, and when, until it has answered. */
-  unansweredPin: ofAccount("account_{account}_unansweredPin", sealed(recordOrNull), "itself"),
   rememberedPassword: ofAccount("account_{account}_rememberedPassword", sealed(text()), "itself"),
 
   keypair: ofAccount("Yarvo_{account}_keypair", sealed(recordOrNull), "itself"),

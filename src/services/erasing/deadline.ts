@@ -5,7 +5,7 @@ import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { isCutShort } from "./cutShort";
+import { reverseCutShortAt } from "./cutShort";
 
 export function chosenSeconds(account: string): number | undefined {
   const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
@@ -30,7 +30,7 @@ export function isSelfDestructDue(account = currentUserNumber()): boolean {
 export function isErasureDue(account: string): boolean {
   const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
   const isOwed = ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).get() > 0;
-  return isOwed || isCutShort(account) || isSelfDestructDue(account);
+  return isOwed || reverseCutShortAt(account) > 0 || isSelfDestructDue(account);
 }
 
 function putOff(account: string): void {

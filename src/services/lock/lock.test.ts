@@ -84,7 +84,10 @@ test("whoever ends the app at a start, at whatever moment, pays for each guess, 
     void ada.handlePinCallback(pin);
     await delay(50);
     ada = await ada.restart();
-    const found = { wrongCount: await wrongCountOf(ada), isErased: ada.isCutShort(ada.userNumber) };
+    const found = {
+      wrongCount: await wrongCountOf(ada),
+      isErased: ada.reverseCutShortAt(ada.userNumber) > 0,
+    };
     await ada.forgetTyped(ada.userNumber);
     await ada.dbService.restoreLockedAccount(ada.userNumber, { ...NO_LOCKOUT, wrongCount: 1 });
     return found;

@@ -7,6 +7,7 @@ import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import type { Typed } from "@/core/typed";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { pinFields, reversed } from "./ownPin";
@@ -26,7 +27,7 @@ async function acceptedPinFields(pin: string) {
 }
 
 /** Has the server judge a PIN that was typed here, and this phone go by it if it is accepted. */
-export async function judgeAtServer(entry: string) {
+export async function judgeAtServer(entry: Typed) {
   const isSameAccount = watchAccount();
   const heardBefore = globalState.updatedPinValues;
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });

@@ -15,21 +15,13 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected } from "@/core/state/socket";
 import { getUniqueMessageTime } from "@/core/time/clock";
-import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
-import {
-  forgetTyped,
-  forgetUnanswered,
-  noteUnanswered,
-  reverseCutShortAt,
-  unansweredPin,
-} from "../erasing/cutShort";
-import { eraseOwed, finishOwedErasures, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
-import { judgeAtServer } from "./acceptedPin";
+import { forgetTyped, reverseCutShortAt } from "../erasing/cutShort";
+import { eraseOwed, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { ownPin } from "./ownPin";
 import { sendUnsentProtections, unsentProtections } from "./protections";
@@ -188,28 +180,6 @@ async function settle(account: string, upTo: number): Promise<void> {
   if (isLatest()) enteredAt.remove();
 }
 
-/** Not up to now: elsewhere the chats may have gone on for days. */
-const noteLateWipe = async (account: string, typedAt: number) =>
-  noteWipe(account, Math.max(typedAt, (await dbService.getLastExchange(account)) + 1));
-
-async function judgeReverse(account: string, typedAt: number): Promise<void> {
-  const stands = () => Boolean(corvelService.get().isReversePinEnabled) && !isHeldForPin();
-  // What it erases may have been noted just before the kill.
-  const isJudged = prefs.REVERSE_PIN_AT.of(account).get() >= typedAt;
-  if (!isJudged && stands() && (await refusalOfReport(account)) === undefined && stands()) {
-    await noteLateWipe(account, typedAt);
-  } else await forgetTyped(account);
-}
-
-/** Without an answer it stays unanswered. */
-async function judgeUnanswered(account: string): Promise<void> {
-  const { pin, typedAt } = unansweredPin(account) ?? {};
-  if (!pin || !typedAt) return;
-  const reply = await withDeadline(judgeAtServer(pin), SERVER_WAIT_MS, "The server's verdict");
-  if (reply.status === "ok" && reply.data.rpin) await noteLateWipe(account, typedAt);
-  else await forgetUnanswered(account);
-}
-
 /**
  * At a start, ahead of any other PIN: judges an entry whose verdict a kill has cut short. The server is asked before
  * anything goes, since it may know of another PIN. What this notes, the start erases next.
@@ -217,27 +187,14 @@ async function judgeUnanswered(account: string): Promise<void> {
 export async function judgeCutShort(): Promise<void> {
   const account = currentUserNumber();
   const typedAt = reverseCutShortAt(account);
-  if (typedAt) await judgeReverse(account, typedAt);
-  await tolerate("Judging an earlier entry", judgeUnanswered(account));
-}
-
-/**
- * Has the server judge an entry that erases the chats if it is the PIN reversed. It is noted until there is an answer, and
- * comes ahead of any other: whoever ends the app or cuts the line meanwhile saves nothing by it.
- */
-export async function judgeEntryAtServer(entry: Typed) {
-  const account = requireCurrentUser();
-  const earlier = unansweredPin(account);
-  if (earlier && earlier.pin !== entry) {
-    await judgeUnanswered(account);
-    await finishOwedErasures();
-    inBackground("Finishing a reverse PIN", finishReversePin());
-  }
-  void noteUnanswered(account, entry);
-  const reply = await judgeAtServer(entry);
-  // What the reverse PIN erases is noted first.
-  if (reply.status === "error" || !reply.data.rpin) await forgetUnanswered(account);
-  return reply;
+  if (!typedAt) return;
+  const stands = () => Boolean(corvelService.get().isReversePinEnabled) && !isHeldForPin();
+  // What it erases may have been noted just before the kill.
+  const isJudged = prefs.REVERSE_PIN_AT.of(account).get() >= typedAt;
+  if (!isJudged && stands() && (await refusalOfReport(account)) === undefined && stands()) {
+    // Not up to now: elsewhere the chats may have gone on for days.
+    await noteWipe(account, Math.max(typedAt, (await dbService.getLastExchange(account)) + 1));
+  } else await forgetTyped(account);
 }
 
 async function finish(account: string): Promise<void> {

@@ -27,21 +27,16 @@ import {
 import { leadOn, targetFor } from "./leadOn";
 import { isForServerToJudge } from "./ownPin";
 import { isDecoy, meaningOf, type PinMeaning } from "./pinMeaning";
-import { applyRversePin, judgeEntryAtServer, type PinCheckResult } from "./reversePin";
+import { applyRversePin, type PinCheckResult } from "./reversePin";
 
 /** The server may know another PIN. The decoy PIN is this phone's own, and goes on opening the decoy. */
 async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
-  return isDecoy(await createHash(entry), user)
-    ? "decoy"
-    : meaningAtServer(entry, judgeEntryAtServer);
+  return isDecoy(await createHash(entry), user) ? "decoy" : verifyHashedPin(entry);
 }
 
 /** Asks the server about a PIN that this phone may not know, and takes it over if it is right. */
-async function meaningAtServer(
-  entry: Typed,
-  judge: typeof judgeEntryAtServer,
-): Promise<Exclude<PinMeaning, "decoy">> {
-  const reply = await judge(entry);
+export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
+  const reply = await judgeAtServer(entry);
   if (reply.status === "error") {
     if (limitText(reply.data)) throw new RefusalError(reply.data);
     return "wrong";
@@ -54,7 +49,7 @@ async function meaningAtServer(
 /** Whether the app says that this is the account's PIN. Under a decoy, nobody can try out the real one. */
 export async function passesAsPin(entry: Typed): Promise<boolean> {
   if (isConcealing()) return hasOpenedEmptyApp(entry);
-  if (isForServerToJudge()) return (await meaningAtServer(entry, judgeAtServer)) === "real";
+  if (isForServerToJudge()) return (await verifyHashedPin(entry)) === "real";
   return (await createHash(entry)) === corvelService.get().pin;
 }
 

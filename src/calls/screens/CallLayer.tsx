@@ -7,6 +7,7 @@ import { createBackHandlers } from "@/device/shared/backHandlers";
 import { takeHandedIn } from "@/services/links/intents";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { isSpared } from "@/ui/shell/modals/filled";
 import { type Place, PlaceContext, useStanding } from "@/ui/shell/views/placeContext";
 import { CallScreen } from "./call/CallScreen";
 import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
@@ -57,9 +58,9 @@ export function CallLayer({ call }: { call: Call }) {
 
   useFocusInCall(call.phase);
 
-  // These sheets would wait under the call, and be in the way after it.
+  // These sheets would wait under the call, and be in the way after it. One in which somebody has chosen goes on then.
   useEffect(() => {
-    emitModalData("ShareMediaModal", false);
+    if (!isSpared("ShareMediaModal", "filled")) emitModalData("ShareMediaModal", false);
     emitModalData("GroupMemberInfoModal", false);
     // What another app had shared is offered again.
     return () => void takeHandedIn();

@@ -2,6 +2,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
+import { until } from "@/core/async/until";
 import type { VoiceDraft } from "@/core/chats/drafts";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -9,6 +10,7 @@ import { uuidv4 } from "@/core/helpers/random";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
+import { callState, isLineTaken } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -36,8 +38,11 @@ async function found(path: unknown): Promise<string | undefined> {
   return (await isOnPhone(resolved)) ? resolved : undefined;
 }
 
-/** A lock that closes the question has given nothing up. */
-function wantsToTryAgain(): Promise<boolean> {
+const LONGEST_CALL_MS = 24 * 60 * 60_000;
+
+/** A lock that closes the question has given nothing up. Over a call that rings, nobody could answer that. */
+async function wantsToTryAgain(): Promise<boolean> {
+  await until(callState, () => !isLineTaken(), LONGEST_CALL_MS);
   return new Promise((resolve) => {
     alertService.alert({
       title: "Yarvo",
@@ -123,7 +128,8 @@ export function createNoteFiles(chatId: string, account: string) {
         }
         logFailure("Storing a recording", error);
         const isGivenUp = wanted !== note || !(await wantsToTryAgain());
-        if (isGivenUp || !isLasting()) return false;
+        // A decoy PIN closes the question too, and nothing tells of the recording there.
+        if (isGivenUp || wanted !== note || !isLasting() || isConcealing()) return false;
       }
     }
   }

@@ -3,6 +3,7 @@ import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { loadChats } from "@testing/phones/openChats";
 import { expect, test } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { ECALLSTATES } from "@/wire/enums";
 
 async function load() {
@@ -130,11 +131,15 @@ test("the last voice chosen is sent, made from the recording itself, and only on
   expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
 });
 
-test("a recording that finds no room can be kept once there is some", async () => {
+test("a recording that finds no room can be kept once there is some, and no call rings", async () => {
   const { ada, record, sounds, alerts } = await inChat();
   const note = await record(3000);
   ada.device.setDiskFull(true);
+  ada.callState.set({ answerdCall: true });
   const stopping = note.pauseRecording();
+  await delay(100);
+  expect(alerts()).toEqual([]);
+  ada.callState.set({ answerdCall: false });
   await eventually(alerts).toEqual([expect.stringContaining("room")]);
   ada.device.setDiskFull(false);
   ada.press("Try again");

@@ -6,6 +6,7 @@ import { subscribeTo } from "@/core/events";
 import { modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { countUnseen, openSwitchPanel } from "./accounts";
 
@@ -33,7 +34,11 @@ const UNSENT = { isMsgSent: false };
 const addDevice = (deviceUdid: string, isPrimary = false) =>
   dbService.addOrUpdateUserDevice({ deviceUdid, isPrimary });
 test.each<[string, () => Promise<unknown>, () => Promise<unknown>]>([
-  ["log out the linked devices", () => addDevice("phone", true), () => addDevice("tablet")],
+  [
+    "log out the linked devices",
+    () => addDevice(device.info.uniqueId, true),
+    () => addDevice("tablet"),
+  ],
   [
     "cut off what is being sent",
     async () => {

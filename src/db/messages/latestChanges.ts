@@ -10,6 +10,7 @@ import { insertStatement } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 import type { Dated, Named } from "./delete/markers";
 import { where } from "./filter";
+import { groupByChat } from "./groupByChat";
 import { messagesBy } from "./rows";
 
 /**
@@ -83,12 +84,8 @@ export async function getChangeNotes(
      WHERE place <= ?`,
     [newest, account, account, MOST_NOTES],
   );
-  const byChat: Record<string, ChangeNote[]> = {};
-  for (const { chatId, ...note } of notes) {
-    byChat[chatId] ??= [];
-    byChat[chatId].push(note);
-  }
-  return byChat;
+  // Devices of earlier releases take no note that doesn't name its chat.
+  return groupByChat(notes, ({ chatId }) => chatId);
 }
 
 /** For a change that doesn't hold after all. */

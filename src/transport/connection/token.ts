@@ -6,6 +6,8 @@ import { transportPorts } from "../ports";
 
 /** The account is gone. */
 const FORGOTTEN = "user_not_found";
+/** Servers of earlier releases have a word of their own for a device that they don't know. */
+const REFUSED = ["invalid-creds", "device_unknown"];
 /** A linked device then erases the account, and the server may only have started without its data. */
 const PATIENCE_MS = 8000;
 
@@ -24,7 +26,7 @@ function isStillForgotten(password: unknown): boolean {
 function giveUpIfFinal(error: unknown, password: unknown): void {
   const code = error instanceof RefusalError ? String(refusalCode(error.data)) : "";
   const isForgotten = code === FORGOTTEN;
-  if (!isForgotten && code !== "invalid-creds") return;
+  if (!isForgotten && !REFUSED.includes(code)) return;
   if (password !== corvelService.get().password) return;
   if (isForgotten && !isStillForgotten(password)) return;
   forgotten = undefined;

@@ -62,6 +62,19 @@ test("a phone registers whenever it may show the chats, and neither the decoy PI
   expect(hasAddress()).toBe(false);
 });
 
+test("pushes show something from the moment that the phone is subscribed, though the app ends then", async () => {
+  const { ada } = await openNotified();
+  const { acts, notifications } = ada.device;
+  const subscribed = new Promise<unknown[]>((resolve) => {
+    vi.spyOn(notifications, "subscribeToPushes").mockImplementationOnce(() => {
+      resolve(acts.map(([act]) => act));
+      return new Promise(() => {});
+    });
+  });
+  void ada.registerForPushes();
+  expect(await subscribed).toContain("allowPushes");
+});
+
 test("a registration that outlives its account doesn't silence the next one", async () => {
   const { ada } = await openNotified();
   const { apiService, device } = ada;

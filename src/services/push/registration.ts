@@ -42,18 +42,21 @@ const wantsNoService = () => corvelService.get().nDeliveryType === "slow";
 
 async function register(account: string): Promise<PushState> {
   const isSameAccount = watchAccount();
+  const isWanted = () => isSameAccount() && !isConcealing() && !wantsNoService();
   const key = await apiService.getPushKey();
+  if (!isWanted()) return "off";
+  // First, so that an app that ends now leaves no subscription whose pushes show nothing.
+  await device.notifications.allowPushes({ account, words: pushWords() });
   const subscribing = device.notifications.subscribeToPushes(key);
   const token = await withDeadline(subscribing, PUSH_SERVICE_WAIT_MS, "The push service");
   // The phone has one subscription, and it is the next account's by now.
   if (registered && registered.account !== account) return "off";
   // If the person has entered the decoy PIN or chosen otherwise meanwhile, this new subscription
   // has to be silenced too.
-  if (!isSameAccount() || isConcealing() || wantsNoService()) {
+  if (!isWanted()) {
     await device.notifications.silencePushes();
     return "off";
   }
-  await device.notifications.allowPushes({ account, words: pushWords() });
   await reportToken(token);
   reported = { token, session: corvelService.get().authToken };
   return "on";
@@ -78,7 +81,10 @@ async function noticeLostAddress(): Promise<void> {
 
 async function attempt(account: string): Promise<PushState> {
   try {
-    return await register(account);
+    const state = await register(account);
+    // What has kept it off may be over by the next time.
+    if (state === "off" && registered?.account === account) registered = undefined;
+    return state;
   } catch (error) {
     if (registered?.account === account) registered = undefined;
     logFailure("Registering for pushes", error);

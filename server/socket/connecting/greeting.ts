@@ -147,7 +147,10 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   );
 }
 
-/** For a phone whose data was put back to before a reverse PIN, even if that was entered there. Any other knows of it. */
+/**
+ * For a phone whose data was put back to before a reverse PIN, even if that was entered there. Any other knows of it.
+ * An earlier release doesn't know this word, and hears of the wipe by chat when it signs in.
+ */
 function repeatWipe(hub: Hub, connection: Connection): void {
   const { accounts } = hub.store;
   const { account } = connection;

@@ -137,6 +137,8 @@ test("guesses a month apart don't add up, but whoever sets the phone's clock ahe
   expect(await dbService.getLockedAccount(ME)).toMatchObject({ totalDuration: 900 });
   expect(await guessAfter(31)).toBe(1);
   expect(await dbService.getLockedAccount(ME)).toMatchObject({ totalDuration: null });
+  while ((await guessAfter(0)) < 9);
+  expect(await guessAfter(31), "after a lockout for good").toBe(10);
 });
 
 test("a lockout from a time when the clock ran ahead lasts no longer than any other", async () => {

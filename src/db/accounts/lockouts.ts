@@ -12,7 +12,7 @@ import {
 } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 import { inTurn } from "./inTurn";
-import { LOCKOUT_AT_ATTEMPT } from "./wrongPinTimes";
+import { EWrongPinTimes, LOCKOUT_AT_ATTEMPT } from "./wrongPinTimes";
 
 /** Each has a count of its own, and only the same one, typed, forgives the guesses at it. */
 export type GuessedSecret = "pin" | "password";
@@ -29,6 +29,8 @@ export interface Lockout {
 
 /** Guesses further apart than this don't add up: an account that is rarely opened has nobody to forgive them. */
 const GUESS_LASTS_MS = 30 * 24 * 60 * 60 * 1000;
+/** A lockout for good doesn't end with its guesses. */
+const IS_FOR_GOOD = `ifnull(totalDuration, 0) = ${EWrongPinTimes.PERMANENT}`;
 
 const TABLES = { pin: "lockedAccounts", password: "lockedPasswords" } as const;
 
@@ -90,7 +92,8 @@ export async function addWrongAttempt(
   const results = await writeTogether([
     reading,
     {
-      sql: `DELETE FROM ${table} WHERE userNumber = ? AND ? - guessedAt >= ${GUESS_LASTS_MS}`,
+      sql: `DELETE FROM ${table}
+        WHERE userNumber = ? AND ? - guessedAt >= ${GUESS_LASTS_MS} AND NOT ${IS_FOR_GOOD}`,
       params: [userNumber, guessedAt],
     },
     {
@@ -111,7 +114,7 @@ export async function addWrongAttempt(
 
 /**
  * For a guess that wasn't wrong: it is counted and taken back in one commit, which fails on a full disk as any other
- * does. If it was the reverse PIN, that is noted in the same commit.
+ * does. The database would leave out a write that changes nothing. If it was the reverse PIN, that is noted in the same commit.
  */
 export async function passAttempt(
   number: string,

@@ -137,10 +137,11 @@ async function judgeHere<Verdict extends string>(
 const judgeEntry = (account: string, pin: Typed) =>
   judgeHere(account, pin, () => meaningOf(pin, corvelService.get()));
 
+const isChangeOpen = (account: string) => Boolean(secrets.pendingSecret.of(account).get());
+
 /** The entry may be a new PIN whose answer was lost. False when that can't be judged, and the person has been told so. */
 async function settleChange(account: string, pin: Typed): Promise<boolean> {
-  const isChanging = Boolean(secrets.pendingSecret.of(account).get());
-  return !isChanging || (await whatFollows()).settleTypedPin(pin);
+  return !isChangeOpen(account) || (await whatFollows()).settleTypedPin(pin);
 }
 
 /** Not if the app was locked again before the engines came: the next PIN does all that then. */
@@ -256,8 +257,10 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const judged = await judgeHere(account, pin, async () =>
     (await passesAsPin(pin)) ? "right" : "wrong",
   );
+  // A change that is settled now may say something else of this PIN.
+  const verdict = isChangeOpen(account) ? undefined : judged?.verdict;
   if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
-  if (await passesAsPin(pin)) {
+  if (verdict ? verdict === "right" : await passesAsPin(pin)) {
     // A decoy forgives no guesses at the real PIN.
     const forgive = async () =>
       isConcealing() ? judged?.counted?.takeBack() : forgiveGuesses(account, "pin", pin);

@@ -47,7 +47,7 @@ export const limits = {
   groupInviteLinkPrefix: "/group/",
   businessLinkKey: "/business/",
   channelLinkKey: "/channel/",
-  /** Both are empty unless the build names them; then their actions aren't offered. */
+  /** Both are empty unless the build names them. No screen leads there. */
   adminAppDeepLink: String(import.meta.env.VITE_YARVO_ADMIN_LINK ?? ""),
   userAgentServer: String(import.meta.env.VITE_YARVO_URL_AGENT ?? ""),
   /** The marketing accounts, until the server has sent its list. */

@@ -106,6 +106,8 @@ let touched: { chatId: string; page: Promise<MessagePage>; isSameAccount(): bool
  */
 export function readTouched(chatId: string): void {
   const page = dbService.getConversationsFirstChunk(chatId);
+  // If it wasn't a tap, nobody hears of a failure.
+  page.catch(() => {});
   const read = { chatId, page, isSameAccount: watchAccount() };
   touched = read;
   function forget(): void {

@@ -11,6 +11,7 @@ import type { Typed } from "@/core/typed";
 import { handlePinCallback } from "@/services/lock/entries";
 import { leaveDecoy } from "@/services/lock/lock";
 import { getDontAskChoice } from "@/services/security/dontAsk";
+import { warningOnRecord } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
@@ -54,7 +55,7 @@ export function PinLockScreen() {
     return { userName, userNumber, imageUrl, thumbLocalUrl };
   });
   const [expected, setExpected] = useState(expectedPin);
-  const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo>();
+  const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo | undefined>(warningOnRecord);
   /** How many digits show while the lock is at work and takes none. */
   const [heldDigits, setHeldDigits] = useState<number>();
   const panel = useRef<PinPanelHandle>(null);

@@ -21,7 +21,11 @@ async function adaWithAChat() {
 
 test("the third wrong PIN signs out and forgets the password, across a restart too", async () => {
   const { ada } = await adaSignedIn();
-  for (const pin of ["1111", "2222"]) await ada.checkPin(typed(pin), "signIn");
+  await ada.checkPin(typed("1111"), "signIn");
+  expect(await ada.checkPin(typed("2222"), "signIn")).toMatchObject({
+    // One try is left.
+    warning: { onScreenCount: 2 },
+  });
   const restarted = await ada.restart();
   expect(restarted.globalState.currentUser).toBe(ada.userNumber);
 

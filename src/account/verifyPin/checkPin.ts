@@ -22,7 +22,7 @@ import {
   forgiveGuesses,
   warnOfWrongPin,
 } from "@/services/security/guesses";
-import type { WrongAttemptInfo } from "@/services/security/lockouts";
+import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
@@ -44,7 +44,9 @@ export type PinVerdict =
 async function countWrongPin(account: string): Promise<PinVerdict> {
   const { wrongCount } = await countGuess(account, "pin");
   if (wrongCount < SIGN_OUT_AT) {
-    const warning = await warnOfWrongPin(account);
+    await warnOfWrongPin(account);
+    // This check signs out one guess sooner than the lock.
+    const warning = wrongAttemptInfo(wrongCount);
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
   endAccountSwitch();

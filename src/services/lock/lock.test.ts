@@ -446,13 +446,17 @@ describe("wrong PINs", () => {
 });
 
 test("decoys that are tried out in the open phone are guesses, and the third asks for the PIN", async () => {
-  const ada = await openGuarded(await openServer());
+  const ada = await openGuardedWith(await openServer(), async () => ({
+    ...(await load()),
+    ...(await import("@/services/security/guesses")),
+  }));
   expect([await ada.mayTryDecoy(), await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([
     true,
     true,
     false,
   ]);
   expect([await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([false, true]);
+  expect(ada.warningOnRecord(), "one try is left").toMatchObject({ onScreenCount: 2 });
   expect([await enter(ada, PIN), await ada.mayTryDecoy()]).toEqual([true, true]);
 
   // Wrong PINs on a page of the open app have used the others up.

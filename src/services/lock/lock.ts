@@ -26,7 +26,7 @@ import { getReadyToWrite } from "@/db/engine/announcing";
 import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { device } from "@/device";
 import { openedWithoutPin } from "../erasing/deadline";
-import { countGuess } from "../security/guesses";
+import { countGuess, warnOfWrongPin } from "../security/guesses";
 import { ownPin } from "../security/ownPin";
 import { closeSkipWindow, isUnlockWaived } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
@@ -72,6 +72,7 @@ export async function mayTryDecoy(): Promise<boolean> {
     // One more on record than the lock allows would sign the owner out before he can type his PIN.
     const isSpent = before && before.wrongCount >= ATTEMPTS_BEFORE_SIGN_OUT;
     const guess = isSpent ? before : await countGuess(account, "pin");
+    if (!isSpent) await warnOfWrongPin(account);
     if (guess.wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
     demandPin();
   } catch (error) {

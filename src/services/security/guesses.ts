@@ -91,6 +91,11 @@ export function forgiveGuesses(
   return forgetGuesses(account, secret);
 }
 
+const warningAfter = (onScreenCount: number) => wrongAttemptInfo(onScreenCount - 1);
+
+/** Of earlier wrong PINs, for a lock that has just come. */
+export const warningOnRecord = () => warningAfter(corvelService.get().onScreenCount || 0);
+
 /** The warning after a wrong PIN. It has a count of its own, since a decoy PIN must look like the real one. */
 export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo> {
   const row = await updateWrongPinCount(account);
@@ -99,7 +104,7 @@ export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo>
   if (corvelService.get().userNumber === account) {
     corvelService.merge({ wrongCount: row?.wrongCount, onScreenCount });
   }
-  return wrongAttemptInfo(onScreenCount - 1);
+  return warningAfter(onScreenCount);
 }
 
 export async function beginWarningsAnew(account: string): Promise<void> {

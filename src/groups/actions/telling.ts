@@ -108,7 +108,7 @@ async function settleWithOthers(
 /** The notification for members who aren't connected. Most requests have none. */
 function pushFor(request: GroupConfigRequest, { account, group }: OwnGroup): object | undefined {
   const type = "message" in request ? request.message.type : request.type;
-  const isPushed = type === EGroupTypes.ADD_USERV2 || type === EGroupTypes.INVITE_USER_AS_ADMIN;
+  const isPushed = type === EGroupTypes.INVITE_USER_AS_ADMIN;
   const created = "message" in request ? request.message.created : "";
   return isPushed ? pushFields(group, { type, created, user: account }) : undefined;
 }

@@ -247,7 +247,7 @@ export function openQuickGroupChat(
     if (!mayShow()) return;
 
     adoptChatLooks(groupDetail);
-    globalState.currentChat = chatId;
+    enter(chatId);
     if (latch) latch.chat = chatId;
     markListed(chatId);
     navigationEmit({

@@ -12,7 +12,8 @@ import { Layer } from "@/ui/kit/layers/Layer";
 import { usePresence } from "@/ui/kit/layers/usePresence";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
-import type { MessageRecord } from "@/wire/records/message";
+import { hasTrait } from "@/wire/messageTypes";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { isErased } from "../message/states";
 import { ReactionsMenu } from "../reactions/ReactionsMenu";
 import { useChat, useChatSession } from "../session/context";
@@ -25,12 +26,16 @@ import { QuotedPreview } from "./QuotedPreview";
 
 type Opening = Extract<CopyTextToolTipEvent, { isShow: true }>;
 
+/** A file's content also names where it lies, which changes as it arrives or is made ready to go. */
+const wordsIn = (message: MessageRecord) =>
+  hasTrait(message.type, "uploaded") ? visualContentOf(message.content).text : message.content;
+
 /** The message as it is now. Nothing once its words have changed or gone, or the chat is hidden. */
 function stillShown(chat: ChatState, opening: Opening): MessageRecord | undefined {
   const { message, isRepliedMsgPreview } = opening;
   if (!isWatched(chat) || isLockedForMe(chat)) return undefined;
   const held = chat.messages.find(({ id }) => id === message.id);
-  if (held) return held.content === message.content && !isErased(held) ? held : undefined;
+  if (held) return wordsIn(held) === wordsIn(message) && !isErased(held) ? held : undefined;
   // A quoted message may lie further back than the held ones, but its reply is among them.
   const isQuoted = ({ metaData, isRepliedMessageDeleted }: MessageRecord) =>
     metaData.replyingTo === message.created && !isRepliedMessageDeleted;

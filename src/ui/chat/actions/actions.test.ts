@@ -150,6 +150,12 @@ test.each<[string, Partial<MessageRecord>, boolean, string]>([
     false,
     "reply forward info erase select",
   ],
+  [
+    "a video among them whose file is yet to be made smaller",
+    { type: EMsgTypes.video, isMine: true, user: "1", conversationId: createChatID("1", "1") },
+    false,
+    "reply info erase select",
+  ],
 ])("the menu of %s", (_, fields, isBlocked, expected) => {
   const message = messageFrom({ type: EMsgTypes.text, created: String(Date.now()), ...fields });
   const rows = offeredActions(message, !isBlocked).flat();

@@ -4,6 +4,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
+import { hasFileToSend } from "../message/deliveryMarks";
 import { canBeAnswered, isNoteToSelf } from "../message/states";
 
 /** Nobody has to permit the passing on of a text, nor of a file that one keeps for oneself. */
@@ -12,6 +13,10 @@ function needsNoGrant(message: MessageRecord): boolean {
   if (type === EMsgTypes.text) return !isDisappearing(message);
   return isNoteToSelf(message) && (hasTrait(type, "oneFile") || hasTrait(type, "inGallery"));
 }
+
+/** A video that was just sent is written anew first, and the file that one would pass on goes then. */
+const isYetToBeRewritten = (message: MessageRecord) =>
+  message.type === EMsgTypes.video && !message.metaData.metaCompression && hasFileToSend(message);
 
 /** The rows of a message's menu, in their groups. What would lead nowhere is left out. */
 export function offeredActions(message: MessageRecord, takesAnswers: boolean): MenuItem[][] {
@@ -23,7 +28,8 @@ export function offeredActions(message: MessageRecord, takesAnswers: boolean): M
   function leadsSomewhere({ actionKey }: MenuItem): boolean {
     if (actionKey === "reply") return takesAnswers && canBeAnswered(message);
     if (actionKey === "forward" && hasTrait(message.type, "uploaded")) {
-      return !message.metaData.viewOnce && mediaStateOf(message) === "ready";
+      const isReady = mediaStateOf(message) === "ready" && !isYetToBeRewritten(message);
+      return isReady && !message.metaData.viewOnce;
     }
     return actionKey !== "edit" || takesAnswers;
   }

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { EListners } from "@/core/channels";
+import { chatInFront } from "@/core/state/chatInFront";
 import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { leaveField, wasLeftInField } from "@/ui/shell/keyboard";
@@ -15,10 +16,13 @@ import { useStrayKeys } from "../text/useStrayKeys";
 export function useFieldFocus() {
   const ref = useRef<HTMLTextAreaElement>(null);
   const subject = useChat(({ editing, replyingTo }) => (editing ?? replyingTo)?.id);
+  const chatId = useChat((state) => state.chatId);
   const isInFront = useChat((state) => state.isInFront);
   const isCovered = useSyncExternalStore(subscribeToLayers, () => topLayerElement() !== undefined);
   const isOfflineLocked = useIsOfflineLocked();
   const isDue = useRef(false);
+  /** A text after an unanswered call may be asked for before the chat is painted. */
+  const isTextDue = useRef(false);
 
   // Runs ahead of the layout's own effect, which takes the field out of the document.
   useLayoutEffect(() => {
@@ -41,7 +45,9 @@ export function useFieldFocus() {
     const frame = requestAnimationFrame(() => {
       isDue.current = false;
       const goesOn = wasLeftInField(field);
-      if (!goesOn && subject === undefined && !matchMedia("(pointer: fine)").matches) return;
+      const isAsked = subject !== undefined || isTextDue.current;
+      isTextDue.current = false;
+      if (!goesOn && !isAsked && !matchMedia("(pointer: fine)").matches) return;
       const end = field.value.length;
       if (!goesOn && document.activeElement !== field) field.setSelectionRange(end, end);
       field.focus({ preventScroll: true });
@@ -51,7 +57,9 @@ export function useFieldFocus() {
 
   useStrayKeys(ref);
   useLocalEvent(EListners.callNotAnswredListner, ({ type }) => {
-    if (type === "Message" && isInFront) ref.current?.focus({ preventScroll: true });
+    if (type !== "Message" || chatInFront.get() !== chatId) return;
+    if (isInFront) ref.current?.focus({ preventScroll: true });
+    else isTextDue.current = true;
   });
   return ref;
 }

@@ -30,7 +30,7 @@ export function MediaCaptionBar(props: CaptionBarProps) {
   }, [value]);
 
   const isFading = viewOnce || bubbleDuration > 0;
-  const timerIcon = bubbleDuration > 0 ? "Disappearing-Message-01" : "timer";
+  const timerIcon = bubbleDuration > 0 ? "timer" : "Disappearing-Message-01";
   return (
     <div {...marksFocus} className={styles.captionBar}>
       <textarea

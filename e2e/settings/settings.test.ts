@@ -25,8 +25,11 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   const NEW_PIN = "135790";
   const { ada: phone, adas: number } = await openAda();
   await openSetting(phone, "Change PIN");
-  await answer(phone, "Enter your current PIN", "9999");
-  await dismiss(phone, "Wrong PIN");
+  for (const wrong of ["9999", "8888", "7777"]) {
+    await answer(phone, "Enter your current PIN", wrong);
+    await dismiss(phone, "Wrong PIN");
+  }
+  await phone.sees("Tries left: 1. After that, Yarvo locks for 15 minutes.");
   await enterPin(phone, PIN);
   await phone.tap(/^Use a 6-digit PIN/);
   await enterPin(phone, NEW_PIN);

@@ -16,6 +16,10 @@ export type CallPhase =
   | "reconnecting"
   | "ended";
 
+/** Whether the call goes on behind the app's screens if its person wants to see those. */
+export const mayMinimise = ({ phase }: { phase: CallPhase }) =>
+  phase !== "incoming" && phase !== "ended";
+
 export type CallEnd =
   /** It had connected, and one of the two hung up. */
   | "finished"

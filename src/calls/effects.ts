@@ -40,6 +40,8 @@ const isHere = (call: Call | null) => isWaiting(call) || isTalking(call);
 
 function ring(isRinging: boolean): void {
   if (isRinging) {
+    // A voice note that was started since the call came would keep the ringtone away.
+    emitLocalEvent(EListners.audio_message_listner, "");
     playIncomongRingBack();
     device.vibration.smallVibrate("incomingCall");
   } else {

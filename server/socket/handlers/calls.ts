@@ -66,7 +66,7 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
       limiter.spend("callsInARow", caller.account);
       limiter.spend("calls", caller.account);
       const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
-      // An unwanted caller hears it ring, and nobody answers.
+      // To an unwanted caller it looks as if the other phone were off.
       return {
         status: "ok",
         data: { id: callee ? calls.open(caller, callee, call) : newCallId() },

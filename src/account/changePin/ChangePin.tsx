@@ -11,6 +11,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useWrongAttempts } from "../lock/useWrongAttempts";
 import { useOwnerHere } from "../ownerHere/BehindPin";
 import { changePin, type PinChoice } from "./newPin";
 import { PinStep } from "./PinStep";
@@ -60,6 +61,7 @@ export function ChangePassword(props: ChangePinProps) {
   const page = first === "new" || isOwnerHere ? reached : first;
   const [length, setLength] = useState(globalState.digitPin);
   const [newPin, setNewPin] = useState("");
+  const wrongAttempt = useWrongAttempts();
 
   const finish = (pin?: Typed) => (props.callBack ? props.callBack(pin) : leave?.());
 
@@ -95,7 +97,9 @@ export function ChangePassword(props: ChangePinProps) {
   return (
     <Screen>
       <SettingHeaderComponent title={translateText("CHANGE_PIN")} onBack={goBack} />
-      {page === "current" && <PinStep title="ENTER_CURRENT_PIN" onEntry={checkCurrent} />}
+      {page === "current" && (
+        <PinStep title="ENTER_CURRENT_PIN" wrongAttempt={wrongAttempt} onEntry={checkCurrent} />
+      )}
       {page === "new" && (
         <PinStep
           title="SELECT_A_NEW_PIN"

@@ -3,6 +3,7 @@ import { plainAlerts } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
+import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { takeFocus } from "@/ui/kit/layers/focus";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import styles from "../register/register.module.css";
@@ -13,12 +14,15 @@ interface PinStepProps {
   pinLength?: PinLength;
   /** Offers the other length. */
   onLengthChange?: (length: PinLength) => void;
+  /** Of earlier wrong entries, where they count. */
+  wrongAttempt?: WrongAttemptInfo;
   /** Resolves with the reason when the entry is refused, which is shown over emptied boxes. */
   onEntry: (pin: Typed) => Promise<string | undefined>;
 }
 
 /** One page of choosing a PIN. */
-export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry }: PinStepProps) {
+export function PinStep(props: PinStepProps) {
+  const { title, explanation, pinLength, onLengthChange, wrongAttempt, onEntry } = props;
   const panel = useRef<PinPanelHandle>(null);
 
   async function submit(pin: Typed): Promise<void> {
@@ -35,6 +39,7 @@ export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry
       hideForgotPin
       hideDontAsk
       pinLength={pinLength}
+      wrongAttempt={wrongAttempt}
       showPinOptions={onLengthChange !== undefined}
       handlePinLengthChange={onLengthChange}
       pinCallback={submit}

@@ -7,6 +7,7 @@ import type { Typed } from "@/core/typed";
 import { provePin } from "@/services/lock/entries";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
+import { useWrongAttempts } from "../lock/useWrongAttempts";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
 
@@ -25,6 +26,7 @@ interface ProvePinProps {
 /** Asks whoever holds the open app for its PIN. */
 export function ProvePin({ onBack, optional, onProven }: ProvePinProps) {
   const [user] = useState(() => ({ ...corvelService.get() }));
+  const wrongAttempt = useWrongAttempts();
   const panel = useRef<PinPanelHandle>(null);
 
   async function submit(pin: Typed): Promise<void> {
@@ -41,7 +43,13 @@ export function ProvePin({ onBack, optional, onProven }: ProvePinProps) {
   return (
     <PinScreen>
       <LoginHeader isFloating onBack={optional ? undefined : onBack} onSkip={optional?.skip} />
-      <PinPanel ref={panel} hideDontAsk hideForgotPin pinCallback={submit}>
+      <PinPanel
+        ref={panel}
+        hideDontAsk
+        hideForgotPin
+        wrongAttempt={wrongAttempt}
+        pinCallback={submit}
+      >
         <PinPrompt
           user={user}
           pinLength={globalState.digitPin}

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { closeCall } from "@/calls/controls";
-import type { Call } from "@/calls/currentCall";
+import { type Call, mayMinimise } from "@/calls/currentCall";
 import { emitModalData } from "@/core/modals";
 import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core/store";
 import { createBackHandlers } from "@/device/shared/backHandlers";
@@ -66,7 +66,6 @@ export function CallLayer({ call }: { call: Call }) {
     return () => void takeHandedIn();
   }, []);
 
-  const mayMinimise = !["incoming", "ended"].includes(call.phase);
   const minimise = () => dispatch(setCallBackButtonClicked(true));
 
   const [backHandlers] = useState(createBackHandlers);
@@ -77,7 +76,7 @@ export function CallLayer({ call }: { call: Call }) {
     <Cover
       open={isOpen}
       onClosed={() => isGone && closeCall()}
-      onClose={(mayMinimise && minimise) || (isAsking && goBack) || undefined}
+      onClose={(mayMinimise(call) && minimise) || (isAsking && goBack) || undefined}
       // The call stands over all that is open when it comes, and under what is said meanwhile.
       rank="call"
       animation="fade"
@@ -95,7 +94,7 @@ export function CallLayer({ call }: { call: Call }) {
           />
         </PlaceContext>
       ) : (
-        <CallScreen call={call} onMinimise={mayMinimise ? minimise : undefined} />
+        <CallScreen call={call} onMinimise={mayMinimise(call) ? minimise : undefined} />
       )}
     </Cover>
   );

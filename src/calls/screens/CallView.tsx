@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { LockedCall } from "@/account/lock/LockedCall";
-import { type Call, currentCall } from "@/calls/currentCall";
+import { type Call, currentCall, mayMinimise } from "@/calls/currentCall";
 import { isAppLocked, isProofOwed, subscribeToLock } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
@@ -39,7 +39,9 @@ function useMessageBanner(): void {
       animationMs: SLIDE_IN_MS,
     });
     const opened = banner.then(async (wasTapped) => {
-      if (!wasTapped) return;
+      const call = currentCall.get();
+      // One that rings, or asks what to leave, stays in front.
+      if (!wasTapped || (call && !mayMinimise(call))) return;
       dispatch(setCallBackButtonClicked(true));
       await delay(CHAT_AFTER_MS);
       if (chatInFront.get() === conversationId) return;

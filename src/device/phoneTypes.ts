@@ -21,6 +21,11 @@ export interface NoticeOptions {
 
 export interface Notifications {
   checkPermission(): NotificationPermissionState;
+  /**
+   * For a question that nobody has asked for: iPhones and Firefox show it only within seconds of a tap. Resolves at one
+   * for which `mayAsk` is true, or at once if the person has decided.
+   */
+  untilAskable(mayAsk: () => boolean): Promise<void>;
   requestPermission(): Promise<NotificationPermissionState>;
   /** Where this phone's pushes go, once it has subscribed. */
   getPushToken(): Promise<string | undefined>;

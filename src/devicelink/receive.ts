@@ -11,7 +11,6 @@ import { device, type KeyPair } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { eraseInTurn, erasuresEnded } from "@/services/retention/selfDestruct";
 import { forgetGuesses } from "@/services/security/guesses";
-import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { removeAccount } from "@/services/session/removeAccount";
 import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
 import { deviceHandle } from "@/wire/digest";
@@ -156,8 +155,6 @@ export function createIntake(account: string) {
       await dbService.addOrUpdateUserDevice({ ...known, deviceUdid, isPrimary: false }, account);
     }
     await dbService.addUser(user);
-    await dbService.addRemeberAccount(user);
-    await addUpdateAccountsInSharedPreferences(user);
     await setUserKeys({ userNumber: account, publicKey, privateKey });
     // A sign-in that was given up here has left a pair that the account is never to have.
     await secrets.pendingKeypair.of(account).remove();

@@ -1,7 +1,9 @@
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { ok, openPhone, register } from "@testing/phones/accounts";
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { typed } from "@/core/typed";
+
+const WEEK = 604_800;
 
 let server: TestServer;
 beforeAll(async () => {
@@ -15,6 +17,10 @@ async function newPhone() {
     load: async () => ({
       ...(await import("./registration")),
       ...(await import("./nameRules")),
+      ...(await import("@/core/appLock")),
+      ...(await import("@/core/corvel")),
+      ...(await import("@/core/corvel/accountSettings")),
+      ...(await import("@/services/erasing/deadline")),
       ...(await import("@/services/session/rememberedList")),
     }),
   });
@@ -79,6 +85,38 @@ test("a newcomer's next start places calls in the way that the server was told",
   await phone.corvelService.init();
   const { callingMedium } = server.store.accounts.get(phone.choices.userNumber).profile;
   expect(phone.corvelService.get()).toMatchObject({ callingMedium });
+});
+
+test("a sign-up that ends after the app was left asks whoever is there for the PIN", async () => {
+  const phone = await newPhone();
+  const signingUp = phone.signUp(phone.choices);
+  for (const state of ["background", "active"] as const) phone.device.setAppState(state);
+  await signingUp;
+  expect([phone.corvelService.get().userName, phone.mayShowChats()]).toEqual(["Ada", false]);
+});
+
+test("whoever chooses Self-destruct on the day of the sign-up has a week from the last use, not from then", async () => {
+  const phone = await newPhone();
+  await phone.signUp(phone.choices);
+  phone.turnOnSelfDestruction(String(WEEK), WEEK);
+  const pass = (days: number) => vi.setSystemTime(Date.now() + days * 86_400_000);
+  onTestFinished(() => void vi.useRealTimers());
+  pass(6);
+  phone.openChatsUsed();
+  pass(2);
+  expect(phone.isSelfDestructDue()).toBe(false);
+});
+
+test("a newcomer's account is on offer here, though the app ended at the moment in which it opened", async () => {
+  const phone = await newPhone();
+  const killed = new Promise<typeof phone.device>((resolve) => {
+    phone.ownRecord.subscribe(() => resolve(phone.device.restart()));
+  });
+  const cutShort = phone.signUp(phone.choices).catch(() => {});
+  const { dbService } = await openPhone(server, { device: await killed });
+  await cutShort;
+  const { userNumber } = phone.choices;
+  expect(await dbService.getRememberAccount(userNumber)).toMatchObject({ userName: "Ada" });
 });
 
 test("the account that was signed in is left, and nothing of it is taken over", async () => {

@@ -3,18 +3,16 @@ import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
 import { currentUserNumber } from "@/core/account";
 import { openChats } from "@/core/appLock";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { socketEmitter } from "@/core/commands";
-import { corvelService } from "@/core/corvel";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService, prefs } from "@/core/prefs";
-import { dbService } from "@/db";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { initAppMetaData } from "@/services/server/settings";
 import { setCurrentAppVersion } from "@/services/server/versions";
-import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { inSignInTurn, makeCurrent } from "@/services/session/signInTurn";
 import { makeWay } from "@/services/session/signOut";
 import { cryptoService } from "@/transport";
@@ -38,7 +36,8 @@ async function prepareAccount(choices: Choices): Promise<NewAccount> {
   return { ...choices, password, keys: await cryptoService.getUserKeys() };
 }
 
-async function open(account: NewAccount, token: string): Promise<void> {
+/** Whoever has left the app since typing the PIN is asked for it again. */
+async function open(account: NewAccount, token: string, hasLeft: () => boolean): Promise<void> {
   const { userNumber } = account;
   refuseDuringCall();
   await setUserKeys({ userNumber, ...account.keys });
@@ -47,25 +46,20 @@ async function open(account: NewAccount, token: string): Promise<void> {
   await removeReversePinApplied();
   prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);
   const refreshDate = tokenRefreshDate();
-  await makeCurrent(userNumber, {
+  const record = {
     ...(await firstUserRecord(account, token)),
     x_access_token: token,
     authTokenRefreshDate: refreshDate,
     x_access_tokenRefreshDate: refreshDate,
-  });
-  openChats(userNumber, account.pin);
-  // Sign-up leads on from here, so an unlock returns to the step where the person was.
-  globalState.isMovedForward = true;
+  };
+  await makeCurrent(userNumber, record, { isPinTyped: true });
   await apiService.setAPIInstance();
+  if (!hasLeft()) openChats(userNumber, account.pin);
 }
 
-async function proceedNext(): Promise<void> {
-  const user = corvelService.get();
+function proceedNext(): void {
   prefs.QUONCAUTION.of(currentUserNumber()).set(false);
   globalState.isFromStart = true;
-  await tolerate("Remembering the account", dbService.addRemeberAccount(user));
-  await addUpdateAccountsInSharedPreferences(user);
-  await apiService.setAPIInstance();
   // Codes are mailed in it. If that fails, the next start tells it.
   const language = prefService.getDefaultLanguage();
   inBackground("Telling the language", apiService.updateUser({ language }));
@@ -98,6 +92,7 @@ export function createRegistration(): (choices: Choices) => Promise<void> {
   }
 
   return async (choices) => {
+    const hasLeft = watchLeaving();
     globalState.isFromRegistration = true;
     prefs.isFromRegistration.set(true);
     setCurrentAppVersion();
@@ -113,8 +108,8 @@ export function createRegistration(): (choices: Choices) => Promise<void> {
     // phone doesn't remember once another has signed in.
     const token = granted(await apiService.nodeAuth(account));
     await inSignInTurn(async () => {
-      await open(account, token);
-      await proceedNext();
+      await open(account, token, hasLeft);
+      proceedNext();
     });
   };
 }

@@ -1,9 +1,10 @@
 import { watchOutputs } from "@testing/outputs";
-import { makeCurrent, ok, register } from "@testing/phones/accounts";
+import { makeCurrent, ok } from "@testing/phones/accounts";
 import { openMessenger, openServer } from "@testing/phones/messenger";
-import { dropRequests } from "@testing/phones/signIn";
+import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { InviteCardProps } from "@/contacts/invite/inviteCard";
+import { typed } from "@/core/typed";
 import { createChatID } from "@/wire/chatId";
 
 /** Ben follows Ada's links. */
@@ -19,6 +20,8 @@ async function invitation() {
       ...(await import("@/services/links/invitations")),
       ...(await import("@/services/links/launch")),
       ...(await import("@/services/session/signOut")),
+      ...(await import("@/account/login/flow/SignIn")),
+      ...(await import("@/account/register/registration")),
     }),
   });
   ben.listenForInvitations();
@@ -29,7 +32,14 @@ async function invitation() {
   const chatId = createChatID(ada.userNumber, ben.userNumber);
   const rowsOf = async (phone: typeof ada) =>
     (await phone.dbService.getConversationsFirstChunk(chatId)).data.map(({ type }) => type);
-  return { ada, ben, cards, chatId, rowsOf };
+  return { server, ada, ben, cards, chatId, rowsOf };
+}
+
+type Invited = Awaited<ReturnType<typeof invitation>>["ben"];
+
+async function signUp(phone: Invited): Promise<void> {
+  const userNumber = await phone.reserveNumber();
+  await phone.createRegistration()({ userNumber, userName: "Eve", pin: typed("2580") });
 }
 
 test("a link from outside adds the contact at once, with a banner on each side", async () => {
@@ -108,10 +118,12 @@ test.each([
   { who: "an account that was signed out here", leaves: "leaves", isAsked: true },
   { who: "an account that was signed out here", leaves: "closes", isAsked: true },
   { who: "a newcomer", leaves: "leaves", isAsked: false },
+  { who: "an account of another phone", leaves: "leaves", isAsked: true },
 ])(
   "a link that waited for the sign-in of $who, where somebody $leaves the start page, asks first: $isAsked",
   async ({ who, leaves, isAsked }) => {
-    const { ada, ben } = await invitation();
+    const { ada, ben, server } = await invitation();
+    const cleo = await openMessenger(server, "Cleo");
     await ben.signoutProcess();
     await ben.handleOpenedLink(await ok(ada.apiService.createShareURL()));
     if (leaves === "leaves") {
@@ -126,13 +138,51 @@ test.each([
     }
     const cards = phone.heardOn(phone.EListners.modalUpdates);
     await phone.apiService.setAPIInstance();
-    if (who === "a newcomer") await register(phone);
+    if (who === "a newcomer") await signUp(phone);
+    else if (who === "an account of another phone") await signInOn(phone, cleo);
     else await makeCurrent(phone, phone);
     phone.followWaitingLink();
     const card = { modalName: "ReqMsgPopup", props: { isFromQrScreen: isAsked } };
     await expect.poll(() => cards).toMatchObject([card]);
     const { isInMyContacts } = (await phone.dbService.getFriendByNumber(ada.userNumber)) ?? {};
     expect(Boolean(isInMyContacts)).toBe(!isAsked);
+  },
+);
+
+test.each([
+  { lost: "GET users/linkinfo?key={key}", leadsTo: { modalName: "ReqMsgPopup" } },
+  {
+    lost: "GET UserFriend/getuserreferral?friendNumber={ada}",
+    leadsTo: { modalName: "ReqMsgPopup" },
+  },
+  // They are contacts by now. A newcomer's first chat opens behind that caution.
+  { lost: "POST userFriend/link", leadsTo: { routeName: "QuonCaution" } },
+])(
+  "an invitation that waited for a sign-up leads on at the next start after a lost answer to $lost",
+  async ({ lost, leadsTo }) => {
+    const { ada, ben } = await invitation();
+    const link = await ok(ada.apiService.createShareURL());
+    const request = lost
+      .replace("{key}", link.split("/").at(-1) ?? "")
+      .replace("{ada}", ada.userNumber);
+    await ben.signoutProcess();
+    await ben.handleOpenedLink(link);
+    await ben.apiService.setAPIInstance();
+    await signUp(ben);
+    const mend = dropRequests(request, "back");
+    ben.followWaitingLink();
+    await expect.poll(ben.alerts).toHaveLength(1);
+    mend();
+
+    const { userNumber } = ben.corvelService.get();
+    const phone = await ben.restart();
+    phone.listenForInvitations();
+    phone.readLaunchLink();
+    phone.openChats(userNumber ?? "", typed("2580"));
+    phone.followWaitingLink();
+    const heard = () => [...phone.modals, ...phone.moves];
+    await expect.poll(heard).toContainEqual(expect.objectContaining(leadsTo));
+    await expect.poll(phone.prefs.unfollowedInvitation.get).toBe("");
   },
 );
 

@@ -20,6 +20,7 @@ import { openQuickChat } from "@/services/chat/opening";
 import { withMainSpinner } from "@/services/device/spinner";
 import { checkIfAnyIntentReceived } from "@/services/links/intents";
 import { resumeScannerSoon } from "@/services/links/invitations";
+import { noteFollowed } from "@/services/links/invited";
 import { kindOfLink } from "@/services/links/kinds";
 import { checkIfFirstInstallAndLinkClicked } from "@/services/links/launch";
 import { greetInviter } from "@/services/links/newContact";
@@ -156,7 +157,10 @@ async function followInvitation(link: ShareRecord): Promise<void> {
 /** For the whole run: after an unlock, the server's answer may be quicker than the home screen. */
 export function listenForInvitations(): void {
   subscribeTo(EListners.deepLinkClicked, (link) => {
-    if (!isConcealing()) tellIfFailed("Following an invitation", link, followInvitation(link));
+    if (isConcealing()) return;
+    const following = followInvitation(link);
+    following.then(() => noteFollowed(), noteFollowed);
+    tellIfFailed("Following an invitation", link, following);
   });
 }
 

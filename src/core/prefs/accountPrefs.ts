@@ -87,6 +87,8 @@ export const accountPrefs = {
 
   // What is to be shown, or has been
   ONBOARDING_V1_NEW_USER: ofAccount("ONBOARDING_V1_NEW_USER_{account}", plain(mark())),
+  /** The chat with the official account is still to be planted. */
+  WELCOME_OWED: ofAccount("WELCOME_OWED_{account}", plain(mark())),
   ONBOARDING_V1_DONE: ofAccount("ONBOARDING_V1_DONE_{account}", plain(mark())),
   ONBOARDING_V1_DONE_MESSAGES: ofAccount("ONBOARDING_V1_DONE_MESSAGES_{account}", plain(mark())),
   ONBOARDING_V1_DONE_CALLS: ofAccount("ONBOARDING_V1_DONE_CALLS_{account}", plain(mark())),

@@ -13,7 +13,7 @@ export const devicePrefs = {
   WHATS_NEW_VERSION: ofDevice("WHATS_NEW_VERSION", plain(integer())),
   BUNDLE_RESTARTED: ofDevice("BUNDLE_RESTARTED", plain(mark())),
   firstTimeAppOpened: ofDevice("firstTimeAppOpened", plain(mark())),
-  /** The link by which somebody came who isn't signed in yet. It is kept until it can be followed. */
+  /** The link by which somebody came who isn't signed in yet. It is kept until the server has answered. */
   unfollowedInvitation: ofDevice("unfollowedInvitation", plain(text())),
   lastingStorageRefused: ofDevice("lastingStorageRefused", plain(flag())),
   LAST_DB_BACKUP_TIME: ofDevice("LAST_DB_BACKUP_TIME", plain(decimal())),

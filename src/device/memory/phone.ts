@@ -99,6 +99,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
     },
     notifications: {
       checkPermission: () => answers.notificationPermission,
+      untilAskable: async () => {},
       async requestPermission() {
         if (answers.notificationPermission === -1) answers.notificationPermission = 1;
         return answers.notificationPermission;

@@ -14,6 +14,7 @@ import { EGroupEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { openQuickGroupChat } from "../chat/opening";
+import { noteFollowed } from "./invited";
 
 async function storeGroup(chatId: string, group: Record<string, unknown>): Promise<void> {
   const isSameAccount = watchAccount();
@@ -50,7 +51,9 @@ export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void
       inviteLink,
     });
     await whenChatsMayShow();
-    if (isSameAccount()) await followGroupLinkReply(reply, isWanted);
+    if (!isSameAccount()) return;
+    noteFollowed();
+    await followGroupLinkReply(reply, isWanted);
   } catch (error) {
     await whenChatsMayShow();
     if (isSameAccount()) alertFailure("Resolving a group link", error);

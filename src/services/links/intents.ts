@@ -70,17 +70,20 @@ const PIN_TAKES_MS = 15_000;
 
 /**
  * For a link that may have to wait, at the lock or for a sign-in. If that takes long, or the app is left meanwhile or was
- * closed (`isKept`), somebody else may have opened it: his own would make him a contact as soon as the owner is back. An
- * account that is new here is a newcomer's, who has come by that link.
+ * closed (`isKept`), somebody else may have opened it: his own would make him a contact as soon as the owner is back. A
+ * newcomer who signs up has come by that link.
  */
 export function noteWhoOpensLink({ isKept = false } = {}): void {
   const hasLeft = watchLeaving();
   // A computer's window may stay in view.
   const isAtOnce = within(PIN_TAKES_MS);
   const accounts = tolerate("Looking for accounts", dbService.getStoredAccounts());
-  isOthers = async () =>
-    (isKept || hasLeft() || !isAtOnce()) &&
-    (await accounts)?.includes(currentUserNumber()) !== false;
+  async function hasSignedUpSince(): Promise<boolean> {
+    const account = currentUserNumber();
+    const isNewcomers = prefs.ONBOARDING_V1_NEW_USER.of(account).get();
+    return isNewcomers && (await accounts)?.includes(account) === false;
+  }
+  isOthers = async () => (isKept || hasLeft() || !isAtOnce()) && !(await hasSignedUpSince());
 }
 
 /** Whether whoever has opened the last link may be another person than the one who is here now. */
@@ -91,7 +94,6 @@ async function followLink(link: string): Promise<void> {
   // A business link stays, and leads to its sign-in after every unlock.
   if (kind === "business") return handleBizLink(link);
   globalState.clickedLink = null;
-  prefs.unfollowedInvitation.remove();
   isInvited.set(false);
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare"

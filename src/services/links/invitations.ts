@@ -1,4 +1,5 @@
 import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
 import { alertService, showMessage } from "@/core/alerts";
 import { whenChatsMayShow } from "@/core/appLock";
@@ -14,6 +15,7 @@ import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/frie
 import type { ApiReply } from "@/wire/records/account";
 import { openChat, openQuickChat } from "../chat/opening";
 import { checkGroupLinkValidOrNot } from "./groupInvitations";
+import { noteFollowed } from "./invited";
 import { keyOfLink, kindOfLink } from "./kinds";
 import { greetInviter } from "./newContact";
 
@@ -107,8 +109,11 @@ export async function getURLData(
   try {
     const reply = await apiService.getShareURLData(key);
     await whenChatsMayShow();
-    if (isSameAccount()) await processURLData(reply, fromQrScanner, { isWanted, asksFirst });
+    if (!isSameAccount()) return;
+    if (reply.status === "error") noteFollowed(new RefusalError(reply.data));
+    await processURLData(reply, fromQrScanner, { isWanted, asksFirst });
   } catch (error) {
+    noteFollowed(error);
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();
     await whenChatsMayShow();

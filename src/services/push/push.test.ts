@@ -75,6 +75,28 @@ test("pushes show something from the moment that the phone is subscribed, though
   expect(await subscribed).toContain("allowPushes");
 });
 
+test("the server hears of a subscription that took the browser minutes, though the phone was put away meanwhile", async () => {
+  const { ada, hasAddress } = await openNotified();
+  const { notifications } = ada.device;
+  const { subscribeToPushes } = notifications;
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const subscribing = vi.spyOn(notifications, "subscribeToPushes");
+  subscribing.mockImplementationOnce((key) => held.then(() => subscribeToPushes(key)));
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const registering = ada.registerForPushes();
+  await expect.poll(() => subscribing.mock.calls).toHaveLength(1);
+  vi.advanceTimersByTime(40_000);
+  expect(await registering).toBe("unreachable");
+  vi.useRealTimers();
+  ada.setPinLockShown(true);
+  answer();
+  await expect.poll(hasAddress).toBe(true);
+});
+
 test("a registration that outlives its account doesn't silence the next one", async () => {
   const { ada } = await openNotified();
   const { apiService, device } = ada;

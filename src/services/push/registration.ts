@@ -14,7 +14,10 @@ import { device } from "@/device";
 import { APP_VERSION } from "@/wire/version";
 import { pushWords } from "./words";
 
-/** Without the internet a browser may never answer. */
+/**
+ * Without the internet a browser may never answer, and the next try can't wait for that. On a first visit over a slow
+ * line the answer comes after minutes: it still counts, since the phone may have been put away by then.
+ */
 const PUSH_SERVICE_WAIT_MS = 30_000;
 
 /**
@@ -47,10 +50,9 @@ async function register(account: string): Promise<PushState> {
   if (!isWanted()) return "off";
   // First, so that an app that ends now leaves no subscription whose pushes show nothing.
   await device.notifications.allowPushes({ account, words: pushWords() });
-  const subscribing = device.notifications.subscribeToPushes(key);
-  const token = await withDeadline(subscribing, PUSH_SERVICE_WAIT_MS, "The push service");
+  const token = await device.notifications.subscribeToPushes(key);
   // The phone has one subscription, and it is the next account's by now.
-  if (registered && registered.account !== account) return "off";
+  if (!isSameAccount() && currentUserNumber()) return "off";
   // If the person has entered the decoy PIN or chosen otherwise meanwhile, this new subscription
   // has to be silenced too.
   if (!isWanted()) {
@@ -81,7 +83,7 @@ async function noticeLostAddress(): Promise<void> {
 
 async function attempt(account: string): Promise<PushState> {
   try {
-    const state = await register(account);
+    const state = await withDeadline(register(account), PUSH_SERVICE_WAIT_MS, "The push service");
     // What has kept it off may be over by the next time.
     if (state === "off" && registered?.account === account) registered = undefined;
     return state;

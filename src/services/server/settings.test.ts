@@ -34,6 +34,17 @@ test("after a registration the server's settings are kept and the welcome waits 
   expect(getSetting("YARVO_APP_VERSION_ANDROID")).toBe(APP_BUILD);
 });
 
+test("a welcome for which the line was too bad comes later, and once", async () => {
+  const { ada } = await adaOnServer();
+  await ada.goOffline();
+  await ada.commonService.initAppMetaData(true);
+  await ada.goOnline();
+  const { initAppMetaData } = ada.commonService;
+  await Promise.all([initAppMetaData(), initAppMetaData()]);
+  const chatId = ada.commonService.createChatID(OFFICIAL_NUMBERS.marketing);
+  expect(ada.dbService.getChatCountInPreferences(chatId)).toBe(1);
+});
+
 test("the welcome doesn't bury news that came first", async () => {
   const { ada } = await adaOnServer();
   const chatId = ada.commonService.createChatID(OFFICIAL_NUMBERS.marketing);

@@ -78,8 +78,7 @@ export async function getDailyMessages(): Promise<void> {
   }
 }
 
-async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<void> {
-  const account = globalState.currentUser;
+async function loadOfficialAccounts(account: string | null): Promise<void> {
   const reply = await apiService.getMarketingNumDetail();
   if (reply.status !== "ok" || reply.data.length === 0) return;
   const numbers = reply.data.map(({ userNumber }) => userNumber);
@@ -93,13 +92,22 @@ async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<vo
   if (isHere && !dbService.getFriendInPreferences(userNumber, account)) {
     dbService.setFriendInPreferences({ userNumber, userName: name, userAlias: name }, account);
   }
-  if (addWelcomeConversation) await addMarketingMessage(userNumber, account);
+  const isOwed = prefs.WELCOME_OWED.of(account);
+  if (!isOwed.get()) return;
+  // First, or another answer that comes meanwhile would plant it twice.
+  isOwed.remove();
+  await addMarketingMessage(userNumber, account);
 }
 
-/** The official accounts, the security questions and the settings. Never rejects. */
+/**
+ * The official accounts, the security questions and the settings. Never rejects. The welcome chat comes with the first
+ * answer after it was asked for.
+ */
 export async function initAppMetaData(addWelcomeConversation = false): Promise<void> {
+  const account = globalState.currentUser;
+  if (account && addWelcomeConversation) prefs.WELCOME_OWED.of(account).set(true);
   const outcomes = await Promise.allSettled([
-    loadOfficialAccounts(addWelcomeConversation),
+    loadOfficialAccounts(account),
     apiService.loadSecurityQuestions(),
     getDailyMessages(),
   ]);

@@ -6,20 +6,16 @@ import { pinChangeOf, pinLengthOf } from "@/core/changedPin";
 import { begunWith, type Corvel } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { prefService, prefs } from "@/core/prefs";
-import { dbService } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
 import type { SignedInRecord } from "@/wire/records/account";
-import { realPinEntered } from "../erasing/deadline";
 import { downloadUserImage } from "../files/pictures";
 import { pinFields } from "../security/ownPin";
 import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
-import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
 import { settingsIn } from "./serverCopy";
 import { makeCurrent } from "./signInTurn";
 
@@ -110,13 +106,7 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   await adoptRetentionRules(record, record.userNumber, askingNow());
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();
-  await tolerate("Remembering the account", dbService.addRemeberAccount(user));
-  await addUpdateAccountsInSharedPreferences(user);
-  const isCurrent = makeCurrent(record.userNumber, user);
-  // The sign-in screens lead on from here, so the next unlock returns to where the person was.
-  globalState.isMovedForward = true;
-  await isCurrent;
-  if (signIn.digitPin) realPinEntered(record.userNumber);
+  await makeCurrent(record.userNumber, user, { isPinTyped: Boolean(signIn.digitPin) });
   await apiService.setAPIInstance();
   if (hasNewPicture(signIn)) {
     await forgetPicture(localUser);

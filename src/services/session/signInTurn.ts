@@ -1,7 +1,11 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { dbStorage } from "@/db";
+import { tolerate } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { dbService, dbStorage } from "@/db";
 import { forgetTyped } from "../erasing/cutShort";
+import { realPinEntered } from "../erasing/deadline";
+import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
 
 const inTurn = createKeyedQueue();
 
@@ -12,13 +16,29 @@ const inTurn = createKeyedQueue();
 export const inSignInTurn = <Result>(open: () => Promise<Result>): Promise<Result> =>
   inTurn("sign-in", open);
 
-/**
- * The one way in which an account becomes the current one: with its record, at once. An order to erase may come at any
- * time, and what the sign-in wrote after it would bring the account's secrets back.
- */
-export async function makeCurrent(account: string, record: Corvel): Promise<void> {
+/** All at once: an order to erase may come at any time, and what was written after it would bring the secrets back. */
+function takePlace(account: string, record: Corvel): Promise<unknown> {
   // A kill amid a sign-out may have left it, and a later start would erase what has come since.
   const forgotten = forgetTyped(account);
   const saved = corvelService.set({ ...record, reverseTypedAt: null });
-  await Promise.all([dbStorage.setCurrentUserNumber(account), saved, forgotten]);
+  const named = dbStorage.setCurrentUserNumber(account);
+  // Whatever has opened the account leads on from here, so the next unlock returns to where the person was.
+  globalState.isMovedForward = true;
+  return Promise.all([named, saved, forgotten]);
+}
+
+/**
+ * The one way in which an account becomes the current one. `isPinTyped` says that its owner has just typed the real PIN.
+ * The chats stay shut until `openChats`.
+ */
+export async function makeCurrent(
+  account: string,
+  record: Corvel,
+  { isPinTyped = false } = {},
+): Promise<void> {
+  // First: the start page has to offer it whenever it is left, since its owner may not know his number by heart.
+  await tolerate("Remembering the account", dbService.addRemeberAccount(record));
+  await addUpdateAccountsInSharedPreferences(record);
+  await takePlace(account, record);
+  if (isPinTyped) realPinEntered(account);
 }

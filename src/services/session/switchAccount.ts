@@ -68,7 +68,6 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   }
 
   globalState.isFromLogin = true;
-  globalState.isMovedForward = true;
   prefs.isPinVerificationNeeded.set(true);
   inBackground("Sending the push token", registerForPushes());
   inBackground("Connecting after the switch", connectSwitchSocket(user));

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { createNotifications } from "./notifications";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -17,7 +18,8 @@ test("a phone on its first visit subscribes as soon as the service worker is the
   const ready = new Promise((resolve) => {
     activate = () => resolve(registration);
   });
-  const getRegistration = async () => registration;
+  // The browser has given up the first one, for which a file didn't come.
+  const getRegistration = async () => undefined;
   vi.stubGlobal("navigator", {
     serviceWorker: { addEventListener() {}, getRegistration, ready },
   });
@@ -28,4 +30,30 @@ test("a phone on its first visit subscribes as soon as the service worker is the
     activate();
   }, 20);
   expect(await token).toContain("push.example.org/ada");
+});
+
+test("a question that nobody has asked for waits for a tap, and not for one at the lock", async () => {
+  const page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("removeEventListener", page.removeEventListener.bind(page));
+  vi.stubGlobal("Notification", { permission: "default" });
+  const userActivation = { isActive: false };
+  vi.stubGlobal("navigator", { userActivation });
+  let isLocked = true;
+  let isAskable = false;
+  const waiting = createNotifications()
+    .untilAskable(() => !isLocked)
+    .then(() => {
+      isAskable = true;
+    });
+  async function tap(): Promise<boolean> {
+    userActivation.isActive = true;
+    page.dispatchEvent(new Event("click"));
+    await delay(0);
+    return isAskable;
+  }
+  expect(await tap()).toBe(false);
+  isLocked = false;
+  expect(await tap()).toBe(true);
+  await waiting;
 });

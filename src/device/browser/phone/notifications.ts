@@ -17,15 +17,31 @@ export function createNotifications(): Notifications {
     else if (typeof data === "object" && data && "push" in data) arrivals.tell(data.push);
   });
 
+  const checkPermission = () => (isOffered() ? STATES[Notification.permission] : 0);
+
   return {
-    checkPermission: () => (isOffered() ? STATES[Notification.permission] : 0),
-    requestPermission: async () =>
-      isOffered() ? STATES[await Notification.requestPermission()] : 0,
+    checkPermission,
+    untilAskable: (mayAsk) =>
+      new Promise((resolve) => {
+        function look(): void {
+          const isTapped = navigator.userActivation?.isActive ?? true;
+          if (checkPermission() === STATES.default && !(isTapped && mayAsk())) return;
+          removeEventListener("click", look, true);
+          resolve();
+        }
+        addEventListener("click", look, true);
+        look();
+      }),
+    async requestPermission() {
+      if (isOffered()) await Notification.requestPermission();
+      // Safari says "denied" where it has only shown no question.
+      return checkPermission();
+    },
 
     getPushToken: async () => pushes.currentToken(await registration()),
-    // On a first visit the worker is still fetching the release, and takes no subscription before.
-    subscribeToPushes: async (key) =>
-      pushes.subscribe((await registration()) && (await navigator.serviceWorker.ready), key),
+    // On a first visit the worker is still fetching the release, perhaps for the second time, and takes no subscription
+    // before.
+    subscribeToPushes: async (key) => pushes.subscribe(await navigator.serviceWorker?.ready, key),
     allowPushes: pushes.allow,
     silencePushes: async () => pushes.silence(await registration()),
     takeTapped: pushes.takeTapped,

@@ -2,11 +2,13 @@
 
 import { reportMove, untoldMove } from "@/account/login/flow/deviceMove";
 import { currentUserNumber } from "@/core/account";
+import { isShut } from "@/core/appLock";
 import { countMissedCalls } from "@/core/chats/missedCalls";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
+import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processStoredCallLogs } from "@/services/callLogs/processStored";
 import { fetchAllGroupChatPrefrences } from "@/services/chat/groupKeyMigration";
@@ -54,9 +56,11 @@ async function catchUpAfterSignIn(): Promise<void> {
 }
 
 /** Whoever skipped the permission isn't asked again, but may have given it since. */
-async function registerForPushes(): Promise<void> {
+async function registerForPushes(account: string): Promise<void> {
   const wasSkipped = await dbService.getSettingByName(SKIPPED_NOTIFICATIONS);
   if (wasSkipped && (await PushNotificationService.hasPermissions()) <= 0) return;
+  // A tap at the lock, or on the start page, has another purpose.
+  await device.notifications.untilAskable(() => currentUserNumber() === account && !isShut());
   await PushNotificationService.init();
   if (wasSkipped) await dbStorage.deleteDBStorage(SKIPPED_NOTIFICATIONS);
 }

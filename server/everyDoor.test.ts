@@ -475,7 +475,7 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
         store.secrets.saveCode(device, purpose, code);
       }
       store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
-      store.backups.save(ada.number, { cloudPassword: "a key under the PIN" });
+      store.backups.save(ada.number, { isEnabled: true, cloudPassword: "a key under the PIN" });
       store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
       // Her last phone may still have chats that the next one never got.
       const last = { account: ada.number, udid: "another" };
@@ -492,8 +492,9 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
         const locks = { askPassKey, isEnticeKey, enticeKey, isReversePinEnabled };
         const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
         const linked = store.devices.linkedTo(ada.number).length;
-        const { cloudPassword, recoveryPhrase } = store.backups.find(ada.number) ?? {};
-        const backup = { cloudPassword, recoveryPhrase };
+        const { cloudPassword, recoveryPhrase, isEnabled, vemmoEnabled } =
+          store.backups.find(ada.number) ?? {};
+        const backup = { cloudPassword, recoveryPhrase, isEnabled, vemmoEnabled };
         const ways = { recoveryEmail, twoStepEmail, hashes, linked, publicKey, state, backup };
         return { ...ways, erasing, locks };
       };

@@ -5,7 +5,7 @@ import { optional } from "../http/fields";
 import { handleOf } from "../security/deviceHandle";
 import type { Backup } from "../store/backups";
 import type { DeviceRef } from "../store/devices";
-import { present, provePresent } from "./account/proofs";
+import { present, presentUnlessNew, provePresent, provePresentUnlessNew } from "./account/proofs";
 import { BUCKET } from "./backupObjects";
 import type { Workplace } from "./family";
 
@@ -111,8 +111,17 @@ export function backupRoutes(workplace: Workplace): void {
 
   shared.user("POST backup/setting", asker, (input, caller) => settingsOf(caller, input));
 
-  shared.user("POST backup/setting/save", choices, (input, caller) =>
-    settingsRecord(backups.save(caller.account, settingsIn(input)), caller, input),
+  shared.user(
+    "POST backup/setting/save",
+    choices.extend(presentUnlessNew.shape),
+    async (input, caller) => {
+      const { isEnabled = false, vemmoEnabled = false } = backups.find(caller.account) ?? {};
+      // The owner's next phone would offer nothing, though all of it lies here.
+      const isTakenAway =
+        (isEnabled && input.IsEnabled === false) || (!vemmoEnabled && input.VemmoEnabled === true);
+      if (isTakenAway) await provePresentUnlessNew(workplace, caller, input);
+      return settingsRecord(backups.save(caller.account, settingsIn(input)), caller, input);
+    },
   );
 
   // The snapshot itself has told when it arrived. Nothing to add, unless the companion app has it.

@@ -9,6 +9,7 @@ import { type Reason, refuse } from "../refusal";
 import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { AttemptKind } from "../store/secrets";
 import { DAY, dateText, HOUR, MINUTE } from "../time";
+import { handleOf } from "./deviceHandle";
 
 /** The app locks itself at the fourth wrong attempt; these start at the fifth. */
 const FREE_ATTEMPTS = 4;
@@ -18,6 +19,8 @@ const LONGEST_LOCK = DAY;
 /** Whose secret is being tried, and from where. */
 export interface Guesser extends DeviceRef {
   address: string;
+  /** Of the device's session there. Without it, somebody may only have found out the device's id. */
+  token?: string;
 }
 
 export interface Attempt<Result> {
@@ -38,7 +41,7 @@ export interface Attempt<Result> {
 }
 
 export function createAttempts({ store, limiter }: Context) {
-  const { secrets } = store;
+  const { secrets, tokens } = store;
   // One at a time per count: guesses sent together would all pass before the first was counted.
   const inTurn = createKeyedQueue();
   const refusedFromStore = createCache<true>(10_000);
@@ -58,17 +61,35 @@ export function createAttempts({ store, limiter }: Context) {
     return isKnown;
   }
 
-  async function judge<Result>(device: DeviceRef, trial: Attempt<Result>, onMiss?: () => void) {
+  /** What is missed without a session counts apart, or whoever knows a phone's id could keep its owner out for good. */
+  const withoutSession = ({ account, udid }: DeviceRef) => ({ account, udid: handleOf(udid) });
+
+  /**
+   * A new PIN or password may have outdated the token, and the answer with a newer one been lost: the device renews by it
+   * all the same.
+   */
+  function hasSession({ account, udid, token = "" }: Guesser): boolean {
+    const holder = tokens.find(token);
+    return holder?.kind === "user" && holder.account === account && holder.udid === udid;
+  }
+
+  async function judge<Result>(
+    device: DeviceRef,
+    trial: Attempt<Result>,
+    { countedAs = device, onMiss }: { countedAs?: DeviceRef; onMiss?: () => void } = {},
+  ) {
     const { kind, stored } = trial;
     const result = await trial.test();
     if (result !== false) {
       // A thief may have chosen this PIN himself, and mustn't win new guesses at the owner's with it.
       const isOwners = kind !== "pin" || !store.devices.find(device)?.deferred.newPin;
-      if (kind && stored === undefined && isOwners) secrets.forgiveAttempts(device, kind);
+      if (kind && stored === undefined && isOwners) {
+        for (const count of [device, withoutSession(device)]) secrets.forgiveAttempts(count, kind);
+      }
       return result;
     }
     if (!isRepeat(device, stored)) {
-      if (kind) secrets.addWrongAttempt(device, kind);
+      if (kind) secrets.addWrongAttempt(countedAs, kind);
       onMiss?.();
     }
     return refuse(trial.refusal);
@@ -94,9 +115,10 @@ export function createAttempts({ store, limiter }: Context) {
     const giveBack = spendGuess(claim);
     let isMiss = false;
     try {
-      return await judge(claim, trial, () => {
+      const onMiss = () => {
         isMiss = true;
-      });
+      };
+      return await judge(claim, trial, { onMiss });
     } finally {
       if (!isMiss) giveBack();
     }
@@ -118,8 +140,12 @@ export function createAttempts({ store, limiter }: Context) {
     const holder = holderFor(claim);
     if (!kind || !holder) return inTurn(account, () => judgeStranger(claim, trial));
     return inTurn(`${account} ${holder.udid}`, async () => {
-      refuseWhileLocked(secrets.wrongAttemptsBy(holder, kind));
-      return judge(holder, trial);
+      const countedAs = hasSession(claim) ? holder : withoutSession(holder);
+      // What the session has missed counts for both, or whoever holds the phone would have guesses at either.
+      for (const count of [holder, countedAs]) {
+        refuseWhileLocked(secrets.wrongAttemptsBy(count, kind));
+      }
+      return judge(holder, trial, { countedAs });
     });
   }
 

@@ -114,6 +114,25 @@ test("the owner's renewals buy a stranger no guesses, and his guesses don't lock
   expect((await ada.ask("POST users/verifypin", { pin: ada.pin })).status).toBe("ok");
 });
 
+test("whoever has found out a phone's id doesn't keep it out by guessing, and nobody wins guesses by it", async () => {
+  const ada = await signUpRaw(at(18));
+  const thief = await openRawDevice(at(19));
+  thief.token = await thief.read("POST auth/device", { udid: ada.udid });
+  for (let guess = 0; guess < 5; guess++) {
+    await signIn(thief, ada, WRONG);
+    const password = `${guess}`.padStart(64, "0");
+    await thief.ask("POST users/switch", { userNumber: ada.number, password });
+  }
+  expect(await signIn(thief, ada)).toMatchObject(refused("account_locked"));
+  // The answer may be lost.
+  await renew(ada);
+  expect((await renew(ada)).status).toBe("ok");
+  for (let guess = 0; guess < 5; guess++) await ada.ask("POST users/verifypin", { pin: WRONG });
+  expect(await ada.ask("POST users/verifypin", { pin: ada.pin })).toMatchObject(
+    refused("account_locked"),
+  );
+});
+
 test("guesses made while the clock was a year ahead lock nobody out for a year", async () => {
   const [ada, phone] = [await signUpRaw(at(9)), await openRawDevice(at(10))];
   const now = Date.now();

@@ -187,7 +187,7 @@ export function signInRoutes(workplace: Workplace): void {
       // erase theirs. One that was unlinked stays known until it has heard of that.
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("invalid-creds");
-      await guard.stored.password(claim, password);
+      await guard.stored.password({ ...claim, token }, password);
       if (hasReturnedSince(claim, servedAt)) {
         forgetDevice(workplace, claim);
         refuse("invalid-creds");

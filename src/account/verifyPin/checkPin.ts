@@ -13,6 +13,7 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { realPinEntered } from "@/services/erasing/deadline";
+import { requireErased } from "@/services/erasing/erase";
 import { releaseHeldCall } from "@/services/lock/afterUnlock";
 import { judgeAtServer } from "@/services/security/acceptedPin";
 import { noteConcealingPin } from "@/services/security/concealment";
@@ -75,6 +76,7 @@ async function enterAccount(account: string, entry: Typed, verdict: Verdict): Pr
   }
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+  await requireErased(account);
   if (!hasLeft()) openChats(account, entry);
   realPinEntered(account);
   if (target !== Screens.messages || !(await stopsForRestore("switch"))) {

@@ -105,7 +105,8 @@ export const ybGetRecovery = () =>
 
 export const ybSaveSettings = (
   body: Partial<BackupChoices & { IsEnabled: boolean; VemmoEnabled: boolean }> & WritingDevice,
-) => reply(postToBackupServer("/api/Backup/setting/save", body), backupSettings);
+) =>
+  reply(postToBackupServer("/api/Backup/setting/save", withStoredPassword(body)), backupSettings);
 
 export const ybReportSuccess = (body: WritingDevice) =>
   reply(postToBackupServer("/api/Backup/setting/success", body), backupSettings);

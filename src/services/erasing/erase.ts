@@ -7,7 +7,9 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { removePrefsOfSignedIn, removeSecretsOfAccount, storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { forgetUnsentScreenshotSettings } from "@/messaging/control/locks/unsentSettings";
+import { ExpectedError } from "@/wire/expected";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
 
@@ -88,6 +90,15 @@ export function eraseOwed(account: string): Promise<void> {
   });
 }
 
+/**
+ * To be awaited before the account opens for its PIN. Rejects where chats that were given up are still here, since there
+ * is no space to erase them.
+ */
+export async function requireErased(account: string): Promise<void> {
+  await eraseOwed(account);
+  if (prefs.ERASURE_OWED.of(account).get()) throw new ExpectedError("The chats are still to go");
+}
+
 /** Erases what earlier runs have left undone. Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
@@ -115,6 +126,7 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
   backupPrefs.restoreState.of(account).remove();
   // First: what waits on the server may be coming in just now, and the files take a while to go.
   await keepOutAfterReversePin(account);
+  let isOwedStill = false;
   try {
     // Calls that aren't in the log yet would come back with the next start.
     removeOwnStoredCalls(account);
@@ -124,11 +136,16 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
     removePrefsOfSignedIn();
     await device.links.forgetIntent();
     await tolerate("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  } catch (error) {
+    // The PIN waits for a reverse PIN's (`requireErased`), so no chats come meanwhile that nobody gave up.
+    const isReversePins = account === currentUserNumber() && !prefs.PEOPLE_OWED.of(account).get();
+    isOwedStill = isReversePins && isDiskFull(error);
+    throw error;
   } finally {
     // Noted once more: on a full disk, only the erasure has made space for it.
     await keepOutAfterReversePin(account);
-    // Cleared even after a failure: by a later start the account may have new chats that nobody gave up.
-    for (const owed of OWED.secrets) owed.of(account).remove();
+    // Else cleared even after a failure: by a later start the account may have new chats that nobody gave up.
+    if (!isOwedStill) for (const owed of OWED.secrets) owed.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());
   }
 }

@@ -539,6 +539,22 @@ describe("the reverse PIN", () => {
     },
   );
 
+  test("takes what a full disk has kept before the real PIN opens anything", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    const { deleteAllConversationsofRemovedAccounts: erase } = ada.dbService;
+    const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
+    erasing.mockImplementationOnce((account) => {
+      ada.device.setDiskFull(true);
+      return erase(account);
+    });
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
+    expect(await textsOf(ada, ben)).toEqual(["meet at nine"]);
+    ada.device.setDiskFull(false);
+    expect(await enter(ada, PIN)).toBe(true);
+    expect(await textsOf(ada, ben)).toEqual([]);
+  });
+
   test("takes what comes in from before it while it erases, and nothing that is written since", async () => {
     const { server, ada, ben } = await chatting();
     await switchOnReversePin(ada);

@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
+import { requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { socketEmitter } from "@/core/commands";
@@ -14,7 +15,7 @@ import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { createHash } from "@/wire/digest";
 import { recountBadges } from "../device/badge";
-import { chatsErased } from "../erasing/erase";
+import { requireErased } from "../erasing/erase";
 import { judgeAtServer } from "./acceptedPin";
 import {
   getReversePinApplied,
@@ -125,7 +126,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
       await Promise.all([setReversePinApplied("decoy"), openEmptyApp(target)]);
       return { code: "empty_app" };
     case "real":
-      await chatsErased();
+      await requireErased(requireCurrentUser());
       if (!isSameAccount()) return { code: "undecided" };
       await openRealApp(marked);
       return { code: "move_forward" };

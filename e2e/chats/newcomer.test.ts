@@ -44,8 +44,16 @@ test("a newcomer's first steps, first photos, and the card of a first group lead
 
   await attach(ada, "Photos", PHOTO);
   const preview = modal(ada, "ChatImageModal");
-  await preview.getByRole("button", { name: "View once" }).click();
+  const caption = preview.getByRole("textbox", { name: "Add a caption" });
+  const viewOnce = preview.getByRole("button", { name: "View once" });
+  await caption.fill("Only for you");
+  await viewOnce.click();
   await modal(ada, "ViewOnceInfoModal").getByRole("button", { name: "Done" }).click();
+  // It has no caption, but a slip costs nobody his words.
+  expect(await caption.inputValue()).toBe("");
+  await viewOnce.click();
+  await expect.poll(() => caption.inputValue()).toBe("Only for you");
+  await viewOnce.click();
   await sendFrom(ada, "ChatImageModal");
   await messageRows(ben)
     .getByRole("button", { name: /Tap to view once/ })

@@ -24,6 +24,8 @@ export interface MediaToShare {
   /** Seconds, both. */
   bubbleDuration?: number;
   videoLength?: number;
+  /** Called with a message's `created`, right before the messages are there. */
+  onStoring?(created: string): void;
 }
 
 /** A file that the companion app keeps, and the key with which that app opens it. */
@@ -57,12 +59,12 @@ export interface MediaEngine {
   onDownload(message: MessageKey): Promise<MessageRecord>;
   onDecrypt(message: MessageKey): Promise<MessageRecord>;
 
-  /** Both resolve once every message is stored. */
+  /** Both resolve once every message is stored, with the chats that have got theirs. */
   sendMediaMessageToMultipleUsers(
     chatIds: readonly string[],
     media: MediaToShare,
-  ): Promise<unknown>;
-  sendVemmoFileToMultipleUsers(chatIds: readonly string[], file: CompanionFile): Promise<unknown>;
+  ): Promise<string[]>;
+  sendVemmoFileToMultipleUsers(chatIds: readonly string[], file: CompanionFile): Promise<string[]>;
 }
 
 /** Without it, media rows stay unsent. */

@@ -13,6 +13,7 @@ type ModalData = {
 };
 
 const ignore = () => {};
+const send = async () => true;
 const callback = () => ({ callback: ignore });
 const callBack = () => ({ callBack: ignore });
 const closeCallback = () => ({ closeCallback: ignore });
@@ -146,8 +147,12 @@ export const modalData: ModalData = {
     ],
   }),
 
-  ChatImageModal: (scene) => ({ ...toFriend(scene), image: [scene.photo] }),
-  ChatVideoModal: async (scene) => ({ ...toFriend(scene), image: await scene.video() }),
+  ChatImageModal: (scene) => ({ ...toFriend(scene), image: [scene.photo], send }),
+  ChatVideoModal: async (scene) => ({
+    ...toFriend(scene),
+    image: await scene.video(),
+    send,
+  }),
   ChatCameraModal: callback,
   ImageCropModal: ({ photo }) => ({ picture: photo.compressed, callback: ignore }),
   ViewOnceInfoModal: callback,

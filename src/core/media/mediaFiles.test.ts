@@ -40,9 +40,11 @@ test("the wipe of an album that was cut short is finished from its records, ever
     album.map((name) => deleteLocalFiles(name, { created: "1", type: EMsgTypes.multiImages })),
   );
 
-  const overwritten = await device.files.read(`${media}/c.jpg`);
-  expect(overwritten.size).toBe(SECRET.length);
-  expect(await overwritten.text()).not.toBe(SECRET);
+  // Whoever is about to copy one mustn't take the noise for it.
+  for (const name of album) expect(await device.files.exists(`${media}/${name}`)).toBe(false);
+  const left = await device.files.list(media);
+  expect(left.map(({ size }) => size)).toEqual(album.map(() => SECRET.length));
+  for (const { path } of left) expect(await device.files.readText(path)).not.toBe(SECRET);
   await deleteMessageFiles(await dbService.getPendingMediaUpdates());
   expect(await dbService.getPendingMediaUpdates()).toHaveLength(3);
 

@@ -33,9 +33,15 @@ function isWipeRecord({ type, content }: MediaOwner): boolean {
   return hasTrait(type, "ownsFiles") && typeof content === "string" && content.startsWith("/");
 }
 
+/** Where a file lies while it is overwritten, so that whoever still wants it finds it missing rather than noise. */
+const asideOf = (path: string) => `${path}.wiped`;
+const wipedWith = (path: string) => [path, asideOf(path)];
+
 function filesOf(owner: MediaOwner): string[] {
   const { type, content } = owner;
-  return isWipeRecord(owner) ? confine(content) : mediaPathsOf({ type, content }).flatMap(confine);
+  return isWipeRecord(owner)
+    ? confine(content).flatMap(wipedWith)
+    : mediaPathsOf({ type, content }).flatMap(confine);
 }
 
 /** A sender may well name a folder, such as the one with all the stickers: only files go. */
@@ -62,7 +68,9 @@ function noise(size: number): Blob {
 
 async function overwrite(path: string): Promise<void> {
   const size = await device.files.sizeOfFiles([path]);
-  if (size) await device.files.write(path, noise(size));
+  if (!size) return;
+  await device.files.move(path, asideOf(path));
+  await device.files.write(asideOf(path), noise(size));
 }
 
 /**
@@ -80,7 +88,7 @@ export async function deleteLocalFiles(
   const wipe = { created: recordId, type, content: path };
   await tolerate("Recording a wipe", corePorts.db.addMediaUpdates(wipe));
   await tolerate("Overwriting a media file", overwrite(path));
-  if (await deleteFile(path)) await forgetWipe(recordId);
+  if (await deleteFiles(wipedWith(path))) await forgetWipe(recordId);
 }
 
 async function forgetWipe(recordId: string): Promise<void> {

@@ -6,6 +6,7 @@ import { readRow } from "../engine/execute";
 import { cachedConversation } from "./cache";
 import { changeConversation } from "./change";
 import { getConversationsbyId, selectConversations } from "./read";
+import { readWaitingVoice } from "./voices";
 
 export type MuteStatus = Pick<ChatDetails, "isMuted" | "mutedAt" | "mutedDuration">;
 export type OfflineLock = Pick<ChatDetails, "offlineLocked" | "offlineLockedBy">;
@@ -56,9 +57,14 @@ export async function saveVoiceFilter(voiceFilter: string, chatId: string): Prom
   await changeConversation(chatId, { voiceFilter }, currentAccount());
 }
 
+async function findVoiceFilter(chatId: string, account: string) {
+  const chat = await getConversationsbyId(chatId, account);
+  return chat ? chat.voiceFilter : readWaitingVoice(chatId, account);
+}
+
 export async function getVoiceFilterName(chatId: string): Promise<string> {
-  const chat = await tolerate("Reading a voice filter", getConversationsbyId(chatId));
-  return chat?.voiceFilter || NO_VOICE_FILTER;
+  const name = findVoiceFilter(chatId, currentAccount());
+  return (await tolerate("Reading a voice filter", name)) || NO_VOICE_FILTER;
 }
 
 export async function addConvoPushIdByConvoId(

@@ -15,6 +15,7 @@ import { applyPendingChatLocks } from "./chatLocks";
 import { getChatDetailsInPrefrences, setChatDetailsInPrefrences } from "./entries";
 import { recallPin } from "./pins";
 import { getConversationsbyId } from "./read";
+import { forgetVoice, recallVoice } from "./voices";
 
 /** A chat starts without these, whatever the record that announces it says. */
 const NOT_INSERTED: readonly ChatColumn[] = [
@@ -65,13 +66,15 @@ async function insertConversation(record: ConversationInput, account: string): P
     isFavorite: chat.isFavorite || isWithFavouriteFriend(chat, account),
   };
   const { sql, params } = insertStatement("conversations", values, { onConflict: "ignore" });
-  const [inserted, pinned] = await writeAll([
+  const [inserted, pinned, voiced] = await writeAll([
     { sql: `${sql} RETURNING *`, params },
     recallPin(chat.chatId, account),
+    recallVoice(chat.chatId, account),
+    forgetVoice(chat.chatId, account),
   ]);
   if (!inserted?.rows[0]) return false;
 
-  const row = { ...inserted.rows[0], ...pinned?.rows[0] };
+  const row = { ...inserted.rows[0], ...pinned?.rows[0], ...voiced?.rows[0] };
   setChatDetailsInPrefrences(chat.isSpam ? row : remember(memory, row), account);
   await tolerate("Locking a new chat", applyPendingChatLocks(chat.chatId, account));
   return true;

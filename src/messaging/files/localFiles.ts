@@ -32,12 +32,17 @@ export async function isOnPhone(path: string | undefined): Promise<boolean> {
   return path !== undefined && (await device.files.stat(path))?.isDirectory === false;
 }
 
+/** What fails since the file has gone meanwhile says so. */
+export function unlessGone<Result>(path: string, work: Promise<Result>): Promise<Result> {
+  return work.catch(async (error: unknown) => {
+    throw (await isOnPhone(path)) ? error : new TransferError("missing");
+  });
+}
+
 export async function readLocal(named: string): Promise<Blob> {
   const path = resolveMediaPath(named);
   if (!path) throw new TransferError("missing");
-  return device.files.read(path).catch(async (error: unknown) => {
-    throw (await isOnPhone(path)) ? error : new TransferError("missing");
-  });
+  return unlessGone(path, device.files.read(path));
 }
 
 /** The content of a row with other files and the same caption. */

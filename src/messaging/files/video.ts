@@ -13,7 +13,7 @@ import { recordFrom } from "@/wire/json";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { planCompression } from "./compressionPlan";
 import { readLiving } from "./erasure";
-import { contentWith, isOnPhone, withLooseFiles } from "./localFiles";
+import { contentWith, isOnPhone, unlessGone, withLooseFiles } from "./localFiles";
 
 /** A compressor that gives up tends to leave a stub rather than fail. */
 const SMALLEST_OUTPUT_BYTES = 10_240;
@@ -58,7 +58,6 @@ async function rewrite(message: MessageRecord, from: string, to: string, signal:
 }
 
 interface Rewritten {
-  message: MessageRecord;
   path: string;
   outcome: Awaited<ReturnType<typeof rewrite>>;
 }
@@ -83,13 +82,9 @@ export function noteCopies(paths: readonly string[]): void {
   for (const path of [...sharedBy.keys()].slice(0, -MOST_COPIES)) sharedBy.delete(path);
 }
 
-/** Checks again afterwards, since an erasure overwrites the file before it removes it. */
-async function takeCopy({ message, path }: Rewritten, to: string): Promise<boolean> {
-  const isLiving = async () => (await readLiving(message, message.user)) !== null;
-  const copying = device.files.copy(path, to).then(isLiving, async (error: unknown) => {
-    if (await isLiving()) throw error;
-    return false;
-  });
+/** False once the message that has it was erased. */
+async function takeCopy({ path }: Rewritten, to: string): Promise<boolean> {
+  const copying = unlessGone(path, device.files.copy(path, to)).then(() => true);
   return tolerate("Copying a rewritten video", copying, false);
 }
 
@@ -101,7 +96,7 @@ function rewriteOnce(message: MessageRecord, from: string, to: string, signal: A
     const { done } = shared;
     const isCopied = done && (await takeCopy(done, to));
     const outcome = isCopied ? done.outcome : await rewrite(message, from, to, signal);
-    shared.done = { message, path: to, outcome };
+    shared.done = { path: to, outcome };
     sharedBy.delete(from);
     return outcome;
   });

@@ -14,7 +14,13 @@ import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { MediaMetaData, MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { explainTransfer, isToBeExplained } from "../files/failures";
-import { contentWith, endingOf, type LooseFiles, withLooseFiles } from "../files/localFiles";
+import {
+  contentWith,
+  endingOf,
+  type LooseFiles,
+  unlessGone,
+  withLooseFiles,
+} from "../files/localFiles";
 import { noteCopies } from "../files/video";
 import { ensureLocalConversation } from "../outbox/establish";
 import { sendInOrder } from "../outbox/queue";
@@ -113,7 +119,7 @@ async function writePicked(path: string, picked: Blob): Promise<void> {
 async function fill({ given, path }: Placed): Promise<void> {
   if (typeof given !== "string") return writePicked(path, given);
   const source = resolveMediaPath(given) ?? given;
-  if (source !== path) await device.files.copy(source, path);
+  if (source !== path) await unlessGone(source, device.files.copy(source, path));
 }
 
 /** Whether the files stay on this phone: a note to self is uploaded only for the account's other devices. */

@@ -453,6 +453,22 @@ test("a document that was changed after it was picked isn't sent, and that is sa
   expect(await rowsOf(ada, ben)).toEqual(before);
 });
 
+test("a document that is just being overwritten isn't passed on", async () => {
+  const { ada, ben, send } = await setUp();
+  const { message } = await send(EMsgTypes.file, [KB]);
+  const { write } = ada.device.files;
+  let outcome: unknown;
+  vi.spyOn(ada.device.files, "write").mockImplementationOnce(async (...noise) => {
+    const file = { type: EMsgTypes.file, paths: [message.content], isShared: true } as const;
+    const sending = ada.sendMedia({ chatId: chatOf(ada, ben), ...file });
+    outcome = await sending.catch(ada.explainTransfer);
+    await write(...noise);
+  });
+  await ada.deleteFilesForMessages([message]);
+  expect(outcome).toMatch(/no longer on your phone/);
+  expect(await filesOn(ada)).toEqual([]);
+});
+
 test("an erasure ends an upload and a download, and leaves no file", async () => {
   const { ada, ben, send, onServer } = await setUp();
   const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };

@@ -5,6 +5,8 @@ import { hasVoiceDraft } from "@/core/chats/drafts";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { emitModalData } from "@/core/modals";
+import { dbService } from "@/db";
+import { NO_VOICE_FILTER } from "@/device/voices/names";
 import { initSendMessage, openChatInFront } from "@/messaging/control/chats/opening";
 import { refusalOfVoice } from "@/ui/chat/session/voiceRefusal";
 import { sendVoiceTo } from "@/ui/chat/share/voice";
@@ -16,9 +18,17 @@ export function leaveText(friend: FriendProfile): void {
   inBackground("Leaving a text", initSendMessage(friend, "Message"));
 }
 
+/** A voice is disguised in the chat. There the note waits to be heard, and sent. */
+async function isDisguisedFor({ userNumber }: FriendProfile): Promise<boolean> {
+  const chatId = createChatID(userNumber, currentUserNumber());
+  return (await dbService.getVoiceFilterName(chatId)) !== NO_VOICE_FILTER;
+}
+
 /** The message is stored before the chat opens: whoever leaves that at once has sent it all the same. */
 export function leaveVoice(friend: FriendProfile, take: VoiceTake): void {
-  const left = take.leave((recorded) => sendVoiceTo(friend, recorded));
+  const left = take.leave(
+    async (recorded) => !(await isDisguisedFor(friend)) && sendVoiceTo(friend, recorded),
+  );
   inBackground(
     "Leaving a voice message",
     left.then(() => openChatInFront(friend)),

@@ -1,8 +1,8 @@
 import type { TestServer } from "@testing/network/server";
 import { watchOutputs } from "@testing/outputs";
 import { ok } from "@testing/phones/accounts";
-import { eventually, load as loadChatter, rowsOf } from "@testing/phones/chatting";
-import { openMessenger, openServer, storeFriend } from "@testing/phones/messenger";
+import { chatOf, eventually, load as loadChatter, rowsOf } from "@testing/phones/chatting";
+import { befriend, openMessenger, openServer, storeFriend } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
@@ -21,6 +21,8 @@ async function load() {
     ...(await loadChatter()),
     ...(await import("./leave")),
     ...(await import("@/core/alerts")),
+    ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("@/messaging/control/ports")),
     ...(await watchOutputs()),
     globalState,
     prefs,
@@ -153,4 +155,32 @@ test("what is sent is a message at once, and the chat's draft where no more may 
   await ada.getPendingMediaUpdatesAndProcessThem();
   expect(await stored()).toHaveLength(2);
   expect(await types()).toHaveLength(3);
+});
+
+test("a voice that its owner disguises isn't sent as it is, and only he ends the disguise", async () => {
+  const server = await openServer();
+  const ben = await openMessenger(server, "Ben", { load });
+  const { ada, take, draft } = await recording(ben.userNumber, server);
+  await befriend(ada, ben);
+  await (await ada.sendText({ to: ben.userNumber, text: "Hello" })).sent;
+  const chatId = chatOf(ada, ben);
+  const rows = () => rowsOf(ada, ben);
+  const filter = () => ada.dbService.getVoiceFilterName(chatId);
+  await ada.dbService.saveVoiceFilter("Hacker Filter", chatId);
+
+  await ben.eraseChatForEveryone(chatId);
+  await eventually(() => ada.dbService.getConversationsbyId(chatId)).toBeNull();
+  expect(await filter()).toBe("Hacker Filter");
+  const opened = vi.spyOn(ada.controlPorts, "openQuickChat");
+  await take.stop();
+  ada.leaveVoice(friendProfileFrom({ userNumber: ben.userNumber }), take);
+  await eventually(() => opened.mock.calls).toHaveLength(1);
+  expect([await rows(), draft().get().recordTimer]).toEqual([[], "0:03"]);
+
+  await ada.sendText({ to: ben.userNumber, text: "Hello again" });
+  expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({
+    voiceFilter: "Hacker Filter",
+  });
+  await ada.eraseChatForMe(chatId);
+  expect(await filter()).toBe("None");
 });

@@ -27,6 +27,8 @@ export interface Erasure {
    * sent nor later ones.
    */
   madeElsewhere?: boolean;
+  /** The other one has erased the chat. What this account has chosen for its own voice isn't his to take. */
+  isOthers?: boolean;
   /** The chat stays listed although nothing is left in it. */
   keepsChat?: boolean;
 }

@@ -9,6 +9,7 @@ import { removeLastMessageForChatInPreferences } from "../../conversations/entri
 import { chatIdsOf, forgetChat, forgetUnsent } from "../../conversations/forget";
 import { unpinErased } from "../../conversations/pins";
 import { getConversationsCountbyId } from "../../conversations/unread";
+import { forgetVoice, keepVoices } from "../../conversations/voices";
 import { findRow, readCount, readRows } from "../../engine/execute";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, type Filter, inChat, ofAccount, typeIn, where } from "../filter";
@@ -62,8 +63,10 @@ export type ErasureOutcome = "removed" | "unlisted" | "emptied" | "repeated";
 function changesWith(chatId: string, erasure: Erasure, account: string, fresh?: Filter) {
   const chat = inChat(account, chatId);
   const chatRow = where("isChatFor = ? AND chatId = ?", account, chatId);
+  const emptied = and(chatRow, isEmpty(chat), fresh);
   const unlisting = [
-    ...chatRemoval(and(chatRow, isEmpty(chat), fresh)),
+    erasure.isOthers ? keepVoices(emptied) : forgetVoice(chatId, account, erasure.upTo),
+    ...chatRemoval(emptied),
     unpinErased(chatId, erasure.upTo, account),
   ];
   return [

@@ -98,7 +98,8 @@ export const messageTables = {
    * - "call <id>": a deleted call;
    * - "<message> <type>": the latest edit or reaction that it had from `author`;
    * - "setting <type>": his latest choice of a setting;
-   * - "pinned": the chat's pin.
+   * - "pinned": the chat's pin;
+   * - "voice": the name of the voice, in place of an author, for notes to a chat that isn't here.
    * `erasedAt` is when it was removed, written or chosen.
    */
   erasedMessages: defineTable({

@@ -49,8 +49,8 @@ async function create({ event, chatId, from, account, moment }: ChatEvent): Prom
   await applyBlockUponSsToConversation(chatId, chat.partner);
 }
 
-function erase({ event, chatId, account }: ChatEvent): Promise<void> {
-  return applyErasure(chatId, { upTo: stampOf(event) }, account);
+function erase({ event, chatId, from, account }: ChatEvent): Promise<void> {
+  return applyErasure(chatId, { upTo: stampOf(event), isOthers: from !== account }, account);
 }
 
 async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {

@@ -89,7 +89,7 @@ export async function processConversationDeletedMessage(
   { account = requireCurrentUser(), keepsChat = true } = {},
 ): Promise<void> {
   const chatId = createChatID(account, friend.userNumber);
-  await applyErasure(chatId, { upTo: writtenAt(message), keepsChat }, account);
-  const isFromFriend = (message.sender ?? message.user) !== account;
-  if (isFromFriend) showChatErasedToast(friend, account);
+  const isOthers = (message.sender ?? message.user) !== account;
+  await applyErasure(chatId, { upTo: writtenAt(message), keepsChat, isOthers }, account);
+  if (isOthers) showChatErasedToast(friend, account);
 }

@@ -54,7 +54,7 @@ export const processConversationDeleted: PairHandler = async (incoming) => {
 export const processReversePin: PairHandler = async ({ message, chatId, friend, account }) => {
   const upTo = writtenAt(message);
   await deleteCallLogByNumber(friend.userNumber, upTo);
-  await applyErasure(chatId, { upTo }, account);
+  await applyErasure(chatId, { upTo, isOthers: true }, account);
   showChatErasedToast(friend, account);
   return "done";
 };

@@ -35,12 +35,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
-  const choosing = useSendChoices({
-    to,
-    bubbleDuration,
-    medium,
-    onViewOnce: () => setEntries(entries.map((entry) => ({ ...entry, text: "" }))),
-  });
+  const choosing = useSendChoices({ to, bubbleDuration, medium });
   if (!active) return null;
 
   const changeActive = (change: Partial<CaptionedPhoto>) =>
@@ -70,8 +65,8 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     isSending.current = true;
     const choices = outcomeOf(choosing.choices);
     const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
-      const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
-      return !send || (await send(result, noteMessage)) ? result : undefined;
+      const result = { ...choices, ...(await finishPhotos(entries, choices)) };
+      return (await send(result, noteMessage)) ? result : undefined;
     });
     if (sent) return close(sent);
     isSending.current = false;

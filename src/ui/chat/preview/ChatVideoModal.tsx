@@ -55,21 +55,18 @@ export function ChatVideoModal({
   const isSending = useRef(false);
   useFilled("ChatVideoModal");
   const noteMessage = useKeptCaption(opening.chatId, caption);
-  const choosing = useSendChoices({
-    ...opening,
-    medium: "VIDEO",
-    onViewOnce: () => setCaption(""),
-  });
+  const choosing = useSendChoices({ ...opening, medium: "VIDEO" });
 
   async function onSend(): Promise<void> {
     if (isSending.current) return;
     isSending.current = true;
+    const choices = outcomeOf(choosing.choices);
     const result = {
-      ...outcomeOf(choosing.choices),
-      image: { ...image, text: trim(caption) },
+      ...choices,
+      image: { ...image, text: choices.viewOnce ? "" : trim(caption) },
       videoLength: Math.round(image.duration / 1000),
     };
-    const isStored = !send || (await processing("video", () => send(result, noteMessage)));
+    const isStored = await processing("video", () => send(result, noteMessage));
     if (isStored) return close(result);
     isSending.current = false;
   }

@@ -71,7 +71,8 @@ export function PreviewFrame({ choosing, ...props }: FrameProps) {
         {props.lead}
         {offer.caption && (
           <MediaCaptionBar
-            value={props.caption}
+            // What is viewed once has no caption. The words are there again once it isn't.
+            value={choices.viewOnce ? "" : props.caption}
             onChangeText={props.onCaptionChange}
             onSend={props.onSend}
             viewOnce={choices.viewOnce}

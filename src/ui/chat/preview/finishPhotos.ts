@@ -2,7 +2,7 @@ import { inMegabytes } from "@/core/helpers/files";
 import { trim } from "@/core/helpers/text";
 import { inOriginalQuality, type Photo } from "@/services/pickers/photos";
 import type { ImageCompression, ImagePreviewResult } from "./open";
-import type { Quality } from "./sendChoices";
+import type { SendChoices } from "./sendChoices";
 
 export interface CaptionedPhoto {
   photo: Photo;
@@ -25,13 +25,13 @@ function compressionOf(photos: readonly Photo[]): ImageCompression {
 /** In either quality a photo is drawn anew, so none goes with the camera's notes. */
 export async function finishPhotos(
   entries: readonly CaptionedPhoto[],
-  quality: Quality,
+  { compressionQuality, viewOnce }: SendChoices,
 ): Promise<Pick<ImagePreviewResult, "image" | "metaCompression">> {
-  const isOriginal = quality === "ORIGINAL";
+  const isOriginal = compressionQuality === "ORIGINAL";
   const image = await Promise.all(
     entries.map(async ({ photo, text }) => ({
       ...(isOriginal ? await inOriginalQuality(photo) : photo.compressed),
-      text: trim(text),
+      text: viewOnce ? "" : trim(text),
     })),
   );
   const photos = entries.map(({ photo }) => photo);

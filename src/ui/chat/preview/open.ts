@@ -1,4 +1,4 @@
-/** The previews send nothing themselves. They answer with what to send, or with `undefined` when left. */
+/** The previews store nothing themselves. They answer with what their opener has stored, or with `undefined` when left. */
 import { askModal, EAllModals } from "@/core/modals";
 import type { ScaledPicture } from "@/device";
 import type { Photo } from "@/services/pickers/photos";
@@ -6,26 +6,26 @@ import type { Video } from "@/services/pickers/videos";
 import type { Recipients } from "./offer";
 import type { SendChoices } from "./sendChoices";
 
-interface Opening {
+interface Opening<Result> {
   to: Recipients;
   /** Seconds: the timer to start with. */
   bubbleDuration: number;
   /** What the caption holds at first. */
   caption?: string;
-  /** The open chat, if it goes there. */
-  chatId?: string;
+  /** The one chat that it goes to, if the words may wait there should the app be closed. */
+  chatId?: string | undefined;
   fromChat?: string | undefined;
+  /**
+   * Stores what is to go, and right before tells `onStoring` the `created` of a message. The preview closes afterwards,
+   * and stays open for another try if false: the words and what was cropped exist nowhere else.
+   */
+  send(result: Result, onStoring: (created: string) => void): Promise<boolean>;
 }
 
-export interface ImagePreview extends Opening {
+export interface ImagePreview extends Opening<ImagePreviewResult> {
   image: readonly Photo[];
   /** Behind the button for more photos. The preview stays open meanwhile. */
   addMore?(shown: readonly Photo[]): Promise<readonly Photo[] | undefined>;
-  /**
-   * Stores what is to go, and right before tells `onStoring` the `created` of a message. The preview closes afterwards,
-   * and stays open for another try if false.
-   */
-  send?(result: ImagePreviewResult, onStoring: (created: string) => void): Promise<boolean>;
 }
 
 /** Seconds, megabytes and per cent, with two decimals. */
@@ -43,10 +43,8 @@ export interface ImagePreviewResult extends SendChoices {
   metaCompression: ImageCompression | null;
 }
 
-export interface VideoPreview extends Opening {
+export interface VideoPreview extends Opening<VideoPreviewResult> {
   image: Video;
-  /** Stores the video, as for photos. */
-  send?(result: VideoPreviewResult, onStoring: (created: string) => void): Promise<boolean>;
 }
 
 export interface VideoPreviewResult extends SendChoices {

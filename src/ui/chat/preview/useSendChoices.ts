@@ -50,13 +50,11 @@ interface Opening {
   to: Recipients;
   bubbleDuration: number;
   medium: Medium;
-  /** What is viewed once has no caption. */
-  onViewOnce?(): void;
 }
 
 export type Choosing = ReturnType<typeof useSendChoices>;
 
-export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Opening) {
+export function useSendChoices({ to, bubbleDuration, medium }: Opening) {
   const offer = useOffer(to);
   const ownChoice = ofChat(prefs.ALLOW_DOWNLOAD, offer);
   const [choices, setChoices] = useState<SendChoices>(() => ({
@@ -77,7 +75,6 @@ export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Openi
     } else {
       tell(translateText("MEDIA_SET_TO_VIEW_ONCE"), SET_NOTICE_MS);
     }
-    onViewOnce?.();
   }
 
   function press(pressed: Press): void {

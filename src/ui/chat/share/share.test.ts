@@ -9,6 +9,7 @@ import {
   storeFriend,
 } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
+import type { PropsOfModal } from "@/core/modals";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
 import type { Target } from "./targets/target";
@@ -30,6 +31,7 @@ async function load() {
     opened,
     ...(await loadChatter()),
     ...(await import("@/core/alerts")),
+    ...(await import("@/core/prefs")),
     ...(await import("@/core/appLock")),
     ...(await import("@/messaging/engines")),
     ...(await import("@/services/chat/opening")),
@@ -67,6 +69,24 @@ async function forward(from: Phone, to: Phone[], texts: string[]): Promise<void>
   await from.onSendCallBack(items, await Promise.all(targets), () => {});
 }
 
+/** Presses "Send" in every document's preview, but leaves those that are named. Gives the names as they come. */
+function pressSend(phone: Phone, left: readonly string[] = []): string[] {
+  const shown: string[] = [];
+  phone.subscribeTo(phone.EListners.modalUpdates, async ({ modalName, showHide, props }) => {
+    if (modalName !== "DocumentModal" || !showHide) return;
+    const { fileName, sending, callBack } = props as PropsOfModal<"DocumentModal">;
+    shown.push(fileName);
+    if (!left.includes(fileName)) await sending?.send({ allowDownload: true });
+    callBack();
+  });
+  return shown;
+}
+
+const documentNamed = (fileName: string) =>
+  ({ filePath: new File(["x"], fileName), fileName, fileType: "document" }) as const;
+
+const toAll = async (chatIds: readonly string[]) => [...chatIds];
+
 const alertsOn = (phone: Phone) =>
   eventually(() => phone.alertRequests.get().map(({ message }) => message));
 
@@ -99,6 +119,28 @@ describe("forwarding", () => {
     expect(await rowsOf(ada, ben)).toMatchObject([{ isMsgSent: false }]);
     await ada.goOnline();
     await eventually(() => textsOf(ben, ada)).toEqual(["Platform 4"]);
+  });
+
+  test("without a connection a picture waits too, also for oneself and for whom the server was never asked about", async () => {
+    const { open, ada, ben } = await threePhones();
+    const dan = await open("Dan");
+    await ada.goOffline();
+    const engine = await ada.mediaEngine.load();
+    const picture = { type: EMsgTypes.image, files: [{ path: new Blob(["view"]), text: "Look" }] };
+    const typesTo = async (to: Phone) => (await rowsOf(ada, to)).map(({ type }) => type);
+
+    const own = chatOf(ada, ada);
+    expect(await engine.sendMediaMessageToMultipleUsers([own], picture)).toEqual([own]);
+    expect(await typesTo(ada)).toEqual([EMsgTypes.image]);
+    await eventually(() => ada.opened.map((chat) => chat.get().chatId)).toEqual([own]);
+    const chats = [ben, ada, dan].map((to) => chatOf(ada, to));
+    expect(await engine.sendMediaMessageToMultipleUsers(chats, picture)).toEqual(chats);
+    for (const to of [ben, dan]) expect(await typesTo(to)).toEqual([EMsgTypes.image]);
+
+    // Whoever has blocked the account since it was checked isn't named among those who got it.
+    const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
+    await ada.dbService.addFriend({ ...bens, userNumber: ben.userNumber, isBlockedByFriend: true });
+    expect(await engine.sendMediaMessageToMultipleUsers(chats, picture)).toEqual(chats.slice(1));
   });
 
   test("a message that never went doesn't count as sent because a forwarded one did", async () => {
@@ -137,11 +179,12 @@ describe("forwarding", () => {
     expect([...(await rowsOf(ada, ben)), ...(await rowsOf(ada, eve))]).toEqual([]);
   });
 
-  test("a picture goes to the media transfer only once its preview says so", async () => {
+  test("a picture's preview and the picker stay until it is stored, and the picture keeps its words", async () => {
     const { ada, ben } = await threePhones();
-    const [send, close] = [vi.fn(async () => {}), vi.fn()];
+    const [send, close] = [vi.fn(toAll), vi.fn()];
     standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
     const previews: Record<string, unknown>[] = [];
+    const keptFor: unknown[] = [];
     ada.subscribeTo(
       ada.EListners.modalUpdates,
       ({ props }) => props && previews.push({ ...props }),
@@ -149,35 +192,47 @@ describe("forwarding", () => {
 
     const file = { filePath: "/cache/a.jpg", fileName: "", fileType: "image" } as const;
     await ada.device.files.write(file.filePath, "pixels");
-    async function shareAndAnswer(result?: object, meanwhile = async () => {}): Promise<void> {
+    // What goes is the preview's copy, and not the shared file with the camera's notes.
+    const drawn = new Blob(["drawn anew"]);
+    const result = { image: [{ file: drawn, text: "Look" }] };
+    async function share(meanwhile = async () => {}): Promise<boolean> {
       const sharing = ada.onSendCallBack([file], [await targetOn(ada, ben)], close);
       await eventually(() => previews).toHaveLength(1);
       await meanwhile();
-      const answer = previews.pop()?.callback;
-      if (typeof answer !== "function") throw new Error("The preview takes no answer");
-      answer(result);
-      await sharing;
+      const { chatId, send, callback } = previews.pop() ?? {};
+      keptFor.push(chatId);
+      if (typeof send !== "function" || typeof callback !== "function")
+        throw new Error("No preview");
+      const isStored = await send(result);
+      expect(close).toHaveBeenCalledTimes(isStored ? 1 : 0);
+      callback();
+      expect(await sharing).toBe(isStored);
+      close.mockClear();
+      return isStored;
     }
 
-    await shareAndAnswer();
-    expect(close).not.toHaveBeenCalled();
-    // What goes is the preview's copy, and not the shared file with the camera's notes.
-    const drawn = new Blob(["drawn anew"]);
-    await shareAndAnswer({ image: [{ file: drawn, text: "Look" }] });
-
-    expect(send.mock.calls).toEqual([
-      [[chatOf(ada, ben)], { type: "image", files: [{ path: drawn, text: "Look" }] }],
-    ]);
-    expect(close).toHaveBeenCalledOnce();
+    send.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
+    expect(await share()).toBe(false);
+    await alertsOn(ada).toEqual([expect.stringContaining("room")]);
+    ada.alertService.dismissAll();
+    // Should the app be killed, the words are in that chat, but never in place of others.
+    ada.prefs.caption.of(chatOf(ada, ben), ada.userNumber).set({ value: "From before" });
+    expect(await share()).toBe(true);
+    expect(keptFor).toEqual([chatOf(ada, ben), undefined]);
+    const files = [{ path: drawn, text: "Look" }];
+    expect(send).toHaveBeenLastCalledWith(
+      [chatOf(ada, ben)],
+      expect.objectContaining({ type: "image", files }),
+    );
 
     // A chat that takes no message is said before anybody writes a caption, or else behind it.
     const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
     const block = async () => {
       await ada.dbService.addFriend({ ...bens, userNumber: ben.userNumber, isBlockedByMe: true });
     };
-    await shareAndAnswer({ image: [{ file: drawn, text: "Look" }] }, block);
+    expect(await share(block)).toBe(false);
     await alertsOn(ada).toEqual([expect.stringContaining("blocked Ben")]);
-    expect(send).toHaveBeenCalledOnce();
+    expect(send).toHaveBeenCalledTimes(2);
     expect(await ada.onSendCallBack([file], [await targetOn(ada, ben)], close)).toBe(false);
     await alertsOn(ada).toHaveLength(2);
     expect(previews).toEqual([]);
@@ -185,18 +240,10 @@ describe("forwarding", () => {
 
   test("of several documents each has its own say, and the words beside them follow", async () => {
     const { ada, ben } = await threePhones();
-    const send = vi.fn(async () => {});
+    const send = vi.fn(toAll);
     standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
-    ada.subscribeTo(ada.EListners.modalUpdates, ({ showHide, props }) => {
-      const { fileName, callBack } = { ...props } as Record<string, unknown>;
-      const choice = fileName === "rota.pdf" ? undefined : { allowDownload: true };
-      if (showHide && typeof callBack === "function") queueMicrotask(() => callBack(choice));
-    });
-    const documents = ["menu.pdf", "rota.pdf", "plan.txt"].map((fileName) => ({
-      filePath: new File(["x"], fileName),
-      fileName,
-      fileType: "document" as const,
-    }));
+    pressSend(ada, ["rota.pdf"]);
+    const documents = ["menu.pdf", "rota.pdf", "plan.txt"].map(documentNamed);
     const shared = [...documents, { type: "text" as const, value: "For Friday" }];
 
     expect(await ada.onSendCallBack(shared, [await targetOn(ada, ben)], () => {})).toBe(true);
@@ -210,28 +257,20 @@ describe("forwarding", () => {
     const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
     const muted = { userNumber: ben.userNumber, allowVoiceNotes: ECALLSTATES.DISABLED };
     await ada.dbService.addFriend({ ...bens, ...muted });
-    const fileName = "song.m4a";
-    const song = { filePath: new File(["x"], fileName), fileName, fileType: "document" } as const;
+    const song = documentNamed("song.m4a");
     expect(await ada.onSendCallBack([song], [await targetOn(ada, ben)], () => {})).toBe(false);
     await alertsOn(ada).toEqual(["Ben isn’t taking voice notes right now."]);
   });
 
   test("of several documents the next waits for the end of a lock that has come meanwhile", async () => {
     const { ada, ben } = await threePhones();
-    const send = vi.fn(async () => ada.setPinLockShown(true));
-    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
-    const previews: unknown[] = [];
-    ada.subscribeTo(ada.EListners.modalUpdates, ({ showHide, props }) => {
-      const { fileName, callBack } = { ...props } as Record<string, unknown>;
-      if (!showHide || typeof callBack !== "function") return;
-      previews.push(fileName);
-      queueMicrotask(() => callBack({}));
+    const send = vi.fn((chatIds: readonly string[]) => {
+      ada.setPinLockShown(true);
+      return toAll(chatIds);
     });
-    const documents = ["menu.pdf", "plan.txt"].map((fileName) => ({
-      filePath: new File(["x"], fileName),
-      fileName,
-      fileType: "document" as const,
-    }));
+    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
+    const previews = pressSend(ada);
+    const documents = ["menu.pdf", "plan.txt"].map(documentNamed);
     const sharing = ada.onSendCallBack(documents, [await targetOn(ada, ben)], () => {});
     await eventually(() => send.mock.calls).toHaveLength(1);
     expect(previews).toEqual(["menu.pdf"]);
@@ -242,13 +281,14 @@ describe("forwarding", () => {
 
   test("whoever signs out a phone that still copies a file for several chats isn't told whose they are", async () => {
     const { ada, ben, cleo } = await threePhones();
-    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: () => ada.signoutProcess() });
-    ada.subscribeTo(ada.EListners.modalUpdates, ({ showHide, props }) => {
-      const { callBack } = { ...props } as Record<string, unknown>;
-      if (showHide && typeof callBack === "function") queueMicrotask(() => callBack({}));
+    standIn(ada.mediaEngine, {
+      async sendMediaMessageToMultipleUsers(chatIds) {
+        await ada.signoutProcess();
+        return toAll(chatIds);
+      },
     });
-    const fileName = "menu.pdf";
-    const menu = { filePath: new File(["x"], fileName), fileName, fileType: "document" } as const;
+    pressSend(ada);
+    const menu = documentNamed("menu.pdf");
     const targets = [await targetOn(ada, ben), await targetOn(ada, cleo)];
     expect(await ada.onSendCallBack([menu], targets, () => {})).toBe(true);
     expect(ada.toastRequest.get()?.title).toBeUndefined();

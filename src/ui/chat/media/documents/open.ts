@@ -1,4 +1,4 @@
-/** The ways into the document viewer. It sends nothing itself. */
+/** The ways into the document viewer. It stores nothing itself. */
 import { inBackground } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
 import { pathFinder } from "@/core/media/mediaPaths";
@@ -23,9 +23,11 @@ export interface DocumentChoice {
   allowDownload: boolean;
 }
 
-interface Sending {
+export interface Sending {
   to: Recipients;
   isVoiceNote: boolean;
+  /** Stores the document. The preview closes afterwards, and stays open for another try if it wasn't. */
+  send(choice: DocumentChoice): Promise<boolean | undefined>;
 }
 
 declare module "@/core/modals" {
@@ -35,14 +37,14 @@ declare module "@/core/modals" {
       sending?: Sending;
       /** Offers to save what it can't show. */
       canSave?: boolean;
-      callBack(choice?: DocumentChoice): void;
+      callBack(): void;
     };
   }
 }
 
-/** Resolves `undefined` when the preview is left. */
-export function previewDocument(document: DocumentFile, sending: Sending) {
-  return askModal("DocumentModal", "callBack", { ...document, sending });
+/** Resolves once the document is stored, or the preview was left. */
+export async function previewDocument(document: DocumentFile, sending: Sending): Promise<void> {
+  await askModal("DocumentModal", "callBack", { ...document, sending });
 }
 
 /** Opening is what starts a disappearing document's clock. */

@@ -100,10 +100,10 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     if (state.get().phase === "recording") state.set({ voice });
   }
 
-  /** A chat that hasn't begun has no row that could keep it. */
+  /** What is chosen in a chat that hasn't begun has no row that could keep it. */
   async function chosenVoice(): Promise<string> {
     const { id, voiceFilter } = session.get().chat;
-    return id > 0 ? dbService.getVoiceFilterName(chatId) : voiceFilter || NO_VOICE_FILTER;
+    return (!id && voiceFilter) || dbService.getVoiceFilterName(chatId);
   }
 
   /** Chooses the voice for this note, and for the chat's later ones. */

@@ -19,7 +19,7 @@ function fitting(text: string): string {
   return text.slice(0, MAX_TEXT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
 }
 
-/** The picker's send button. `close` takes the picker away. Tells whether anything was sent. */
+/** The picker's send button. `close` takes the picker away, once something is stored. Tells whether anything was sent. */
 export async function onSendCallBack(
   items: readonly SharedItem[],
   targets: readonly Target[],
@@ -37,11 +37,13 @@ export async function onSendCallBack(
   if (texts.length === 0) return files.length > 0;
   const isSameAccount = watchAccount();
   const refusals = await sendTextToMultipleUsers(targets, texts);
-  close();
+  // Another app's words may exist nowhere else.
+  const isSent = files.length > 0 || refusals.length < targets.length;
+  if (isSent) close();
 
   const next = targetToOpen(targets);
   if (refusals.length > 0) tellOfRefusals(refusals);
   else if (next) inBackground("Opening the chat forwarded to", openTarget(next));
   else tellOfForwarding(targets, isSameAccount);
-  return true;
+  return isSent;
 }

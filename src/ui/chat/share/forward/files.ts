@@ -1,16 +1,18 @@
 /** Files pass through their preview, whose answer goes on to the media transfer. */
 
-import { toastFailure } from "@/api/tellFailure";
+import { alertFailure } from "@/api/tellFailure";
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getFileExtension } from "@/core/helpers/files";
+import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type SharedFile } from "@/device";
-import { isDiskFull } from "@/device/errors";
 import type { MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
+import { explainNoneSent, isToBeExplained } from "@/messaging/files/failures";
 import { compressionWish } from "@/messaging/files/video";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
 import { withoutScheme } from "@/services/files/mediaFolder";
@@ -57,7 +59,7 @@ async function recipientsAmong(targets: readonly Target[], { type, viewOnce }: M
   return viewOnce ? getViewOnceRecipients(takers) : takers;
 }
 
-/** Never rejects: the picker has closed by now, so a failure is told here. */
+/** Tells of a failure itself. False when nothing was stored. */
 async function handOver(targets: readonly Target[], media: MediaToShare): Promise<boolean> {
   const isSameAccount = watchAccount();
   try {
@@ -65,13 +67,18 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
     if (recipients.length === 0) return false;
     // The engine opens that chat.
     const next = targetToOpen(recipients);
-    await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
-    recipients.forEach(acceptRequestOf);
-    if (!next) tellOfForwarding(recipients, isSameAccount);
-    return true;
+    const engine = await mediaEngine.load();
+    const reached = await engine.sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
+    // Somebody may have blocked the account in this very moment, and was named as not taking messages.
+    const takers = recipients.filter(({ chatId }) => reached.includes(chatId));
+    takers.forEach(acceptRequestOf);
+    if (!next && takers.length > 0) tellOfForwarding(takers, isSameAccount);
+    return takers.length > 0;
   } catch (error) {
-    const text = isDiskFull(error) ? "NOTHING_SENT_DISK_FULL" : "SHARE_FILE_FAILED";
-    toastFailure("Sharing a file", error, translateText(text));
+    const text = isToBeExplained(error)
+      ? explainNoneSent(error)
+      : translateText("SHARE_FILE_FAILED");
+    alertFailure("Sharing a file", error, text);
     return false;
   }
 }
@@ -85,60 +92,88 @@ async function openingFor(targets: readonly Target[]) {
   return { to, bubbleDuration: await getShareBubbleDuration(targets) };
 }
 
+/** Other words may wait there already, from a preview that a kill has closed. */
+function chatForWords([only, ...others]: readonly Target[]): string | undefined {
+  const isFree = only && !prefs.caption.of(only.chatId, currentUserNumber()).get().value;
+  return isFree && others.length === 0 ? only.chatId : undefined;
+}
+
 /** A stored file is read; what another app has handed over is at hand. */
 const contentOf = async ({ filePath }: SharedFile) =>
   typeof filePath === "string" ? device.files.read(filePath) : filePath;
 
-/** What a preview is handed with the files. */
-interface Words {
+interface Preview {
+  targets: readonly Target[];
   caption: string;
   fromChat: string | undefined;
+  /** Stores what was chosen. The preview closes only after that was true. */
+  deliver(media: MediaToShare): Promise<boolean>;
 }
 
-/** As `chooseVideo`: nothing when the preview is left, or the person was told why there is none. */
-async function chooseImages(
+/** As the next two, it resolves once the preview has closed, or the person was told why there is none. */
+async function previewSharedPhotos(
   files: readonly SharedFile[],
-  targets: readonly Target[],
-  words: Words,
-) {
+  { targets, deliver, ...words }: Preview,
+): Promise<void> {
   const pictures = await processing("photos", () => Promise.all(files.map(contentOf)));
   const photos = pictures && (await readPhotos(pictures));
-  const opening = photos && { ...(await openingFor(targets)), image: photos, ...words };
-  const result = opening && (await previewImages(opening));
-  if (!result) return undefined;
-  const { image, allowDownload, viewOnce, bubbleDuration } = result;
-  const sent = image.map(({ file, ...described }) => ({ ...described, path: file }));
-  return { type: EMsgTypes.image, files: sent, allowDownload, viewOnce, bubbleDuration };
+  if (!photos) return;
+  await previewImages({
+    ...(await openingFor(targets)),
+    ...words,
+    chatId: chatForWords(targets),
+    image: photos,
+    send({ image, allowDownload, viewOnce, bubbleDuration }, onStoring) {
+      const sent = image.map(({ file, ...described }) => ({ ...described, path: file }));
+      const choices = { allowDownload, viewOnce, bubbleDuration, onStoring };
+      return deliver({ type: EMsgTypes.image, files: sent, ...choices });
+    },
+  });
 }
 
-async function chooseVideo(shared: SharedFile, targets: readonly Target[], words: Words) {
+async function previewSharedVideo(
+  shared: SharedFile,
+  { targets, deliver, ...words }: Preview,
+): Promise<void> {
   if (isInCall()) return refuse("CANT_SEND_VIDEO_DURING_CALL");
   const file = await processing("video", () => contentOf(shared));
   const video = file && (await readVideo(file));
-  const opening = video && { ...(await openingFor(targets)), image: video, ...words };
-  const result = opening && (await previewVideo(opening));
-  if (!result) return undefined;
-  const { image, compressionQuality, ...choices } = result;
-  const metaData = compressionWish(compressionQuality);
-  return { ...choices, type: EMsgTypes.video, files: [{ ...image, path: image.file }], metaData };
+  if (!video) return;
+  await previewVideo({
+    ...(await openingFor(targets)),
+    ...words,
+    chatId: chatForWords(targets),
+    image: video,
+    send({ image, compressionQuality, ...choices }, onStoring) {
+      const metaData = compressionWish(compressionQuality);
+      const sent = [{ ...image, path: image.file }];
+      return deliver({ ...choices, type: EMsgTypes.video, files: sent, metaData, onStoring });
+    },
+  });
 }
 
 /** A sound file goes as a voice note. */
-async function chooseDocument(
+async function previewSharedDocument(
   { filePath, fileName }: SharedFile,
-  targets: readonly Target[],
-  { fromChat }: Words,
-) {
+  { targets, fromChat, deliver }: Preview,
+): Promise<void> {
   const isStored = typeof filePath === "string";
   const file = isStored ? withoutScheme(filePath) : filePath;
   const fileType = getFileExtension(isStored ? filePath : fileName).toLowerCase();
   const document = { file, fileName, fileType, fromChat };
   const isVoiceNote = AUDIO_EXTENSIONS.includes(fileType);
   const { to } = await openingFor(targets);
-  const choice = await previewDocument(document, { to, isVoiceNote });
-  if (!choice) return undefined;
-  const message = isVoiceNote ? await asVoiceNote(document, file) : asDocument(document, choice);
-  return message && { ...message, files: [{ path: file, text: "" }] };
+  await previewDocument(document, {
+    to,
+    isVoiceNote,
+    send: (choice) =>
+      processing("document", async () => {
+        const message = isVoiceNote
+          ? await asVoiceNote(document, file)
+          : asDocument(document, choice);
+        return message && deliver({ ...message, files: [{ path: file, text: "" }] });
+      }),
+  });
 }
 
 /** Pictures share a preview, and each other file has its own; what can have a caption comes first. */
@@ -150,18 +185,31 @@ function inPreviews(files: readonly SharedFile[]): SharedFile[][] {
 }
 
 /**
- * The picker stays under the preview of pictures and videos, so that its choice isn't lost. Tells
+ * The picker stays under the preview of pictures and videos until they are stored, so that its choice isn't lost. Tells
  * whether anything was sent.
  */
 export async function previewFiles(
   files: readonly SharedFile[],
   targets: readonly Target[],
-  { caption, fromChat, closePicker }: { closePicker(): void } & Words,
+  {
+    caption,
+    fromChat,
+    closePicker,
+  }: Pick<Preview, "caption" | "fromChat"> & {
+    closePicker(): void;
+  },
 ): Promise<boolean> {
   const isSameAccount = watchAccount();
   const recipients = await takersAmong(targets, refusalOf);
   if (recipients.length === 0) return false;
   let isSent = false;
+  async function deliver(media: MediaToShare): Promise<boolean> {
+    // A sound may take a while to encode, and would turn up in the account of whoever has the phone by then.
+    if (!isSameAccount() || !(await handOver(recipients, media))) return false;
+    closePicker();
+    isSent = true;
+    return true;
+  }
   for (const [place, group] of inPreviews(files).entries()) {
     const [first] = group;
     // After a lock, the person finds the whole choice again. Once a part has gone, the rest waits here instead.
@@ -169,16 +217,17 @@ export async function previewFiles(
     await whenChatsMayShow();
     if (!isSameAccount()) break;
     if (first.fileType === "document") closePicker();
-    const words = { caption: place === 0 ? caption : "", fromChat };
-    const media = await {
-      image: () => chooseImages(group, recipients, words),
-      video: () => chooseVideo(first, recipients, words),
-      document: () => chooseDocument(first, recipients, words),
+    const preview = {
+      targets: recipients,
+      caption: place === 0 ? caption : "",
+      fromChat,
+      deliver,
+    };
+    await {
+      image: () => previewSharedPhotos(group, preview),
+      video: () => previewSharedVideo(first, preview),
+      document: () => previewSharedDocument(first, preview),
     }[first.fileType]();
-    // A sound may take a while to encode, and would turn up in the account of whoever has the phone by then.
-    if (!media || !isSameAccount()) continue;
-    closePicker();
-    isSent = (await handOver(recipients, media)) || isSent;
   }
   return isSent;
 }

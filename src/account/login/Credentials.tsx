@@ -40,6 +40,7 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
   const [warning, setWarning] = useState<WrongAttemptInfo>();
   const [isBusy, whileBusy] = useBusy();
   const panel = useRef<PinPanelHandle>(null);
+  const lastPassword = useRef("");
 
   const replacePin = () =>
     onForgotPinFromLogin(account, (pin) => setPinLength(pinLengthFrom(pin.length)));
@@ -69,6 +70,8 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
       case "deviceChange":
         return void confirmDeviceChange(outcome.other);
       case "passwordOwed":
+        // It was typed already, and the sign-in has asked about another device since.
+        if (lastPassword.current) return verifyPassword(lastPassword.current);
         return setPage("password");
       case "lockedOut":
         plainAlerts.show(outcome.text);
@@ -89,11 +92,15 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
     if (page === "pin") onBack();
     setPage("pin");
     setPassword("");
+    lastPassword.current = "";
     return true;
   }
   useBackHandler(turnBack);
 
-  const verifyPassword = (text: string) => void run(() => signIn.onPasswordVerify(typed(text)));
+  function verifyPassword(text: string): void {
+    lastPassword.current = text;
+    void run(() => signIn.onPasswordVerify(typed(text)));
+  }
 
   if (page === "password") {
     return (

@@ -92,9 +92,14 @@ test("the team's news stop, and a report blocks, only once the server has agreed
   await press(a, "Report and block");
   const send = a.page.getByRole("button", { name: "Send report" });
   await a.tap("Something else");
-  await a.page.getByRole("textbox", { name: "What happened?" }).fill(" ");
+  const words = a.page.getByRole("textbox", { name: "What happened?" });
+  await words.fill(" ");
   expect(await send.isDisabled()).toBe(true);
-  await a.page.getByRole("textbox", { name: "What happened?" }).fill("Sells fake tickets");
+  await words.fill("Sells fake tickets");
+  await a.tap("Fraud");
+  await words.waitFor({ state: "detached" });
+  await a.tap("Something else");
+  expect(await words.inputValue()).toBe("Sells fake tickets");
   await a.cutNetwork();
   await send.click();
   await a.page.getByRole("alert").filter({ hasText: /\w/ }).last().waitFor();

@@ -41,8 +41,11 @@ test("the support team answers a customer, and everybody hears from the official
   await ada.page.getByRole("button", { name: "Welcome English" }).waitFor();
   await chooseAction(ada, "Où est", "Translate");
   await messageRow(ada, "Où est").getByText("Where is my code?").waitFor();
+  await messageField(ada).fill("Hello Ben.");
   await ada.tap("Welcome English");
-  await expect.poll(() => messageField(ada).inputValue()).toMatch(/^Welcome to Yarvo support/);
+  await expect
+    .poll(() => messageField(ada).inputValue())
+    .toMatch(/^Hello Ben\.\nWelcome to Yarvo support/);
   await ada.tap("Send");
   await ben.sees("How can we help?");
 

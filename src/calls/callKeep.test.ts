@@ -7,7 +7,7 @@ import { beginCall, endCall } from "./lifecycle";
 
 const person = { userNumber: "123456789", userName: "Ben", imageUrl: "" };
 
-test("a voice call whose headset is gone is heard from the speaker", async () => {
+test("a voice call is heard from the speaker only while its headset is gone, or if the person wants it", async () => {
   const phone = createMemoryDevice();
   installDevice(phone);
   const setAudioRoute = vi.spyOn(phone.callMedia, "setAudioRoute");
@@ -21,7 +21,14 @@ test("a voice call whose headset is gone is heard from the speaker", async () =>
   phone.audioRoutes.pop();
   callKeepService.followRoutes();
   await expect.poll(() => currentCall.get()?.route).toEqual(speaker);
-  expect(setAudioRoute.mock.calls).toEqual([[headset], [speaker]]);
+  phone.audioRoutes.push(headset);
+  callKeepService.followRoutes();
+  await expect.poll(() => currentCall.get()?.route).toEqual(headset);
+  if (speaker) await callKeepService.setRoute(speaker);
+  phone.audioRoutes.push({ name: "Monitor", type: "Speaker" });
+  callKeepService.followRoutes();
+  await expect.poll(() => currentCall.get()?.routes).toHaveLength(3);
+  expect(setAudioRoute.mock.calls).toEqual([[headset], [speaker], [headset], [speaker]]);
 });
 
 test("after a muted call the system's controls show the next one's microphone as on", () => {

@@ -20,6 +20,9 @@ function defaultRoute(routes: readonly AudioRoute[], isAudio: boolean): AudioRou
     .find((route) => route !== undefined);
 }
 
+/** Where the person wants to hear a call: for as long as that is there, and again once it is back. */
+let wish: { key: number; route: AudioRoute } | undefined;
+
 async function setRoute(route: AudioRoute): Promise<void> {
   const call = runningCall();
   if (!call) return;
@@ -27,17 +30,25 @@ async function setRoute(route: AudioRoute): Promise<void> {
   updateCall(call.key, { route });
 }
 
-/** The person's choice holds as long as it is there. */
+async function chooseRoute(route: AudioRoute): Promise<void> {
+  const key = runningCall()?.key;
+  if (key !== undefined) wish = { key, route };
+  await setRoute(route);
+}
+
 async function refreshRoutes(): Promise<void> {
   const key = runningCall()?.key;
   if (key === undefined) return;
   const routes = await device.callMedia.getAudioRoutes();
   if (!updateCall(key, { routes })) return;
   const { route = null, isAudio = true } = runningCall() ?? {};
-  if (routes.some((other) => isSameRoute(route, other))) return;
+  const wished = routes.find((it) => wish?.key === key && isSameRoute(wish.route, it));
+  const present = routes.find((it) => isSameRoute(route, it));
+  const best = wished ?? defaultRoute(routes, isAudio) ?? present;
+  if (best && best === present) return;
   // Sound that was sent to a headset falls silent with it. Before any was, the phone's own choice stands.
-  const chosen = defaultRoute(routes, isAudio) ?? (route ? routes[0] : undefined);
-  if (chosen) await setRoute(chosen);
+  const next = best ?? (route ? routes[0] : undefined);
+  if (next) await setRoute(next);
   else updateCall(key, { route: routes[0] ?? null });
 }
 
@@ -61,6 +72,6 @@ export const callKeepService = {
     device.callMedia.forgetAudioRoute();
   },
   getAudioRoutes: () => device.callMedia.getAudioRoutes(),
-  setRoute,
+  setRoute: chooseRoute,
   followRoutes,
 };

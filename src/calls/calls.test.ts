@@ -13,7 +13,7 @@ import {
   redial,
 } from "@testing/phones/calls";
 import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
-import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
+import { befriend, noteDevices, openServer, storeFriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents, PINLENGTH } from "@/wire/enums";
 
@@ -85,6 +85,24 @@ test("a caller isn't told that nobody answers while the phone that has accepted 
 
   openMicrophone();
   for (const phone of [ada, ben]) await phaseOf(phone).toBe("connected");
+});
+
+test("whoever calls while the server comes back is connected by the relay that it has now", async () => {
+  server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const { ada, ben } = await adaAndBen(server);
+  const former = ada.callState.get().PC_CONFIG;
+  await server.pause();
+  await eventually(() => ada.socketState.get()).not.toBe("connected");
+  const connecting = vi.spyOn(ada.device.callMedia, "connect");
+  await dial(ada, ben);
+  await eventually(() => ada.device.openMedia()).toEqual(["microphone"]);
+  await server.resume();
+  await Promise.all([ada.goOnline(), ben.goOnline()]);
+  await phaseOf(ben).toBe("incoming");
+  const { PC_CONFIG } = ada.callState.get();
+  expect(PC_CONFIG).not.toEqual(former);
+  expect(connecting.mock.calls.map(([configuration]) => configuration)).toEqual([PC_CONFIG]);
 });
 
 describe.each(["device", "script"] as const)("by the %s", (path) => {
@@ -220,6 +238,33 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
         "completed",
         "missed",
       ]);
+    }
+  });
+
+  test.each<[string, (device: CallPhone["device"]) => unknown, button: string]>([
+    ["may not use its microphone", (it) => it.permissions.refused.add("microphone"), "Cancel"],
+    ["has none", (it) => vi.spyOn(it.callMedia, "open").mockRejectedValue(new Error("")), "OK"],
+  ])("a call rings on when it is accepted on a device that %s", async (_, lose, button) => {
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ben.openSecondDevice();
+    await noteDevices(tablet, ben);
+    lose(tablet.device);
+    await dial(ada, ben);
+    for (const phone of [ben, tablet]) await phaseOf(phone).toBe("incoming");
+    const accepting = tablet.controls.answerCall();
+    await eventually(() => tablet.alerts()).toEqual([expect.stringMatching(/microphone/i)]);
+    tablet.press(button);
+    await accepting;
+    await expectFree(tablet);
+    await caughtUp(server, tablet);
+    expect(ben.call()?.phase).toBe("incoming");
+    expect(await logOf(tablet)).toEqual({ logs: [], notices: 0 });
+
+    await ben.controls.answerCall();
+    await phaseOf(ada).toBe("connected");
+    ada.controls.hangUp();
+    for (const phone of [ben, tablet]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
     }
   });
 
@@ -378,6 +423,26 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     const notices = path === "script" ? 1 : 0;
     for (const phone of [ada, tablet]) {
       await eventually(async () => (await logOf(phone)).notices).toBe(notices);
+    }
+  });
+
+  test.each<[string, () => Promise<never>]>([
+    ["the disk is full", () => Promise.reject(new DOMException("Full", "QuotaExceededError"))],
+    ["the app is closed", () => new Promise(() => {})],
+  ])("a call that nobody answers is on both phones, though %s as it ends", async (_, store) => {
+    const { ada, ben } = await adaAndBen(server);
+    await ben.goOffline();
+    await dial(ada, ben);
+    await eventually(() => ada.call()?.id).toMatch(/\d/);
+    const storing = vi.spyOn(ada.dbService, "addMessage");
+    storing.mockImplementation(store);
+    ada.controls.hangUp();
+    await eventually(() => storing.mock.calls).not.toEqual([]);
+    const restarted = await ada.restart();
+    await restarted.processStoredCallLogs();
+    await ben.goOnline();
+    for (const phone of [restarted, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["missed"], notices: 1 });
     }
   });
 

@@ -1,15 +1,18 @@
 /** What a person does in a call, whichever way it is run. Each does nothing when it comes too late. */
+import { tolerate } from "@/core/debugLog";
 import { handleCallPermissions } from "@/core/permissions";
+import { dbService } from "@/db";
 import { type AudioRoute, device } from "@/device";
 import { callKeepService } from "./callKeep";
 import type { Call, CallEnd } from "./currentCall";
-import { endDeviceCall, sayAccepted } from "./device";
+import { endDeviceCall, leaveDeviceCall, sayAccepted } from "./device";
 import { deviceCalls } from "./device/service";
 import { forgetEndedCall, isRunning, runningCall, updateCall } from "./lifecycle";
 import {
   answerScriptCall,
   clearCall,
   declineScriptCall,
+  leaveCall,
   peersOf,
   switchCameraOff,
   switchMicrophone,
@@ -20,11 +23,16 @@ export async function answerCall(): Promise<void> {
   if (call?.phase !== "incoming" || !updateCall(call.key, { phase: "connecting" })) return;
   if (call.path === "device") sayAccepted(call);
   const isAllowed = (await handleCallPermissions(call.isAudio)) === "ok";
+  const isOnlyDevice = await tolerate("Reading the devices", dbService.isOnlyDevice(), true);
   // The caller may have hung up while the person was being asked.
   if (!isRunning(call.key)) return;
-  if (!isAllowed) declineCall();
-  else if (call.path === "device") deviceCalls.onAcceptCall();
-  else await answerScriptCall(call);
+  if (!isAllowed) {
+    // The person may still answer on another device, which rings on.
+    if (isOnlyDevice) declineCall();
+    else if (call.path === "device") leaveDeviceCall(call);
+    else leaveCall(call.key, "declined");
+  } else if (call.path === "device") deviceCalls.onAcceptCall(isOnlyDevice);
+  else await answerScriptCall(call, isOnlyDevice);
 }
 
 /** The caller hears that the line is busy. */

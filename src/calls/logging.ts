@@ -1,22 +1,39 @@
+import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { ECallType } from "@/wire/enums";
 import { callDurationOf } from "@/wire/records/callLog";
 import type { Call } from "./currentCall";
-import { emitCallLog } from "./records";
+import { callPorts } from "./ports";
 
-/** Writes an ended call down, with its length. */
-export function logCall(call: Call, { isSent }: { isSent: boolean }): void {
+interface Telling {
+  /** The other phone may know nothing of the call. A caller's notice is sent in any case. */
+  isLost?: boolean;
+}
+
+async function noteAndLog(call: Call, { isLost = false }: Telling): Promise<void> {
+  const account = requireCurrentUser();
   const now = getAccurateTime();
   const startedAt = call.since ?? now;
   const [{ person }] = call.participants;
-  const ended = {
+  const [from, to] = call.isOutgoing ? [account, person.userNumber] : [person.userNumber, account];
+  const note = {
     id: call.id || crypto.randomUUID(),
     status: call.since === null ? ECallType.MISSED : ECallType.COMPLETE,
     isOutgoing: call.isOutgoing,
+    isLost,
     isAudioCall: call.isAudio,
-    startTime: String(startedAt),
+    from,
+    to,
+    startTime: startedAt,
     duration: { ...callDurationOf(now - startedAt), startCallTime: call.since },
   };
-  inBackground("Logging a call", emitCallLog(ended, person.userNumber, { isSent }));
+  prefs.callLogData.set([...prefs.callLogData.get(), note]);
+  await callPorts.processStoredCallLogs();
+}
+
+/** Notes an ended call at once, so that neither a full disk nor the app's end takes it, and writes it down. */
+export function logCall(call: Call, telling: Telling = {}): void {
+  inBackground("Logging a call", noteAndLog(call, telling));
 }

@@ -1,24 +1,18 @@
 /** A call's entry in the log and its notice in the chat, in the one form that both phones store. */
 
 import { isFaultOfLine } from "@/api/errors";
-import { requireCurrentUser } from "@/core/account";
 import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { hasCallNotice } from "@/db/messages/callMessages";
-import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { ensureLocalConversation, introduceChat } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
-import { markCallIdAsNativeProcessed } from "@/messaging/state";
 import { emitCallLogsDeletedSync } from "@/messaging/telling/ownDevices";
 import { createChatID } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
-import { callPorts } from "./ports";
 
 const CALL_NOTICE_DURATION = 30;
 
@@ -117,26 +111,4 @@ export async function sendNotice(notice: MessageDraft, to: string, account: stri
   });
   assertSignedIn(account);
   await addMessage(messageFrom(notice), { to });
-}
-
-/**
- * Writes both records. Each phone does so for itself; `isSent` sends the notice as well, for phones that
- * never heard of the call.
- */
-export async function emitCallLog(
-  call: EndedCall,
-  other: string,
-  { isSent }: { isSent: boolean },
-): Promise<void> {
-  const account = requireCurrentUser();
-  markCallIdAsNativeProcessed(call.id, account);
-  if (await hasCallNotice(call.id, account)) return;
-  const friend = await getFriendFromNativeSettings(other);
-  const log = logOf(call, friend, account);
-  const notice = noticeOf(call, log);
-  await storeNotice(call, notice, friend, account);
-  await callPorts.addCallLog(log, account);
-  if (isSent && mayOpenChat(call, friend)) {
-    inBackground("Telling of a call", sendNotice(notice, other, account));
-  }
 }

@@ -188,8 +188,11 @@ export interface DeviceCalls {
   startOutGoingCall(record: OutgoingCallRecord): void;
   /** A call has come over the line. */
   receiveCall(record: IncomingCallRecord): void;
-  onAcceptCall(): void;
+  /** Without a microphone or camera, only the account's only device ends the call: others ring on. */
+  onAcceptCall(isOnlyDevice: boolean): void;
   onRejectCall(): void;
+  /** Ends an incoming call on this device alone: the account's others ring on. */
+  leaveCall(): void;
   endCall(): void;
   toggleAudio(isOn: boolean): void;
   toggleVideo(isOn: boolean): void;

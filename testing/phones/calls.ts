@@ -29,6 +29,7 @@ async function load() {
     ...(await import("@/messaging/control/chats/erasing")),
     recheckConversation: (await import("@/messaging/outbox/establish")).recheckConversation,
     ...(await import("@/services/callLogs/deletion")),
+    ...(await import("@/services/callLogs/processStored")),
     ...(await import("@/messaging/chats/callHistory")),
     signoutProcess: (await import("@/services/session/signOut")).signoutProcess,
     emitLocalEvent: (await import("@/core/events")).emitLocalEvent,

@@ -58,7 +58,7 @@ function finish(call: Call, end: CallEnd): void {
   const ended = endCall(call.key, end);
   if (!ended) return;
   // Without an id nobody's phone was asked yet.
-  if (ended.isOutgoing && ended.id) logCall(ended, { isSent: true });
+  if (ended.isOutgoing && ended.id) logCall(ended);
 }
 
 /** The person has ended the call here, whatever the service makes of it. */
@@ -67,6 +67,13 @@ export function endDeviceCall(call: Call, end: CallEnd): void {
   hushCall();
   if (end === "declined") deviceCalls.onRejectCall();
   else deviceCalls.endCall();
+}
+
+/** This device can't take the call, and the account's others ring on. */
+export function leaveDeviceCall(call: Call): void {
+  finish(call, "declined");
+  hushCall();
+  deviceCalls.leaveCall();
 }
 
 function endOf({ phase, since }: Call, reason: DeviceCallEnd): CallEnd {

@@ -118,34 +118,41 @@ function sayGoodbye(call: Call, end: CallEnd): void {
   }
 }
 
-/** Ends the call, once. `isHeard`: the other side has done so already. `isForgotten`: it can't log the call. */
-export function clearCall(key: number, end: CallEnd, isHeard = false, isForgotten = false): void {
-  const isLost = isForgotten || runningCall()?.phase === "reconnecting";
+/** Ends the call on this device, and tells nobody: the account's others ring on. */
+export function leaveCall(key: number, end: CallEnd): Call | undefined {
   const call = endCall(key, end);
-  if (!call) return;
-  if (engine?.key === key) {
+  if (call && engine?.key === key) {
     clearTimeout(engine.unanswered);
     stopSeeking(engine);
     engine.peers.close();
     engine = undefined;
   }
+  return call;
+}
+
+/** Ends the call, once. `isHeard`: the other side has done so already. `isForgotten`: it can't log the call. */
+export function clearCall(key: number, end: CallEnd, isHeard = false, isForgotten = false): void {
+  const isLost = isForgotten || runningCall()?.phase === "reconnecting";
+  const call = leaveCall(key, end);
+  if (!call) return;
   if (!isHeard) sayGoodbye(call, end);
   const hasBegun = call.id !== "" || end !== "noMedia";
   // Phones that were off, or were killed in the call, learn of it from the notice. A phone that has
   // only rung, and has no line, may not know that another device has answered.
   const isSure = call.since !== null || callLine.isUp();
-  const isSent = call.isOutgoing || isLost || (!isHeard && isSure);
-  if (hasBegun && end !== "elsewhere") logCall(call, { isSent });
+  const mayBeUnknown = isLost || (!isHeard && isSure);
+  if (hasBegun && end !== "elsewhere") logCall(call, { isLost: mayBeUnknown });
 }
 
 /** Behind the lock a video call begins without the own picture. */
 const beginsCovered = ({ isAudio }: Call) => !isAudio && isAppLocked();
 
-async function openMedia(call: Call, running: Engine): Promise<boolean> {
+async function openMedia(call: Call, running: Engine, isOnlyDevice = true): Promise<boolean> {
   const own = await running.peers.openMedia();
   if (!isRunning(call.key)) return false;
   if (!own) {
-    clearCall(call.key, "noMedia");
+    if (isOnlyDevice) clearCall(call.key, "noMedia");
+    else leaveCall(call.key, "noMedia");
     return false;
   }
   // Microphone or camera may have been turned off while they opened.
@@ -188,16 +195,15 @@ export function ringScriptCall(person: CallPerson, isAudio: boolean, id: string)
   callSignalEmitter.onConfigChange({ id, action: callUiShowed, to: person.userNumber });
 }
 
-export async function answerScriptCall(call: Call): Promise<void> {
+export async function answerScriptCall(call: Call, isOnlyDevice: boolean): Promise<void> {
   const { key, id } = call;
   const running = engine;
   if (running?.key !== key) return;
+  if (!(await openMedia(call, running, isOnlyDevice))) return;
+  // Only now do the account's other devices stop ringing.
   const accept = { id, status: ECallType.ACCEPTED };
-  const [hasMedia, reply] = await Promise.all([
-    openMedia(call, running),
-    callLine.ask(EScoketEvents.UPDATE_CALL_STATUS, accept).catch(() => undefined),
-  ]);
-  if (!hasMedia || !isRunning(key)) return;
+  const reply = await callLine.ask(EScoketEvents.UPDATE_CALL_STATUS, accept).catch(() => undefined);
+  if (!isRunning(key)) return;
   // Without a reply the caller may still be waiting.
   if (!reply) return clearCall(key, "failed");
   if (!isAccepted(reply)) return clearCall(key, "elsewhere", true);

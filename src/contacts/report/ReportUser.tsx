@@ -68,11 +68,6 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
   useBackHandler(() => isSending);
   const isComplete = chosen && !(chosen.needsWords && !trim(comments));
 
-  function choose(reason: Reason): void {
-    setChosen(reason);
-    setComments("");
-  }
-
   async function send(): Promise<void> {
     if (!chosen || !isComplete || isSending) return;
     setSending(true);
@@ -84,7 +79,8 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
         mediaUrl: "",
         content: "",
         module: reportModule,
-        comments: trim(comments),
+        // What was written for another reason waits there, should the person return to it.
+        comments: chosen.needsWords ? trim(comments) : "",
         contentTitle: translateText(chosen.text),
       });
     } catch (failure) {
@@ -106,7 +102,7 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
           reasons={REPORT_REASONS[reportModule]}
           chosen={chosen}
           disabled={isSending}
-          onChoose={choose}
+          onChoose={setChosen}
         />
         {chosen?.needsWords && (
           <TextField

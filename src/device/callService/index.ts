@@ -84,7 +84,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       line.tell(EScoketEvents.UPDATE_CALL_STATUS, { id, status });
       line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
     }
-    if (incoming && reason !== "elsewhere") noteCall(settings, { ...incoming, talkedFor, isLost });
+    const isLeftToOthers = reason === "elsewhere" || (reason === "noMedia" && !isOwnDoing);
+    if (incoming && !isLeftToOthers) noteCall(settings, { ...incoming, talkedFor, isLost });
     tellApp({ type: "addDebugLog", data: `ended: ${reason}` });
     if (isTooSlow) tellApp({ type: "slowInternetConnection" });
     tellApp({ type: "callEnded", reason: isTooSlow ? "failed" : reason });
@@ -148,12 +149,14 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       const { to: other, isAudioCall: isAudio } = record;
       const call = begin({ other, isAudio, isOutgoing: true }, { id: "" });
       attempt(call, async () => {
-        if (!(await call.session.prepare())) return;
-        const [offer, reply] = await Promise.all([
-          call.session.offer(),
-          line.ask(EScoketEvents.UPDATE_ACTIVE_CALL, { ...record, receiver: other }),
-        ]);
+        const opening = call.session.open().then((isOpen) => {
+          if (!isOpen && current === call) end("noMedia");
+        });
+        const asking = line.ask(EScoketEvents.UPDATE_ACTIVE_CALL, { ...record, receiver: other });
+        const [reply] = await Promise.all([asking, opening]);
         const id = checked(openedCallShape, reply)?.data.id;
+        if (id) await call.session.connect();
+        const offer = await call.session.offer();
         if (current !== call) {
           if (id) line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
           return;
@@ -177,26 +180,30 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: callUiShowed });
     },
 
-    onAcceptCall() {
+    onAcceptCall(isOnlyDevice) {
       const call = current;
       if (!call?.incoming || call.isAnswered) return;
       const { id, callerOffer: sdp } = call.incoming.call;
       clearTimeout(waiting);
       attempt(call, async () => {
-        const [isReady, reply] = await Promise.all([
-          call.session.prepare(),
-          line.ask(EScoketEvents.UPDATE_CALL_STATUS, { id, status: ECallType.ACCEPTED }),
-        ]);
-        if (!isReady || current !== call) return;
+        const isOpen = await call.session.open();
+        if (current !== call) return;
+        if (!isOpen) return end("noMedia", isOnlyDevice);
+        // Only now do the account's other devices stop ringing.
+        const accept = { id, status: ECallType.ACCEPTED };
+        const reply = await line.ask(EScoketEvents.UPDATE_CALL_STATUS, accept);
+        if (current !== call) return;
         if (!isAccepted(reply)) return end("elsewhere");
         call.isAnswered = true;
         tellApp({ type: "accepted" });
         call.session.begin();
+        await call.session.connect();
         await call.session.hear({ sdp: { type: "offer", sdp } });
       });
     },
 
     onRejectCall: () => end("hungUp", true),
+    leaveCall: () => end("noMedia", false),
     endCall: () => end("hungUp", true),
     toggleAudio: (isOn) => current?.session.toggle("AudioToggled", isOn),
     toggleVideo: (isOn) => current?.session.toggle("VideoToggled", isOn),

@@ -136,18 +136,25 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   }
 
   return {
-    /** Opens microphone, camera and the connection. False when there are none, or it is too late. */
-    async prepare(): Promise<boolean> {
-      const [opened, configuration] = await Promise.all([
-        media.open(isAudio ? undefined : VIDEO).catch(() => undefined),
-        line.configuration(),
-      ]);
-      if (isOver || !opened) {
-        opened?.stop();
-        if (!isOver) onEnd("noMedia");
-        return false;
-      }
+    /** Opens microphone and camera. False when there are none, or it is too late. */
+    async open(): Promise<boolean> {
+      const opened = await media.open(isAudio ? undefined : VIDEO).catch(() => undefined);
+      if (isOver) opened?.stop();
+      if (isOver || !opened) return false;
       own = opened;
+      own.setMicrophone(isEnabled.AudioToggled);
+      own.setCamera(isEnabled.VideoToggled);
+      say({ type: isOutgoing ? "outgoingLocalPreview" : "localStreamAdded", stream: own });
+      return true;
+    },
+
+    /**
+     * Builds the connection. To be called once the server has answered: each connection to it brings new settings
+     * for finding the other phone, and the former relay may be gone.
+     */
+    async connect(): Promise<void> {
+      const configuration = await line.configuration();
+      if (isOver || !own) return;
       peer = media.connect(configuration, {
         onState,
         onText,
@@ -159,10 +166,6 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
       const { iceServers = [], iceTransportPolicy = "all" } = configuration;
       note(`relays: ${iceServers.length}, ways: ${iceTransportPolicy}`);
       peer.send(own, { maxBitrate: MAX_BITRATE, scaleDownBy: 2 });
-      own.setMicrophone(isEnabled.AudioToggled);
-      own.setCamera(isEnabled.VideoToggled);
-      say({ type: isOutgoing ? "outgoingLocalPreview" : "localStreamAdded", stream: own });
-      return true;
     },
 
     async offer(): Promise<string | undefined> {

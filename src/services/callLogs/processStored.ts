@@ -30,8 +30,8 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
   // The notice is stored first: only a call that has one counts towards the badge.
   if (!hasNotice) await storeNotice(call, notice, friend, account);
   await addCallLog(log, account);
-  if (call.isLost && mayOpenChat(call, friend)) {
-    inBackground("Telling of a lost call", sendNotice(notice, other, account));
+  if ((call.isOutgoing || call.isLost) && mayOpenChat(call, friend)) {
+    inBackground("Telling of a call", sendNotice(notice, other, account));
   }
   removeStoredCallLogs([call.id]);
 }

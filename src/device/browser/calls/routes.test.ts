@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { createMemoryDevice } from "../../memory";
+import { createSound } from "../phone/sound";
 import { createRoutes } from "./routes";
 
 const output = (deviceId: string, label: string, groupId: string) => ({
@@ -7,6 +9,9 @@ const output = (deviceId: string, label: string, groupId: string) => ({
   label,
   groupId,
 });
+
+const setOutputs = (devices: object[]) =>
+  vi.stubGlobal("navigator", { mediaDevices: { enumerateDevices: async () => devices } });
 
 /** Where each sound was sent; the phone's own choice has no name. */
 let heardOn: string[];
@@ -29,7 +34,16 @@ beforeEach(() => {
     output("1", "Monitor", "a"),
     output("2", "Speakers", "b"),
   ];
-  vi.stubGlobal("navigator", { mediaDevices: { enumerateDevices: async () => devices } });
+  setOutputs(devices);
+});
+
+test("a headset is known by the same names to calls and to voice notes", async () => {
+  setOutputs([output("1", "Ben's Buds", "a")]);
+  expect(await createRoutes().getAudioRoutes()).toEqual([
+    { name: "Ben's Buds", type: "Bluetooth" },
+  ]);
+  const sound = createSound(createMemoryDevice().files);
+  expect(await sound.getConnectedAudioDevice()).toBe("Ben's Buds");
 });
 
 test("each call begins where the phone puts its sound, which is named first", async () => {

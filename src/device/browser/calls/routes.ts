@@ -1,7 +1,7 @@
 import type { AudioRoute, Unsubscribe } from "../../types";
 
-/** Nothing but its name tells what an output is. */
-function typeOf(label: string): AudioRoute["type"] {
+/** Nothing but its name tells a headset from the phone's own speakers. */
+export function outputType(label: string): AudioRoute["type"] {
   if (/bluetooth|hands-?free|airpods|buds/i.test(label)) return "Bluetooth";
   return /head(set|phone)|earphone/i.test(label) ? "Headset" : "Speaker";
 }
@@ -27,7 +27,10 @@ export function createRoutes() {
 
   return {
     async getAudioRoutes(): Promise<AudioRoute[]> {
-      const routes = (await outputs()).map(({ label }) => ({ name: label, type: typeOf(label) }));
+      const routes = (await outputs()).map(({ label }) => ({
+        name: label,
+        type: outputType(label),
+      }));
       return routes.length > 0 ? routes : [SPEAKER];
     },
 

@@ -1,5 +1,6 @@
 import { UnreadableMediaError } from "../../errors";
 import type { Files, Playback, Sound } from "../../types";
+import { outputType } from "../calls/routes";
 
 const SHORT_SOUND_VOLUME = 0.3;
 /** The lowest rate that every browser decodes to; a length needs no more. */
@@ -18,9 +19,9 @@ async function start(audio: HTMLAudioElement): Promise<boolean> {
   }
 }
 
-/** Nothing but its name tells a headset from the phone's own speakers. */
+/** What hangs on USB mostly is one as well, whatever its name. */
 function isHeadset({ kind, label }: MediaDeviceInfo): boolean {
-  return kind === "audiooutput" && /head(set|phone)|bluetooth|usb/i.test(label);
+  return kind === "audiooutput" && (outputType(label) !== "Speaker" || /usb/i.test(label));
 }
 
 function startPlayback(url: string, volume: number): Playback {

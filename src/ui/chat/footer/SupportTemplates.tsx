@@ -2,7 +2,7 @@ import { useIsInSupportTeam } from "@/core/state/supportTeam";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { Composer } from "../composer/composer";
-import { compositionOf } from "../composer/composition";
+import { hasText, withText } from "../composer/composition";
 import { useChat } from "../session/context";
 import styles from "./footer.module.css";
 
@@ -27,16 +27,17 @@ const REFERRALS: readonly Template[] = [
 export function SupportTemplates({ composer }: { composer: Composer }) {
   const me = useChat((state) => state.me);
   if (!useIsInSupportTeam(me)) return null;
+  /** Below what is written already. */
+  function add(text: string): void {
+    const written = composer.get();
+    const whole = hasText(written) ? `${written.value}\n${text}` : text;
+    composer.write(withText(written, whole, whole.length));
+  }
   const templates = me === OFFICIAL_NUMBERS.support ? REFERRALS : WELCOMES;
   return (
     <div className={styles.templates}>
       {templates.map(({ label, text }) => (
-        <AppButton
-          key={label}
-          variant="soft"
-          compact
-          onClick={() => composer.write(compositionOf([text]))}
-        >
+        <AppButton key={label} variant="soft" compact onClick={() => add(text)}>
           {label}
         </AppButton>
       ))}

@@ -63,6 +63,7 @@ test("a lost phone's chats come back on the next one", async () => {
   await next.start();
   await unlock(next);
   await next.sees("Restore your chats");
+  expect(await next.page.getByRole("button", { name: "Skip" }).count()).toBe(0);
   await signOut(next);
   await next.noLongerSees("Restore your chats");
   await signIn(next, adas, PIN, "RestoreBackupScreen");

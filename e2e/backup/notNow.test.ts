@@ -22,6 +22,14 @@ test("a new phone is used without its backup, which waits in the settings until 
   const next = await world.phone("phone-c");
   await signIn(next, adas, PIN, "RestoreBackupScreen");
   await next.screenshot("restore offer with not now");
+  // It deletes the backup. Whoever comes back to the app may be somebody else.
+  const skip = next.page.getByRole("button", { name: "Skip" });
+  await skip.waitFor();
+  await next.hide();
+  await next.bringBack();
+  await unlock(next);
+  await next.sees("Restore your chats");
+  await skip.waitFor({ state: "detached" });
   await next.tap("Not now");
   await frontScreen(next, "messages").waitFor();
   await openChat(next, "Ben");
@@ -56,7 +64,11 @@ test("a new phone is used without its backup, which waits in the settings until 
   await dismiss(next, "The old chats can’t be brought back", "Cancel");
   await page.getByRole("button", { name: "Restore" }).click();
   await page.getByRole("button", { name: "Back up now" }).waitFor();
-  await page.getByTestId("back").click();
+  // An offer that comes over this page takes its place, or "Back up now" would fail there until it is opened anew.
+  await next.probe<typeof import("../probes/backupMedia.probe")>().offerRestore();
+  await page.getByRole("button", { name: "Restore" }).waitFor();
+  await next.tap("Not now");
+  await page.waitFor({ state: "detached" });
   await next.page.getByTestId("tab_messages").click();
   await openChat(next, "Ben");
   await next.sees("Keep this");

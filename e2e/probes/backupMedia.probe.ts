@@ -4,6 +4,12 @@ import { typed } from "@/core/typed";
 
 export { sendFiles, sendPictures } from "./pictures.probe";
 
+/** As once a run has found another phone's backup. */
+export async function offerRestore(): Promise<void> {
+  const { RestoreOfferStore } = await import("@/backup/state/offerStore");
+  RestoreOfferStore.remember({ routeName: "messages" });
+}
+
 /** Switches backup on, files included, and makes a backup. Resolves once nothing is left to upload. */
 export async function backUpWithMedia(): Promise<string> {
   const { generateRecoveryPhrase } = await import("@/backup/keys/phrase");

@@ -17,6 +17,7 @@ import {
   uploadPendingChangesNow,
 } from "./journal";
 import { onPinChanged } from "./keys/service";
+import { noteSignIn } from "./login/justSignedIn";
 import { settleLogin, stopsForRestore } from "./login/loginFlow";
 import { stopBackupMediaQueue } from "./media/queue";
 import { forgetOnPhone } from "./purge/onPhone";
@@ -73,6 +74,9 @@ export const engine: BackupEngine = {
   forgetOnPhone,
   onPinChanged: (formerPin) =>
     inBackground("Renewing the backup's keys", onPinChanged(backupAccount(), formerPin)),
-  stopsForRestore,
+  stopsForRestore() {
+    noteSignIn();
+    return stopsForRestore();
+  },
   offerRestoreFrom,
 };

@@ -4,6 +4,7 @@ import { device, type ObjectPlace, type ObjectReply } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { eitherSignal } from "@/wire/signals";
 import { backupAccount } from "../account";
+import { sizeAt } from "../files";
 import { qlog } from "../log";
 import { untilPurged } from "../state/untilPurged";
 import { freshBucketCredentials, getBackupBucketFolder, refreshBucketSession } from "./session";
@@ -11,8 +12,11 @@ import { noteServerFull } from "./space";
 
 const MINUTE_MS = 60_000;
 
-/** For a snapshot or a journal on its way up. */
-export const BACKUP_TRANSFER_TIMEOUT_MS = 30 * MINUTE_MS;
+/** For a small file on its way up, and part of a large one's. Where no answer comes at all, all backups wait for as long. */
+const BACKUP_TRANSFER_TIMEOUT_MS = 30 * MINUTE_MS;
+const SLOWEST_BYTES_PER_MS = 8;
+/** The server cuts every request then. */
+const LONGEST_UPLOAD_MS = 60 * MINUTE_MS;
 /**
  * A line that falls silent ends a download by itself. A line that is only slow brings years of
  * chats all the same.
@@ -86,6 +90,25 @@ export async function listBucket(
   return typeof reply === "object" && reply.status === "ok" ? reply.data : undefined;
 }
 
+/** Uploads a file, for as long as its size may take on a slow line. */
+export async function sendToBucket(
+  label: string,
+  account: string,
+  objectKey: string,
+  path: string,
+  signal: AbortSignal,
+): Promise<ObjectReply | "timed-out" | undefined> {
+  const needed = BACKUP_TRANSFER_TIMEOUT_MS + (await sizeAt(path)) / SLOWEST_BYTES_PER_MS;
+  return withTransferTimeout(
+    (limit) =>
+      inBucket(label, account, objectKey, (place) =>
+        device.backupFiles.uploadBackupFile(path, place, eitherSignal(limit, signal)),
+      ),
+    Math.min(needed, LONGEST_UPLOAD_MS),
+    label,
+  );
+}
+
 /** Resolves with the key once the file is stored under it. */
 export async function putToBackupBucket(
   path: string,
@@ -95,14 +118,7 @@ export async function putToBackupBucket(
   purged = untilPurged(account),
 ): Promise<string | undefined> {
   const name = `upload(${label})`;
-  const reply = await withTransferTimeout(
-    (limit) =>
-      inBucket(name, account, objectKey, (place) =>
-        device.backupFiles.uploadBackupFile(path, place, eitherSignal(limit, purged)),
-      ),
-    BACKUP_TRANSFER_TIMEOUT_MS,
-    name,
-  );
+  const reply = await sendToBucket(name, account, objectKey, path, purged);
   if (reply === undefined || reply === "timed-out") return undefined;
   if (reply.status === "ok") return objectKey;
   if (reply.status === "failed" && reply.data === "quota") {

@@ -3,11 +3,9 @@ import { tolerate } from "@/core/debugLog";
 import { uuidv4 } from "@/core/helpers/random";
 import { device, type ObjectFailure } from "@/device";
 import { isTransferError } from "@/device/transfer/types";
-import { eitherSignal } from "@/wire/signals";
 import { getBackupBucketFolder } from "../bucket/session";
 import { noteServerFull } from "../bucket/space";
-import { BACKUP_TRANSFER_TIMEOUT_MS, inBucket, withTransferTimeout } from "../bucket/transfer";
-import { sizeAt } from "../files";
+import { sendToBucket } from "../bucket/transfer";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
 import { getBackupSecretKey } from "../secretKey";
@@ -21,8 +19,6 @@ export type MediaUploadOutcome =
   | { outcome: "skipped" | "unprocessable" }
   | { outcome: "failed"; reason: ObjectFailure | "no session" | "no key" };
 
-/** A large video may take hours. Where no answer comes at all, the browser would wait for ever, and all backups with it. */
-const SLOWEST_BYTES_PER_MS = 8;
 const PURPOSE = "Yarvo backup, media";
 /** The signal for work that nobody calls off. */
 export const NEVER = new AbortController().signal;
@@ -62,15 +58,7 @@ async function upload(
   account: string,
   signal: AbortSignal,
 ): Promise<MediaUploadOutcome> {
-  const limitMs = BACKUP_TRANSFER_TIMEOUT_MS + (await sizeAt(path)) / SLOWEST_BYTES_PER_MS;
-  const reply = await withTransferTimeout(
-    (limit) =>
-      inBucket("media", account, objectKey, (place) =>
-        device.backupFiles.uploadBackupFile(path, place, eitherSignal(limit, signal)),
-      ),
-    limitMs,
-    `upload(${objectKey})`,
-  );
+  const reply = await sendToBucket("upload(media)", account, objectKey, path, signal);
   if (reply === "timed-out") return { outcome: "failed", reason: "timed out" };
   if (!reply) return { outcome: "failed", reason: "no session" };
   if (reply.status === "ok") return { outcome: "uploaded", objectKey };

@@ -608,6 +608,28 @@ test("no further file goes up once media are left out", async () => {
   expect(objectsOf(server, ada)).toHaveLength(3);
 });
 
+test("neither a file that fails nor one that doesn't fit keeps the others out of the backup", async () => {
+  const voice = (name: string) => ({ type: "voice", content: `Yarvo/${name}.m4a` });
+  const drafts = { 1001: voice("broken"), 1002: voice("long"), 1003: voice("c"), 1004: voice("d") };
+  const { server, ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 2_000_000 } });
+  await ada.device.files.write("/documents/Yarvo/long.m4a", new Uint8Array(2_000_000));
+  await switchOn(ada);
+  const { backupFiles } = ada.device;
+  const { uploadBackupFile } = backupFiles;
+  vi.spyOn(backupFiles, "uploadBackupFile").mockImplementation(async (path, place, signal) =>
+    place.key.endsWith("/broken")
+      ? { status: "failed", data: "status 500" }
+      : uploadBackupFile(path, place, signal),
+  );
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  await eventually(() => {
+    vi.advanceTimersByTime(1000);
+    return objectsOf(server, ada).map(({ key }) => key.slice(-2));
+  }).toEqual(["/c", "/d"]);
+});
+
 test("a full server keeps the messages, and says that there is no space for files", async () => {
   const drafts = { 1001: { type: "voice", content: "Yarvo/long.m4a" } };
   const { server, ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 1_000_000 } });

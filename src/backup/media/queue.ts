@@ -19,7 +19,7 @@ import { isPurgeOwed } from "../state/pendingPurges";
 import { isMediaRestorePending } from "../state/restore";
 import { untilPurged } from "../state/untilPurged";
 import type { MediaFileRef } from "./paths";
-import { collectExportableMedia } from "./rows";
+import { collectExportableMedia, smallestFirst } from "./rows";
 import { isMediaPassInFlight, sendMediaFile } from "./upload";
 
 /**
@@ -75,18 +75,20 @@ async function sendAll({ account, stopping: { signal }, waiting }: Run): Promise
     if (!(await canTransferMediaNow(account))) return;
     const { remoteName } = file;
     const sent = await sendMediaFile(file, account, signal);
+    // A new list may have come in the meantime.
+    const at = waiting.findIndex((other) => other.remoteName === remoteName);
+    const taken = at < 0 ? [] : waiting.splice(at, 1);
     if (sent.outcome === "failed") {
       const ms = PAUSES_MS[failures++];
+      // Where one doesn't fit on the server, the larger ones behind it don't either.
       if (sent.reason === "quota" || ms === undefined) {
         return qlog("queue: STANDING DOWN —", sent.reason);
       }
+      waiting.push(...taken);
       await pause(ms, signal);
     } else {
       failures = 0;
       settled += 1;
-      // A new list may have come in the meantime.
-      const at = waiting.findIndex((other) => other.remoteName === remoteName);
-      if (at >= 0) waiting.splice(at, 1);
     }
   }
 }
@@ -141,7 +143,7 @@ async function scan(account: string): Promise<MediaFileRef[]> {
     collectExportableMedia(account),
     readMediaLedger(account),
   ]);
-  return files.filter(({ remoteName }) => !isSettledInLedger(ledger, remoteName));
+  return smallestFirst(files.filter(({ remoteName }) => !isSettledInLedger(ledger, remoteName)));
 }
 
 async function handOver(account: string, mode: "scan" | "resume"): Promise<number> {

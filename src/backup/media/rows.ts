@@ -2,8 +2,10 @@
 import { dbService } from "@/db";
 import type { SqlParam } from "@/device";
 import { typesWith } from "@/wire/messageTypes";
+import { sizeAt } from "../files";
 import { qlog } from "../log";
 import { stays } from "../snapshot/tables";
+import { runWithConcurrency } from "./concurrency";
 import { type MediaFileRef, resolveMediaFiles } from "./paths";
 
 /** Stickers come from the catalogue again, and stills are made anew from their files. */
@@ -59,4 +61,20 @@ export function mediaItemsOf(rows: readonly MediaRow[]): MediaItem[] {
 export async function collectExportableMedia(account: string): Promise<MediaItem[]> {
   const items = mediaItemsOf(await selectEligibleMedia(account));
   return [...new Map(items.map((item) => [item.remoteName, item])).values()];
+}
+
+const MEASURED_AT_ONCE = 50;
+
+/**
+ * The order in which files go up. An upload that breaks off begins anew, and a large one may never get through on a slow
+ * line, or never fit: behind it, nothing newer would ever be backed up.
+ */
+export async function smallestFirst<File extends MediaFileRef>(
+  files: readonly File[],
+): Promise<File[]> {
+  const measured: { file: File; size: number }[] = [];
+  await runWithConcurrency([...files.entries()], MEASURED_AT_ONCE, async ([at, file]) => {
+    measured[at] = { file, size: await sizeAt(file.localPath) };
+  });
+  return measured.sort((one, other) => one.size - other.size).map(({ file }) => file);
 }

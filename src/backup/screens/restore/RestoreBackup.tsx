@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { askForPin } from "@/account/ownerHere/askForPin";
+import { hasJustSignedIn, watchOwner } from "@/backup/login/justSignedIn";
 import {
   type BackupOriginDevice,
   getLastDeviceInfo,
@@ -52,7 +53,10 @@ interface RestoreOfferProps {
   onward: Onward;
   /** Also once it is put off. */
   onAnswered?: () => void;
-  /** Whoever has borrowed the open phone could delete the backup. A sign-in has just asked for the PIN. */
+  /**
+   * "Skip" deletes the backup, and whoever has borrowed the open phone mustn't. A page that can't ask for the PIN has it
+   * only for whoever has just signed in.
+   */
   asksForPin?: boolean;
 }
 
@@ -61,7 +65,7 @@ export function RestoreOfferPage({ onward, onAnswered, asksForPin }: RestoreOffe
   const origin = useOrigin();
   const { goOn, putOff, isGoingOn } = useOnward(onward, onAnswered);
   const answers = useRestore(goOn);
-  const { percent, restore, skip, closePhrase } = answers;
+  const { percent, restore, skip, isOwnerHere, closePhrase } = answers;
   const isBusy = answers.isBusy || isGoingOn;
   const status = answers.isBusy ? answers.status : translateText("CONNECTING");
 
@@ -91,11 +95,12 @@ export function RestoreOfferPage({ onward, onAnswered, asksForPin }: RestoreOffe
       />
     );
   }
-  const deleteBackup = () => inBackground("Skipping a restore", skip());
+  const deleteBackup = (isStillOwner: () => boolean) =>
+    inBackground("Skipping a restore", skip(isStillOwner));
   const deleteAfterPin = () =>
     askForPin(() => {
       navigationEmit({ type: "goback" });
-      deleteBackup();
+      deleteBackup(watchOwner());
     });
   const found =
     origin.verdict === "different" ? "RESTORE_BACKUP_OTHER_DEVICE" : "RESTORE_BACKUP_FOUND";
@@ -125,9 +130,14 @@ export function RestoreOfferPage({ onward, onAnswered, asksForPin }: RestoreOffe
         >
           {translateText("NOT_NOW")}
         </AppButton>
-        <TextButton disabled={isBusy} onClick={asksForPin ? deleteAfterPin : deleteBackup}>
-          {translateText("SKIP")}
-        </TextButton>
+        {(asksForPin || isOwnerHere) && (
+          <TextButton
+            disabled={isBusy}
+            onClick={() => (asksForPin ? deleteAfterPin() : deleteBackup(hasJustSignedIn))}
+          >
+            {translateText("SKIP")}
+          </TextButton>
+        )}
       </div>
     </Screen>
   );

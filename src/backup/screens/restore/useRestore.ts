@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { apiService } from "@/api";
 import { isUnauthorised } from "@/api/errors";
 import { backupState } from "@/backup/backupState";
+import { hasJustSignedIn } from "@/backup/login/justSignedIn";
 import {
   didRestoreFindNothing,
   getLastRestoreFailure,
@@ -70,8 +71,10 @@ export function useRestore(goOn: () => Promise<void>) {
   const [isSkipping, setIsSkipping] = useState(false);
   const [isOwn, setIsOwn] = useState(false);
   const [isPhraseNeeded, setIsPhraseNeeded] = useState(false);
+  const [isOwnerHere, setIsOwnerHere] = useState(hasJustSignedIn);
 
   const follow = useEffectEvent(() => {
+    setIsOwnerHere(hasJustSignedIn());
     if (isOwn) return;
     const isDone = areOnlyFilesOwed() || (isFollowing && isDbRestoreDone());
     if (isDone) void goOn();
@@ -117,7 +120,8 @@ export function useRestore(goOn: () => Promise<void>) {
     }
   }
 
-  async function skip(): Promise<void> {
+  /** The question may stay open until somebody else has the phone. */
+  async function skip(isStillOwner: () => boolean): Promise<void> {
     const question = {
       title: translateText("RESTORE_BACKUP"),
       message: translateText("RESTORE_SKIP_WARNING"),
@@ -128,7 +132,7 @@ export function useRestore(goOn: () => Promise<void>) {
     const isSameAccount = watchAccount();
     // Asked while the person reads. A sign-out takes the question along.
     const isOver = hasSessionEnded();
-    if (!(await alertService.ask(question))) return;
+    if (!(await alertService.ask(question)) || !isStillOwner()) return;
     setIsSkipping(true);
     try {
       if (await isOver) return;
@@ -156,6 +160,8 @@ export function useRestore(goOn: () => Promise<void>) {
     percent: isCounted ? Math.round((100 * Math.min(step.current, step.total)) / step.total) : null,
     restore,
     skip,
+    /** Whoever sees this has just signed in. */
+    isOwnerHere,
     /** The PIN doesn't open this backup. */
     isPhraseNeeded,
     closePhrase: () => setIsPhraseNeeded(false),

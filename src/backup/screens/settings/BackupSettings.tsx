@@ -18,7 +18,7 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
-import { useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
+import { useFocusEffect, useIsFocused, useLeave } from "@/ui/shell/navigation/place";
 import { showBackupApiError } from "../errors";
 import { RestoreOfferPage } from "../restore/RestoreBackup";
 import { BackupGetStarted } from "./BackupGetStarted";
@@ -195,7 +195,11 @@ function Settings() {
 /** Until an earlier backup has been restored or given up, nothing takes its place, and there is nothing to set. */
 export function BackupSettings() {
   const leave = useLeave();
+  const isFocused = useIsFocused();
   const [isOffered, setOffered] = useState(() => RestoreOfferStore.getPending() !== null);
+  // Drawn again when an offer comes, or was put off at the gate.
+  useStore(backupState, (state) => state.restoreOffer);
+  if (isFocused && !isOffered && RestoreOfferStore.getPending()) setOffered(true);
   useEffect(() => {
     if (!isOffered) return;
     RestoreOfferStore.noteScreen(true);

@@ -558,7 +558,7 @@ describe("the reverse PIN", () => {
   test("takes what a full disk has kept after a sign-out, too", async () => {
     const { ada } = await chatting();
     await switchOnReversePin(ada);
-    const messages = () => ada.dbService.countMessages(ada.userNumber);
+    const messages = () => ada.dbService.getTotalMessages(ada.userNumber);
     const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
     erasing.mockRejectedValue(new DOMException("No space", "QuotaExceededError"));
     await enter(ada, REVERSE_PIN);

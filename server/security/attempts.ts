@@ -141,7 +141,8 @@ export function createAttempts({ store, limiter }: Context) {
     if (!kind || !holder) return inTurn(account, () => judgeStranger(claim, trial));
     return inTurn(`${account} ${holder.udid}`, async () => {
       const countedAs = hasSession(claim) ? holder : withoutSession(holder);
-      // What the session has missed counts for both, or whoever holds the phone would have guesses at either.
+      // What the session has missed counts for both. Whoever has the phone, and a client of his own, has guesses at either:
+      // that is the price of never shutting its owner out.
       for (const count of [holder, countedAs]) {
         refuseWhileLocked(secrets.wrongAttemptsBy(count, kind));
       }

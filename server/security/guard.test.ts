@@ -114,7 +114,7 @@ test("the owner's renewals buy a stranger no guesses, and his guesses don't lock
   expect((await ada.ask("POST users/verifypin", { pin: ada.pin })).status).toBe("ok");
 });
 
-test("whoever has found out a phone's id doesn't keep it out by guessing, and nobody wins guesses by it", async () => {
+test("whoever has found out a phone's id doesn't keep it out by guessing, and what the phone itself has missed still counts", async () => {
   const ada = await signUpRaw(at(18));
   const thief = await openRawDevice(at(19));
   thief.token = await thief.read("POST auth/device", { udid: ada.udid });

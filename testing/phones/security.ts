@@ -21,6 +21,7 @@ export async function load() {
   const { securityOperations } = await import("@/services/security");
   const { sessionOperations } = await import("@/services/session");
   const { retentionOperations } = await import("@/services/retention");
+  const { finishOwedErasures, requireErased } = await import("@/services/erasing/erase");
 
   /** Every request to change the screen, oldest first. */
   const navigations: object[] = [];
@@ -33,6 +34,7 @@ export async function load() {
     ...securityOperations,
     ...sessionOperations,
     ...retentionOperations,
+    ...{ finishOwedErasures, requireErased },
     alerts: () => alertRequests.get().map(({ message }) => message),
   };
 }

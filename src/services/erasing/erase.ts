@@ -91,7 +91,7 @@ export function eraseOwed(account: string): Promise<void> {
 }
 
 /**
- * To be awaited before the account opens for its PIN. Rejects where chats that were given up are still here, since there
+ * To be awaited before the account opens. Rejects where chats that were given up are still here, since there
  * is no space to erase them.
  */
 export async function requireErased(account: string): Promise<void> {
@@ -137,9 +137,8 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
     await device.links.forgetIntent();
     await tolerate("Clearing the notifications", device.notifications.clearPendingNotifcations());
   } catch (error) {
-    // The PIN waits for a reverse PIN's (`requireErased`), so no chats come meanwhile that nobody gave up.
-    const isReversePins = account === currentUserNumber() && !prefs.PEOPLE_OWED.of(account).get();
-    isOwedStill = isReversePins && isDiskFull(error);
+    // The account stays shut for it (`requireErased`), so no chats come meanwhile that nobody gave up.
+    isOwedStill = !prefs.PEOPLE_OWED.of(account).get() && isDiskFull(error);
     throw error;
   } finally {
     // Noted once more: on a full disk, only the erasure has made space for it.

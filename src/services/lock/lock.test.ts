@@ -555,6 +555,21 @@ describe("the reverse PIN", () => {
     expect(await textsOf(ada, ben)).toEqual([]);
   });
 
+  test("takes what a full disk has kept after a sign-out, too", async () => {
+    const { ada } = await chatting();
+    await switchOnReversePin(ada);
+    const messages = () => ada.dbService.getTotalMessages(ada.userNumber);
+    const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
+    erasing.mockRejectedValue(new DOMException("No space", "QuotaExceededError"));
+    await enter(ada, REVERSE_PIN);
+    await ada.signoutProcess();
+    await ada.finishOwedErasures();
+    expect(await messages()).toBe(1);
+    erasing.mockRestore();
+    await ada.requireErased(ada.userNumber);
+    expect(await messages()).toBe(0);
+  });
+
   test("takes what comes in from before it while it erases, and nothing that is written since", async () => {
     const { server, ada, ben } = await chatting();
     await switchOnReversePin(ada);

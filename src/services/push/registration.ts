@@ -61,6 +61,8 @@ async function register(account: string): Promise<PushState> {
   }
   await reportToken(token);
   reported = { token, session: corvelService.get().authToken };
+  // It may have taken longer than anybody waits for it.
+  latest = "on";
   return "on";
 }
 

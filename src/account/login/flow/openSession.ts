@@ -13,6 +13,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { writeKeyPair } from "@/messaging/keys/keyPairs";
+import { requireErased } from "@/services/erasing/erase";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { forgetFormerErasures, forgetUntoldReversePin } from "@/services/security/untoldReversePin";
@@ -137,6 +138,7 @@ async function open(admission: Admission): Promise<boolean> {
   if (!admission.pin) await onFreshPage({ account: userNumber });
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
+  await requireErased(userNumber);
   const isProven = Boolean(admission.pin);
   if (!isProven && !hasKeys(await dbService.getUserByYarvoNumber(userNumber), publicKey)) {
     return false;

@@ -24,7 +24,9 @@ async function deleteNamedChat(holder: unknown, upTo: number, account: string): 
   const chatId = textFrom(recordFrom(holder).chatId);
   if (!chatId) return;
   await inChatOrder(chatId, async () => {
-    if (account === currentUserNumber()) await applyErasure(chatId, { upTo }, account);
+    // Or the other one has erased it, which the server repeats to a phone that comes back.
+    const erasure = { upTo, isOthers: true };
+    if (account === currentUserNumber()) await applyErasure(chatId, erasure, account);
   });
 }
 

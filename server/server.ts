@@ -167,6 +167,7 @@ function openData(folder: string): Store {
   try {
     const store = openStore(folder);
     addOfficialAccounts(store);
+    store.absences.arrive();
     return store;
   } catch (cause) {
     const advice = existsSync(join(folder, DATABASE_FILE))

@@ -124,8 +124,9 @@ export function serveSockets(server: HttpServer, context: Context) {
     hub.turns.run("Looking for links that broke off", () => dropHalfLinked(hub));
   }, CHECK_TOKENS_EVERY);
 
-  const { devices, groups } = context.store;
+  const { absences, devices, groups } = context.store;
   const chores = {
+    "Noting that we are here": absences.stay,
     "Writing down who is here": () => devices.savePresence(SAVED_AT_ONCE),
     "Emptying what devices have lost": devices.emptyNext,
     "Forgetting who had left closed groups": groups.forgetLeavers,

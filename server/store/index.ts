@@ -1,5 +1,6 @@
 import { mkdirSync, statfsSync } from "node:fs";
 import { join } from "node:path";
+import { absenceStore } from "./absences";
 import { accountStore } from "./accounts";
 import { backupObjectStore } from "./backupObjects";
 import { backupStore } from "./backups";
@@ -32,6 +33,7 @@ export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // The engine gives the files beside it the same rights.
   const db = openDatabase(closedFile(join(folder, DATABASE_FILE)), MIGRATIONS);
+  const absences = absenceStore(db);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const calls = callStore(db);
   const conversations = conversationStore(db);
@@ -46,6 +48,7 @@ export function openStore(folder: string) {
   let sweptAt = 0;
   return {
     db,
+    absences,
     accounts: accountStore(db),
     backups: backupStore(db),
     backupObjects,
@@ -111,6 +114,7 @@ export function openStore(folder: string) {
     },
     close(): void {
       try {
+        absences.leave();
         devices.savePresence();
       } catch {
         // On a full disk, all that is lost is when somebody was last seen.

@@ -739,6 +739,9 @@ const GROUP_CHAT_SINCE = `
   UPDATE groupMembers SET chatSince = joinedAt WHERE standing <> 'deleted' AND joinedAt > forgottenAt;
   ${VIEWS_LAST}`;
 
+/** When no phone was served. */
+const ABSENCES = "CREATE TABLE absences (since INTEGER NOT NULL, until INTEGER)";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -791,4 +794,5 @@ export const MIGRATIONS: readonly string[] = [
   CHATS_UNANSWERED,
   PUSHES_OWED,
   GROUP_CHAT_SINCE,
+  ABSENCES,
 ];

@@ -11,6 +11,7 @@ import { encryptForGroup, processSendingMessage } from "@/messaging/send/toGroup
 import { type MessageRecord, mediaMetaDataFrom } from "@/wire/records/message";
 import { grant, sendAddRequest } from "./actions/creating";
 import { followAcceptedRequest } from "./actions/following";
+import { repeatDepartures } from "./actions/repeating";
 import { getLink } from "./actions/settings";
 import { edit } from "./actions/writing";
 import * as ciphers from "./keys/ciphers";
@@ -100,5 +101,6 @@ export const engine: GroupEngine = {
   processGroupListener,
   processGroupMessages,
   followAcceptedRequest,
+  repeatDepartures,
   updateGroup,
 };

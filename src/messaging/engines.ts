@@ -110,6 +110,8 @@ export interface GroupEngine extends Sealer {
   processGroupMessages(batch: unknown): Promise<unknown>;
   /** The server has taken a `GROUP_CONFIG` of this phone's that had waited for a connection. */
   followAcceptedRequest(request: unknown): Promise<unknown>;
+  /** The server has forgotten who left groups by this account's will. */
+  repeatDepartures(lines: readonly MessageRecord[]): Promise<unknown>;
   /** Stores what has changed about a group, with a new picture once that has been fetched. */
   updateGroup(group: ConversationRecord, changes: Partial<ConversationRecord>): Promise<unknown>;
 }

@@ -1,5 +1,6 @@
 import { createPorts } from "@/core/ports";
 import type { PendingSocketEvent } from "@/db/pendingEvents";
+import type { Absence } from "@/wire/socket/init";
 
 /**
  * Handlers are started in the order their events arrived, and not waited for. A payload is decrypted
@@ -40,6 +41,7 @@ export interface TransportPorts {
   processGroupInit(entry: InitEntry, moment: number): unknown;
   /** Never rejects. */
   syncFriendOnSocketInit(): Promise<void>;
+  repeatForgotten(absences?: readonly Absence[]): unknown;
   followConnection(openedAt: number): unknown;
   downloadPendingMarketingMessages(): unknown;
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */

@@ -111,6 +111,8 @@ export async function startTestServer(
     async copyData() {
       await rm(copy, { recursive: true, force: true });
       await cp(dataFolder, copy, { recursive: true, filter: (path) => !path.includes(".db") });
+      // It would take the server for one that was only restarted.
+      running.store.db.run("UPDATE absences SET since = since - 60000");
       running.store.db.run("VACUUM INTO ?", join(copy, DATABASE_FILE));
     },
     async putBack() {

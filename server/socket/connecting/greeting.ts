@@ -56,7 +56,7 @@ function entryFor({ heldEntries, isFreshSignIn }: Connection, entry: object): st
 function* sendInit(
   hub: Hub,
   connection: Connection,
-  lists: { conversations: string[]; groups: string[] },
+  lists: { conversations: string[]; groups: string[]; absences?: string[] },
 ): Steps {
   const payload = connection.codec.wrapPieces();
   payload.add('{"data":{');
@@ -178,7 +178,8 @@ function* sendChats(hub: Hub, connection: Connection): Steps {
   const groups = yield* mapped(store.groups.idsOf(account), (id) =>
     groupFor(hub, connection, id).map((group) => entryFor(connection, group)),
   );
-  yield* sendInit(hub, connection, { conversations, groups: groups.flat() });
+  const absences = store.absences.all().map((absence) => JSON.stringify(absence));
+  yield* sendInit(hub, connection, { conversations, groups: groups.flat(), absences });
   post.send(connection, EScoketEvents.USER_SPAM_CONVERSATIONS, requests);
 }
 

@@ -10,11 +10,28 @@ import {
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  rowsOf,
+  say,
+  textsOf,
+  waitingOn,
+} from "@testing/phones/chatting";
+import {
+  groupOn,
+  historyOn,
+  joinedGroup,
+  joinWhenInvited,
+  sayIn,
+  wordsOn,
+} from "@testing/phones/grouping";
 import { link } from "@testing/phones/linking";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 import { mediaPathsOf } from "@/wire/records/message";
 
 async function putBack(server: TestServer, phone: BackupPhone): Promise<void> {
@@ -123,4 +140,81 @@ test("a phone that was erased since, and has the account again, isn't erased onc
   await eventually(() => ada.globalState.currentUser).toBeFalsy();
   await ada.executeSelfDestructProcedure();
   expect(await ada.dbService.getTotalMessages(ada.userNumber)).toBe(1);
+});
+
+test("what has been sent since arrives once, though the server was put back twice, and not where it was erased", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await server.copyData();
+  await ben.goOffline();
+  await say(ada, ben, "to Ben");
+  const sendPhoto = async (content: string) => {
+    const photo = {
+      chatId: chatOf(ada, ben),
+      type: "image",
+      paths: [new Blob([content])],
+    } as const;
+    const { message, sent } = await ada.sendMedia(photo);
+    expect(await sent).toBe(true);
+    return message;
+  };
+  const cleared = await sendPhoto("lake");
+  for (const path of mediaPathsOf(cleared)) await ada.device.files.remove(path);
+  await sendPhoto("hill");
+  await sayIn(groupId, ada, "to all");
+  await sayIn(groupId, ada, "erased");
+  await eventually(() => wordsOn(cleo, groupId)).toEqual(["to all", "erased"]);
+  const [, erased] = (await historyOn(cleo, groupId)).filter(({ type }) => type === "text");
+  await cleo.groupActions.eraseForMe(groupId, erased ? [erased] : []);
+  const asked = vi.spyOn(ada.socketService, "askServer");
+  await Promise.all([ada.goOffline(), cleo.goOffline()]);
+  await server.putBack();
+  asked.mockClear();
+  await ada.goOnline();
+  await eventually(() => waitingOn(server, ben)).toHaveLength(2);
+  await ada.goOffline();
+  await server.putBack();
+  await Promise.all(members.map((phone) => phone.goOnline()));
+
+  await eventually(() => textsOf(ben, ada)).toEqual(["to Ben"]);
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["to all", "erased"]);
+  await eventually(async () => (await rowsOf(ben, ada)).map(({ type }) => type)).toEqual([
+    "text",
+    "image",
+  ]);
+  const kept = await ada.dbService.getMessagebyCreated(cleared);
+  expect(kept).toMatchObject({ isMsgSent: true, isMessageDelivered: true });
+  // They were notified then.
+  const pushed = asked.mock.calls.filter(([, envelope]) => recordFrom(envelope).pushData);
+  expect(pushed).toEqual([]);
+  await caughtUp(server, cleo);
+  expect(await wordsOn(cleo, groupId)).toEqual(["to all"]);
+});
+
+test("a block, a departure and a removal of that day hold again, and who was let in again stays", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo", "Dan");
+  const [ada, ben, cleo, dan] = members;
+  await server.copyData();
+  await ada.messagesService.justBlockUser(ben);
+  for (const { userNumber } of [ben, dan]) await ada.groupActions.removeMember(groupId, userNumber);
+  await ada.groupActions.invite(groupId, [dan.userNumber]);
+  await joinWhenInvited(dan, groupId);
+  await cleo.groupActions.leave(groupId);
+  for (const phone of members) await phone.goOffline();
+  await server.putBack();
+  expect(server.store.contacts.between(ada.userNumber, ben.userNumber).isBlocked).toBe(false);
+  for (const phone of members) await phone.goOnline();
+
+  await eventually(
+    () => server.store.contacts.between(ada.userNumber, ben.userNumber).isBlocked,
+  ).toBe(true);
+  const inside = () =>
+    server.store.groups
+      .membersOf(groupId)
+      .filter(({ standing }) => standing === "joined")
+      .map(({ account }) => account);
+  await eventually(inside).toEqual([ada.userNumber, dan.userNumber]);
+  await eventually(async () => (await groupOn(cleo, groupId))?.chatContainIDs).not.toContain(
+    cleo.userNumber,
+  );
 });

@@ -53,6 +53,8 @@ export const accountPrefs = {
   DEVICES_UNKNOWN: ofAccount("DEVICES_UNKNOWN_{account}", plain(mark())),
   /** When the server last showed this device the account's chats, by its own clock. */
   servedAt: ofAccount("servedAt_{account}", plain(decimal())),
+  /** The end of the last absence of the server after which it was told again what it may have forgotten. */
+  MENDED_UP_TO: ofAccount("MENDED_UP_TO_{account}", plain(decimal())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   /** Everybody whom the account knows is to be erased with its chats. */
   PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),

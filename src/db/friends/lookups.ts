@@ -2,6 +2,7 @@ import { createSharedRuns } from "@/core/async/serial";
 import { tolerate } from "@/core/debugLog";
 import { padNumber } from "@/wire/numbers";
 import { type FriendRecord, friendFrom } from "@/wire/records/friend";
+import type { Absence } from "@/wire/socket/init";
 import { currentAccount } from "../engine/account";
 import { findRow, findRows, readCount, readRows } from "../engine/execute";
 import type { Where } from "../engine/statements";
@@ -76,6 +77,15 @@ export async function getBlockedFriends(): Promise<BlockedFriend[]> {
     userName,
     userNumber,
   }));
+}
+
+/** Whom the account has blocked then, for good. */
+export async function getBlockedIn({ since, until }: Absence, account: string): Promise<string[]> {
+  const rows = await readRows<FriendNumber>(
+    "SELECT userNumber FROM friends WHERE friendOf = ? AND blockedAt BETWEEN ? AND ?",
+    [account, since, until],
+  );
+  return rows.map(({ userNumber }) => userNumber);
 }
 
 /** In ascending order. */

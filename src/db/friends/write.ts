@@ -5,6 +5,7 @@ import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { forgetPicture } from "@/core/media/mediaFiles";
+import { getAccurateTime } from "@/core/time/clock";
 import type { SqlResult, SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
@@ -188,6 +189,9 @@ async function update(
   const hasOtherKey = publicKey !== "" && publicKey !== before?.publicKey;
   const secret = textFrom(values.secretKey);
   const isNewlyBlocked = values.isBlockedByMe && !before?.isBlockedByMe;
+  // An answer that knows of no block may come from a server that has forgotten it.
+  if (isNewlyBlocked) values.blockedAt = getAccurateTime();
+  else if (values.isBlockedByMe === false && options.asked === undefined) values.blockedAt = null;
   // In one commit, or a kill could leave a key that nobody noticed, or lose what was sealed with the last one.
   const [written] = await inOneCommit(() => {
     const noted = [

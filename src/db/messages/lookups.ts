@@ -3,6 +3,7 @@ import { tolerate } from "@/core/debugLog";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
+import type { Absence } from "@/wire/socket/init";
 import { currentAccount } from "../engine/account";
 import { readCount } from "../engine/execute";
 import { UNSENT } from "../schema/tables/messageIndexes";
@@ -20,7 +21,7 @@ import {
   waitingToBeSent,
   where,
 } from "./filter";
-import { findMessage, type IndexName, listMessages, messagesBy } from "./rows";
+import { findMessage, type IndexName, listMessages, messagesBy, selectMessages } from "./rows";
 
 export const NEWEST_FIRST = { rest: "ORDER BY created DESC" };
 
@@ -111,6 +112,26 @@ export async function getMediaAround(
 /** Those of the listed messages that are still in the gallery. */
 export function getMediaLeft(chatId: string, ids: readonly number[]): Promise<MessageRecord[]> {
   return listMessages(and(inGallery(chatId), oneOf("id", ids)));
+}
+
+/**
+ * The lines that say whom this account has put out of a group then, and which it has left. Whoever was let in again since
+ * has a later line.
+ */
+export async function getDepartures(
+  { since, until }: Absence,
+  account: string,
+): Promise<MessageRecord[]> {
+  const moves = typeIn([EGroupTypes.ADD_USER, EGroupTypes.REMOVE_USER]);
+  const later = and(ofAccount(account), moves, where("CAST(created AS INTEGER) >= ?", since));
+  const lines = await selectMessages(later, { index: "byType", rest: "ORDER BY created" });
+  const last = new Map(
+    lines.map((line) => [`${line.conversationId} ${line.metaData.receiver}`, line]),
+  );
+  return [...last.values()].filter(
+    ({ type, user, created }) =>
+      type === EGroupTypes.REMOVE_USER && user === account && Number(created) <= until,
+  );
 }
 
 /** Own messages that the server hasn't taken, oldest first. */

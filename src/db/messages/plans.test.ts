@@ -1,5 +1,5 @@
-import { withFreshDatabase } from "@testing/database";
-import { at, CHAT, own, received, store } from "@testing/messages";
+import { ME, withFreshDatabase } from "@testing/database";
+import { at, CHAT, GROUP, own, received, store } from "@testing/messages";
 import { expect, test, vi } from "vitest";
 import { dbService } from "@/db";
 import { getFirstConversations } from "../conversations/chatList";
@@ -50,6 +50,11 @@ test.each<[string, () => Promise<unknown>]>([
   ["a search within a chat", () => dbService.findMatches(CHAT, "cake")],
   ["the limit for strangers", () => dbService.getMessagesDataForUnknownQuon(CHAT)],
   ["the resend queue", () => dbService.getPendingMessages()],
+  [
+    "what a server that was put back lacks",
+    () => dbService.queueUnconfirmed({ since: 1, until: 2 }, [GROUP], ME),
+  ],
+  ["who has left groups", () => dbService.getDepartures({ since: 1, until: 2 }, ME)],
   ["an acknowledgement", () => dbService.updateOnlyOneMessageByCreated(own(1))],
   ["a delivery report", () => dbService.updateMessageLastDelivered({ ...own(3), content: at(1) })],
   [

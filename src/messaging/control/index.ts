@@ -28,6 +28,7 @@ import { vibrateOnShakeHeadEmoji } from "./notices/vibration";
 import { processUpdateUserSetting } from "./ownDevices/accountSettings";
 import * as accounts from "./ownDevices/accounts";
 import { processSyncUserSettings } from "./ownDevices/settingsSync";
+import { repeatForgotten } from "./putBack";
 
 const { actionMessage, emitInfo, ...actionOperations } = actions;
 
@@ -62,6 +63,8 @@ export const controlOperations = {
   getMyFriends: listAndRefreshFriends,
   friendsOnSocketSync,
   syncFriendOnSocketInit: friendsOnSocketSync,
+
+  repeatForgotten,
 
   ...ownDevices,
   ...accounts,

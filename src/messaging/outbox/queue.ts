@@ -11,6 +11,7 @@ import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { IfRefused } from "@/db/messages/ifRefused";
 import type { Hold } from "@/db/pendingEvents";
+import { isTransferError } from "@/device/transfer/types";
 import { commitAndTell, sendReleased } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
@@ -171,6 +172,10 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
     await prepare(row, await recipient.fileKey(row));
     retries.reset(key);
   } catch (error) {
+    // Only a server that was put back asks for a file again, and this one isn't here any more.
+    if (row.sentTime !== null && isTransferError(error, "missing")) {
+      return dbService.updateMessageSentStatusByMessageId(row);
+    }
     // On a full disk the mark can't be stored, and the retry mustn't depend on it.
     await tolerate("Marking a failed upload", markMediaUploadFailed(row, error));
     if (mayPass(error)) {

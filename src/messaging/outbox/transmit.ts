@@ -64,7 +64,8 @@ export async function transmit(
 ): Promise<void> {
   const account = row.user;
   assertSignedIn(account);
-  const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
+  const isSilent = options.isSilent || row.sentTime !== null;
+  const sealed = await recipient.seal(await outgoingOf(row, recipient), { ...options, isSilent });
   const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
   const reply = await sendNow(sealed, account).catch(async (error: unknown) => {
     if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);

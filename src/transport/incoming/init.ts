@@ -26,5 +26,6 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   const friends = ports.syncFriendOnSocketInit();
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
   start("Merging conversations", () => processConversations(chats, friends));
+  start("Telling the server what it has forgotten", () => ports.repeatForgotten(data.absences));
   return chats.length > FEW_CHATS;
 }

@@ -45,9 +45,11 @@ export const generalTables = {
       hideSubsStatus: "INTEGER",
       /** A JSON list of the latest secrets beside `secretKey`, for what was sealed with one and comes late. */
       formerSecrets: "TEXT",
+      /** When the account blocked him, unless it has lifted that since. */
+      blockedAt: "INTEGER",
     } satisfies ColumnsFor<
       FriendRecord,
-      "friendId" | "isSubscribed" | "expiryDate" | "hideSubsStatus" | "formerSecrets"
+      "friendId" | "isSubscribed" | "expiryDate" | "hideSubsStatus" | "formerSecrets" | "blockedAt"
     >,
     indexes: { byNumber: { on: "friendOf, userNumber", unique: true } },
   }),

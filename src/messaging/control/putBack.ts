@@ -1,0 +1,48 @@
+/**
+ * The server may have been put back to an earlier copy. What it was told since, it has forgotten, and hears once more from
+ * whoever has said it. Where it was only off, nobody has told it anything meanwhile.
+ */
+import { isRefused } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { isHeldForPin, oncePinHolds } from "@/core/changedPin";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
+import { dbService } from "@/db";
+import { conversationsMerged } from "@/transport";
+import type { Absence } from "@/wire/socket/init";
+import { groupEngine } from "../engines";
+import { justBlockUser } from "./friends/blocking";
+
+async function blockAgain(absence: Absence, account: string): Promise<void> {
+  for (const userNumber of await dbService.getBlockedIn(absence, account)) {
+    if (account !== currentUserNumber()) return;
+    try {
+      await justBlockUser({ userNumber });
+    } catch (error) {
+      // His account is younger than the copy.
+      if (!isRefused(error)) throw error;
+    }
+  }
+}
+
+/** Call it as the list of chats comes. The messages leave with all others that are unsent. */
+export async function repeatForgotten(absences: readonly Absence[] = []): Promise<void> {
+  const account = currentUserNumber();
+  const mended = prefs.MENDED_UP_TO.of(account);
+  const news = absences.filter(({ until }) => until > mended.get());
+  if (news.length === 0) return;
+  if (isHeldForPin()) {
+    const repeat = () => inBackground("Telling the server again", repeatForgotten(absences));
+    return oncePinHolds("forgotten", repeat);
+  }
+  const listed = globalState.chatIdsFromServer ?? [];
+  await Promise.all(news.map((it) => dbService.queueUnconfirmed(it, listed, account)));
+  for (const absence of news) await blockAgain(absence, account);
+  // The list has the account in groups that it has left.
+  await conversationsMerged();
+  const lines = (await Promise.all(news.map((it) => dbService.getDepartures(it, account)))).flat();
+  if (account !== currentUserNumber()) return;
+  if (lines.length > 0) await groupEngine.ask((groups) => groups.repeatDepartures(lines));
+  mended.set(Math.max(...news.map(({ until }) => until)));
+}

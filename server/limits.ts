@@ -84,6 +84,10 @@ export const LIMITS = {
   calls: { most: 500, per: "account", within: DAY },
   // Nobody's phone is to ring without a pause.
   callsInARow: { most: 20, per: "account", within: MINUTE },
+  // The same, to one person, however many accounts somebody has. Once the address has spent its share, each there may
+  // still call him.
+  callsInARowByAddress: { most: 20, per: "address", within: MINUTE },
+  callsInARowAmongMany: { most: 2, per: "pair", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 200, per: "address", within: HOUR },

@@ -7,12 +7,16 @@
 import { createSocket, type Socket } from "node:dgram";
 import { once } from "node:events";
 import { type Address, type Allocation, type Socket as Client, createServer } from "turn-server";
+import { recordFrom } from "@/wire/json";
+import { createTally } from "../tally";
 import { SECOND } from "../time";
 import { userIn } from "./credentials";
 
 const REALM = "yarvo";
 /** A phone has one for each of its networks, and those of a killed one live on for minutes. */
 const MOST_ALLOCATIONS_EACH = 48;
+/** Of some 16,000 ports. Accounts cost nothing, and whoever has hundreds mustn't keep all others from calling. */
+const MOST_BEHIND_ADDRESS = 4096;
 /** A phone asks for its allocation at once. What doesn't is junk, and costs memory. */
 const ALLOCATES_WITHIN = 5 * SECOND;
 
@@ -20,6 +24,7 @@ interface Options {
   address: string;
   port: number;
   secret: string;
+  mostBehindAddress?: number;
   /** Also for what strangers send, so it is no fault of ours. */
   onError(error: Error): void;
 }
@@ -35,6 +40,7 @@ type Decide = (isAllowed: boolean) => void;
 
 interface AllocationRequest {
   username: string;
+  source: Address;
   /** Set when a second port is to be kept free. No browser asks for that. */
   evenPort: unknown;
 }
@@ -48,7 +54,7 @@ async function listen(address: string, port: number): Promise<Socket> {
 }
 
 export async function startBuiltInRelay(options: Options): Promise<BuiltInRelay> {
-  const { address, secret, onError } = options;
+  const { address, secret, mostBehindAddress = MOST_BEHIND_ADDRESS, onError } = options;
   const socket = await listen(address, options.port);
   const relay = createServer({
     socket,
@@ -59,26 +65,29 @@ export async function startBuiltInRelay(options: Options): Promise<BuiltInRelay>
   });
 
   // The package counts by the whole name, of which an account gets another with each connection.
-  const held = new Map<string, number>();
-  relay.on("beforeAllocate", ({ username, evenPort }: AllocationRequest, decide: Decide) => {
-    const user = userIn(username);
-    const count = held.get(user) ?? 0;
-    const isAllowed = evenPort === null && count < MOST_ALLOCATIONS_EACH;
-    if (isAllowed) held.set(user, count + 1);
-    decide(isAllowed);
-  });
+  const held = createTally();
+  relay.on(
+    "beforeAllocate",
+    ({ username, source, evenPort }: AllocationRequest, decide: Decide) => {
+      const user = userIn(username);
+      const isAllowed =
+        evenPort === null &&
+        held.of(user) < MOST_ALLOCATIONS_EACH &&
+        held.of(source.ip) < mostBehindAddress;
+      if (isAllowed) for (const owner of [user, source.ip]) held.add(owner, 1);
+      decide(isAllowed);
+    },
+  );
 
   const ports = new Set<number>();
   const isAllocation = ({ ip, port }: Address) => ip === address && ports.has(port);
   relay.on("allocate", (_client: Client, { relayAddress }: Allocation) => {
     ports.add(relayAddress.port);
   });
-  relay.on("allocate:expired", (_client: Client, { relayAddress, username }: Allocation) => {
+  relay.on("allocate:expired", (client: Client, { relayAddress, username }: Allocation) => {
     ports.delete(relayAddress.port);
-    const user = userIn(username ?? "");
-    const left = (held.get(user) ?? 0) - 1;
-    if (left > 0) held.set(user, left);
-    else held.delete(user);
+    const { ip } = recordFrom(client.getSession().context.source);
+    for (const owner of [userIn(username ?? ""), String(ip)]) held.add(owner, -1);
   });
   relay.on("connection", (client) => {
     const isJunk = () => !client.getSession().getAllocation();

@@ -109,6 +109,20 @@ test("an account gets no more by other credentials, and what it gives back it ge
   await expect.poll(async () => (await phone("111111111")).address).not.toBeNull();
 });
 
+test("many accounts of one address leave the others room to call", async () => {
+  await relay.stop();
+  const onError = () => {};
+  relay = await startBuiltInRelay({
+    ...{ address: HERE, port: 0, secret: SECRET, mostBehindAddress: 3, onError },
+  });
+  const phones = [];
+  for (const account of ["1", "2", "3", "4"]) phones.push(await phone(account));
+  expect(phones.map(({ address }) => address !== null)).toEqual([true, true, true, false]);
+  // Its types name another argument than it takes.
+  for (const { client } of phones.slice(0, 1)) Reflect.apply(client.refresh, client, [0]);
+  await expect.poll(async () => (await phone("5")).address).not.toBeNull();
+});
+
 test("junk neither ends it, nor locks anybody out, nor stays in memory", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const stranger = await localService();

@@ -20,7 +20,11 @@ function sharesOf(name: RateName, key: string): readonly (readonly [key: string,
 }
 
 /** What the devices or accounts behind an address use up together, and then each a little of its own. */
-type SharedThing = "missedLookups" | "wrongSecrets" | "uploadedBytes";
+type SharedThing = Guess | "uploadedBytes" | "callsInARow";
+type Guess = "missedLookups" | "wrongSecrets";
+
+const isGuess = (thing: SharedThing): thing is Guess =>
+  thing === "missedLookups" || thing === "wrongSecrets";
 
 interface Window {
   endsAt: number;
@@ -129,7 +133,7 @@ export function createLimiter(
       check(amount = 1): void {
         const total = used(`${thing}ByAddress`, address, amount);
         if (total <= most(`${thing}ByAddress`)) return;
-        if (thing !== "uploadedBytes") hold(`${thing}ByAllThere`, total);
+        if (isGuess(thing)) hold(`${thing}ByAllThere`, total);
         tell(`${thing}ByAddress`, most(`${thing}ByAddress`));
         check(`${thing}AmongMany`, one, amount);
       },

@@ -2,7 +2,7 @@ import type { Context } from "../context";
 import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
 import { type Device, type DeviceRef, holdsAccount, mayUseAccount } from "../store/devices";
-import { DAY } from "../time";
+import { DAY, HOUR } from "../time";
 
 /**
  * How many devices are kept that wait to take an account over, or have lost it. Those may still have its chats, and be
@@ -176,6 +176,16 @@ export function unlinkLongAway(context: Context, account: string): void {
 export function isToErase({ devices, inbox }: Store, named: DeviceRef): boolean {
   const device = devices.find(named);
   return device?.role === "replaced" && (device.clearData || inbox.countFor(device) > 0);
+}
+
+/**
+ * Whether a device that is to leave the account has held it again since, as only we can have forgotten: we were put back
+ * to an earlier copy. It may have carried out an order to erase itself already, and would do so once more. `servedAt` is
+ * when it was last shown the account's chats.
+ */
+export function hasReturnedSince({ devices }: Store, named: DeviceRef, servedAt = 0): boolean {
+  const { role, lastSeen } = devices.find(named) ?? {};
+  return role === "replaced" && Boolean(lastSeen) && servedAt > Number(lastSeen) + HOUR;
 }
 
 /** The device no longer has anything to do with the account. */

@@ -4,7 +4,13 @@ import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { namedDevice } from "../../security/deviceHandle";
 import { settleMove } from "../../security/secondStep";
-import { endSession, forgetDevice, isToErase, unlinkDevice } from "../../security/sessions";
+import {
+  endSession,
+  forgetDevice,
+  hasReturnedSince,
+  isToErase,
+  unlinkDevice,
+} from "../../security/sessions";
 import { type DeviceRef, isLinked } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
@@ -114,12 +120,20 @@ export function deviceRoutes(workplace: Workplace): void {
   // A phone that was signed out before its owner had it erased has no session in which it could be told.
   main.device(
     "POST users/erasures",
-    z.object({ accounts: z.array(field.userNumber).max(100), isDone: optional(field.flag) }),
-    ({ accounts, isDone }, { udid }) => {
+    z.object({
+      accounts: z.array(field.userNumber).max(100),
+      /** By account. Earlier releases don't say. */
+      servedAt: z.record(z.string(), z.number()).default({}),
+      isDone: optional(field.flag),
+    }),
+    ({ accounts, servedAt, isDone }, { udid }) => {
       const devices = accounts.map((account) => ({ account, udid }));
       const ordered = devices.filter((device) => isToErase(store, device));
-      if (isDone) for (const device of ordered) forgetDevice(workplace, device);
-      return ordered.map(({ account }) => account);
+      const isVoid = (device: DeviceRef) =>
+        hasReturnedSince(store, device, servedAt[device.account]);
+      const [over, due] = [ordered.filter(isVoid), ordered.filter((device) => !isVoid(device))];
+      for (const device of isDone ? ordered : over) forgetDevice(workplace, device);
+      return due.map(({ account }) => account);
     },
   );
 

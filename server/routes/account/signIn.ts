@@ -5,9 +5,14 @@ import { type Reason, refuse } from "../../refusal";
 import type { Guesser } from "../../security/attempts";
 import { claimHandle, handleOf } from "../../security/deviceHandle";
 import type { Claimant } from "../../security/lookups";
-import { admitCandidate, forgetDevice, startSession, unlinkDevice } from "../../security/sessions";
+import {
+  admitCandidate,
+  forgetDevice,
+  hasReturnedSince,
+  startSession,
+  unlinkDevice,
+} from "../../security/sessions";
 import { type Device, type DeviceRef, holdsAccount } from "../../store/devices";
-import { HOUR } from "../../time";
 import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
 import { lastBackup, needsWords } from "./lastBackup";
@@ -35,15 +40,6 @@ export function signInRoutes(workplace: Workplace): void {
   function hasPlace(claim: DeviceRef): boolean {
     const own = store.devices.find(claim);
     return own !== null && own.role !== "replaced";
-  }
-
-  /**
-   * Whether a device that is to leave the account has held it again since, as only we can have forgotten: we were put back
-   * to an earlier copy. It may have carried out an order to erase itself already, and would do so once more.
-   */
-  function hasReturnedSince(claim: DeviceRef, servedAt = 0): boolean {
-    const { role, lastSeen } = store.devices.find(claim) ?? {};
-    return role === "replaced" && Boolean(lastSeen) && servedAt > Number(lastSeen) + HOUR;
   }
 
   /** Older apps don't say which key they have. One that has signed out may have lost the account's. */
@@ -188,7 +184,7 @@ export function signInRoutes(workplace: Workplace): void {
       const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("invalid-creds");
       await guard.stored.password({ ...claim, token }, password);
-      if (hasReturnedSince(claim, servedAt)) {
+      if (hasReturnedSince(store, claim, servedAt)) {
         forgetDevice(workplace, claim);
         refuse("invalid-creds");
       }

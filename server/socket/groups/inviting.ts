@@ -2,6 +2,7 @@
 import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
 import type { Asker } from "../../security/lookups";
+import { inStretches, type Steps } from "../../steps";
 import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
@@ -11,7 +12,7 @@ import { isFromStranger } from "../post/space";
 import { repeatToReturners } from "./erasing";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { participantsOf, sendAway, tellAdmins } from "./members";
-import { hasJoined, isAdmin, isInside, keepsGroup, type Seat } from "./rights";
+import { hasJoined, isAdmin, isInside, keepsGroup, type Seat, seatWith } from "./rights";
 
 interface Concerned {
   userNumbers: readonly string[];
@@ -39,17 +40,23 @@ function mayBeAsked(hub: Hub, caller: Connection, number: string): boolean {
   );
 }
 
-/** Those who may be asked: not everybody takes invitations, and nobody from strangers. */
-function inviteesAmong(hub: Hub, caller: Connection, { group }: Seat, numbers: readonly string[]) {
-  const members = hub.store.groups.membersAmong(group.id, numbers);
+/** Those who may be asked: not everybody takes invitations, and nobody from strangers. The lists of each are read. */
+function* inviteesAmong(
+  hub: Hub,
+  caller: Connection,
+  groupId: string,
+  numbers: readonly string[],
+): Steps<string[]> {
+  const members = hub.store.groups.membersAmong(groupId, numbers);
   const known = new Set([
     ...hub.lookups.acquaintedAmong(caller.account, [...numbers]),
     ...members.filter(({ standing }) => standing !== "none").map(({ account }) => account),
   ]);
-  const joined = new Set(members.filter(hasJoined).map(({ account }) => account));
-  return [...new Set(numbers)].filter(
-    (number) => known.has(number) && !joined.has(number) && mayBeAsked(hub, caller, number),
-  );
+  const invitees: string[] = [];
+  yield* inStretches(new Set(numbers), (number) => {
+    if (known.has(number) && mayBeAsked(hub, caller, number)) invitees.push(number);
+  });
+  return invitees;
 }
 
 /** Refuses more people than a group takes. */
@@ -59,10 +66,19 @@ function holdPlaces({ limiter }: Hub, { members }: Seat, newcomers: readonly str
 }
 
 /** Whoever isn't to be asked is left out, which the admin sees in the group's lists. */
-export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
+export function* invite(
+  hub: Hub,
+  caller: Connection,
+  { group: { id } }: Seat,
+  { userNumbers, message }: Concerned,
+): Steps {
+  const wanted = yield* inviteesAmong(hub, caller, id, userNumbers);
+  // Meanwhile he may have lost the right to ask, and some of them have joined.
+  const seat = seatWith(hub, id, caller.account, "admin");
   const { group } = seat;
-  const { userNumbers, message } = concerned;
-  const invitees = inviteesAmong(hub, caller, seat, userNumbers);
+  const joined = hub.store.groups.membersAmong(id, wanted).filter(hasJoined);
+  const isInGroup = new Set(joined.map(({ account }) => account));
+  const invitees = wanted.filter((number) => !isInGroup.has(number));
   holdPlaces(hub, seat, invitees);
   hub.limiter.spend("groupInvitations", caller.account, invitees.length);
   const invitedAt = Date.now();

@@ -63,8 +63,16 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
     EScoketEvents.UPDATE_ACTIVE_CALL,
     z.object({ receiver: to, isAudioCall: field.flag, pushId: field.text(100).min(1) }),
     ({ receiver, ...call }, caller) => {
-      limiter.spend("callsInARow", caller.account);
-      limiter.spend("calls", caller.account);
+      const { account, address } = caller;
+      limiter.spend("callsInARow", account);
+      const toOne = limiter.shareOf(
+        "callsInARow",
+        `${receiver} ${address}`,
+        `${account} ${receiver}`,
+      );
+      toOne.check();
+      toOne.count();
+      limiter.spend("calls", account);
       const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
       // To an unwanted caller it looks as if the other phone were off.
       return {

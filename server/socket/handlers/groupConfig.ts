@@ -1,6 +1,7 @@
 import type { z } from "zod";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
+import { isSteps, type Steps } from "../../steps";
 import type { Group, GroupDetails } from "../../store/groups";
 import {
   answerAdminInvitation,
@@ -240,8 +241,10 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
     }
   }
 
-  const answer = (input: z.infer<typeof groupConfig>, caller: Connection) =>
-    serve(input, caller) ?? SAVED;
+  function* answer(input: z.infer<typeof groupConfig>, caller: Connection): Steps<unknown> {
+    const reply = serve(input, caller);
+    return (isSteps(reply) ? yield* reply : reply) ?? SAVED;
+  }
   router.on(EGroupEvents.GROUP_CONFIG, groupConfig, answer);
   router.on(EGroupEvents.ON_ACCEPT_INVITE, inviting, answer);
 }

@@ -11,6 +11,7 @@ import type { Turns } from "../turns/turns";
 import { type Audience, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
+import { mayFollowLive } from "./space";
 
 /** A phone that comes back within this time takes up its call again. */
 const AWAY_AT_MOST = 30 * SECOND;
@@ -18,6 +19,8 @@ const AWAY_AT_MOST = 30 * SECOND;
 const RINGS_AT_MOST = MINUTE;
 /** Older ones aren't offered to a phone that connects: its caller is about to give up. */
 const OFFERED_FOR = 50 * SECOND;
+/** The phone rings for the first, and says to the others that it is busy. Each comes with an offer. */
+const MOST_OFFERED = 3;
 /** The last words of a call may arrive after its end. */
 const HEARD_AFTER_END = 30 * SECOND;
 /** So much may pass between the phones while nobody talks. The callee sees nothing of it, and may not know the caller. */
@@ -180,6 +183,8 @@ export function createLiveCalls(context: Parts) {
     ring(device: Connection, id: string, callerOffer: string | undefined): void {
       const call = calls.get(id);
       if (call?.phase !== "open" || !isOf(call.caller, device)) return;
+      // After a flood he hears it ring, like whoever isn't wanted.
+      if (!mayFollowLive(context, device, call.callee.audience.account, { callerOffer })) return;
       Object.assign(call, { phase: "ringing", callerOffer });
       const { from, callerName: name, callerProfileImage: profileImage } = describe(call);
       const caller = { name, profileImage };
@@ -223,12 +228,14 @@ export function createLiveCalls(context: Parts) {
     },
 
     relay(device: Connection, call: LiveCall, event: string, payload: object): void {
+      const other = sidesFor(call, device)?.other;
+      if (!other) return;
       if (call.phase !== "running") {
         call.unanswered += 1;
         if (call.unanswered > MOST_UNANSWERED) return;
+        if (!mayFollowLive(context, device, other.audience.account, payload)) return;
       }
-      const other = sidesFor(call, device)?.other;
-      if (other) tell(call, other, event, { ...payload, from: device.account });
+      tell(call, other, event, { ...payload, from: device.account });
     },
 
     /**
@@ -256,7 +263,7 @@ export function createLiveCalls(context: Parts) {
       }
     },
 
-    /** What still rings for the account. */
+    /** What still rings for the account, the oldest first: its phone may be ringing for that. */
     waitingFor: (account: string) =>
       [...calls.values()]
         .filter(
@@ -265,6 +272,7 @@ export function createLiveCalls(context: Parts) {
             call.callee.audience.account === account &&
             call.startedAt > Date.now() - OFFERED_FOR,
         )
+        .slice(0, MOST_OFFERED)
         .map(describe),
 
     /** Without its caller a call rings no longer. A running one needs nobody here. */

@@ -2,6 +2,7 @@
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
+import { LEFT_TO_DATABASE } from "../../http/space";
 import type { LimitName } from "../../limits";
 import { networkOf } from "../../security/address";
 import type { Asker } from "../../security/lookups";
@@ -70,12 +71,24 @@ export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audien
 /** However short an event is, others may be sent the record of its chat. */
 const LEAST_TOLD_KB = 1;
 
+/** On a full disk nobody would get what waits for him: that it was handed over is written down, and its deletion too. */
+const LEFT_TO_READERS = LEFT_TO_DATABASE / 2;
+const isDiskFull = ({ store }: Pick<Context, "store">) => store.bytesFree() < LEFT_TO_READERS;
+
 /**
  * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
  * gate, since whoever isn't wanted there mustn't learn it here, and ahead of any change, or the others would never hear
  * of it.
  */
-export function mayFollow(
+export const mayFollow = (
+  context: Pick<Context, "limiter" | "store">,
+  sender: Asker,
+  to: string,
+  message: object,
+): boolean => !isDiskFull(context) && mayFollowLive(context, sender, to, message);
+
+/** The same for what is never stored. */
+export function mayFollowLive(
   { limiter }: Pick<Context, "limiter">,
   { account, address }: Asker,
   to: string,
@@ -120,11 +133,12 @@ export const isBelow = (
  * which this may take up `part`. `waiting` gives the bytes that wait of his.
  */
 export function mayStore(
-  context: Pick<Context, "limiter">,
+  context: Pick<Context, "limiter" | "store">,
   { account, address }: Asker,
   waiting: () => number,
   part: number,
 ): boolean {
+  if (isDiskFull(context)) return false;
   const { limiter } = context;
   const isStored =
     limiter.hasLeft("storedKbByAddress", address) ||

@@ -177,6 +177,16 @@ test("a phone that connects is offered what still rings, until its caller calls 
   });
 });
 
+test("however many ring, a phone that connects is offered the first few", async () => {
+  const ids: string[] = [];
+  for (let index = 0; index < 10; index++) {
+    ids.push(await ring(await connect(link(ada)), { pushId: `CALL_${index}` }));
+  }
+  const [offered] = (await connect(bob)).payloadsOf("GET_PENDING_CALL");
+  const first = ids.slice(0, 3).map((id) => ({ id }));
+  expect(offered).toMatchObject({ data: first });
+});
+
 test("a phone that was away as another answered, or as its call ended, hears of that when it connects", async () => {
   const [a, b] = [await connect(ada), await connect(bob)];
   const id = await ring(a);
@@ -251,6 +261,39 @@ test("a call that rings for a minute ends, and one that runs doesn't", async () 
   await eventually(() => b.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
     { action: "callFinished" },
   ]);
+});
+
+describe("whoever has just flooded a friend", () => {
+  withAdaAndBob({ limits: { kbAtOnceByAddress: 0, kbAtOnceAmongMany: 0 } });
+  beforeEach(befriend);
+
+  test("can't go on by calling him, and doesn't learn that he may", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    const id = await openCall(a);
+    await a.ask("ONCONFIGCHANGE", { action: "micToggle", to: bob.number });
+    expect(await a.ask("REQUEST", { id, to: bob.number, callerOffer: "v=0" })).toEqual(OK);
+    expect(await heardBy(b, "REQUEST")).toEqual([]);
+    expect(b.payloadsOf("ONCONFIGCHANGE")).toEqual([]);
+    // The log tells of the limit.
+    server.logged.splice(0);
+  });
+});
+
+describe("behind an address from which somebody rings on and on", () => {
+  withAdaAndBob({ limits: { callsInARowByAddress: 5 } });
+  beforeEach(befriend);
+
+  test("others still get through", async () => {
+    const a = await connect(ada);
+    const call = { receiver: bob.number, isAudioCall: true };
+    const place = (caller: RawSocket, pushId: number) =>
+      caller.ask("UPDATE_ACTIVE_CALL", { ...call, pushId: String(pushId) });
+    for (let count = 0; count < 5; count++) expect(await place(a, count)).toMatchObject(OK);
+    expect(await place(a, 5)).toMatchObject(refused("too_many_requests"));
+    expect(await place(await connect(await signUpRaw(server, "Eve")), 6)).toMatchObject(OK);
+    // The log tells of the limit.
+    server.logged.splice(0);
+  });
 });
 
 describe("one call after the other", () => {

@@ -211,6 +211,15 @@ function askingToReturn({ store }: TestServer, groupId: string): string[] {
   return visitors;
 }
 
+/** To read the list of somebody who is in hundreds of groups takes half a millisecond. */
+function readListsSlowly({ store }: TestServer) {
+  return vi.spyOn(store.groups, "listLengthOf").mockImplementation(() => {
+    const end = performance.now() + 1;
+    while (performance.now() < end);
+    return { all: LIMITS.groupsListed.most, unanswered: 0 };
+  });
+}
+
 /** Resolves once it has been greeted. It reads nothing, since that would be work of this process too. */
 async function connect(
   { url }: TestServer,
@@ -324,6 +333,14 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   await socket.ask("GROUP_CONFIG", { ...requests, type, message });
   waits.set("letting all in who ask to join a group", await longestStretch());
   expect(server.store.groups.member(groupId, numberOf(1000))?.standing).toBe("joined");
+  const lists = readListsSlowly(server);
+  const userNumbers = Array.from({ length: 1000 }, (_, index) => numberOf(2000 + index));
+  const invitation = { ...message, created: String(Date.now() + 1) };
+  const toAll = { type: "REQUEST_ADD_USER_V4", groupId, userNumbers, message: invitation };
+  await socket.ask("GROUP_CONFIG", toAll);
+  expect(lists).toHaveBeenCalledTimes(userNumbers.length);
+  lists.mockRestore();
+  waits.set("inviting people with long lists", await longestStretch());
   const [friend, stranger] = [numberOf(0), numberOf(1)];
   server.store.db.run("DELETE FROM contacts WHERE owner = ?", stranger);
   const bytesTold = await listenFor(server, [friend, stranger]);

@@ -18,7 +18,7 @@ import {
   waitingFor,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { formWith, signUpRaw } from "@testing/raw/rawApi";
+import { formWith, refused, signUpRaw } from "@testing/raw/rawApi";
 import { rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
@@ -92,6 +92,20 @@ describe("the inbox", () => {
     expect(await heardBy(receiver, "chatConfig")).toEqual([]);
     expect(receiver.payloadsOf("convoConfig")).toEqual([]);
     expect(takeFaults().map(String)).toEqual([expect.stringContaining("disk is full")]);
+  });
+
+  test("while the disk is nearly full, people still read, and writers wait", async () => {
+    const sender = await connect(ada);
+    await sender.ask("chatConfig", toBob("1"));
+    const free = vi.spyOn(server.store, "bytesFree").mockReturnValue(100 * 1024 ** 2);
+    const note = rawEnvelope(ada.number, ada.number, { created: "2" });
+    link(ada);
+    for (const message of [toBob("2"), note]) {
+      expect(await sender.ask("chatConfig", message)).toMatchObject(refused("inbox_full"));
+    }
+    expect(await waitingFor(bob)).toMatchObject([{ created: "1" }]);
+    free.mockRestore();
+    expect(await sender.ask("chatConfig", toBob("2"))).toMatchObject(OK);
   });
 
   test("a note to self goes to the other devices only, a report to oneself nowhere", async () => {

@@ -331,28 +331,40 @@ test("a slow phone has its time to show its token, though others come all the wh
   expect(await goOn()).toBe(400);
 });
 
-test("hundreds behind one address get no more than its share, and a neighbour still has a little", () => {
+/** So many accounts behind one address do all that they may. */
+function spendShareOfAddress(accounts: number) {
   const limiter = createLimiter({ limits: {}, limitsOff: null });
   const shares = createShares(limiter, { commits: () => 0 });
   const address = "192.0.2.1";
   const neighbourCalled = (account: string) => ({ account, address, line: { network: address } });
-  const crowd = Array.from({ length: 400 }, (_, index) => neighbourCalled(String(index)));
+  const crowd = Array.from({ length: accounts }, (_, index) => neighbourCalled(String(index)));
   const had = { events: 0, workMs: 0 };
-  for (let before = -1; before < had.events; ) {
-    before = had.events;
-    for (const connection of crowd) {
-      if (!shares.mayBegin(connection) || !shares.hasLeft(connection)) continue;
-      limiter.count("events", connection.account);
-      limiter.count("eventsByAddress", address);
-      shares.charge({ connection, bytes: 0 }, 0.4);
-      had.events += 1;
-      had.workMs += 0.4;
-    }
+  function serve(connection: ReturnType<typeof neighbourCalled>): boolean {
+    if (!shares.mayBegin(connection) || !shares.hasLeft(connection)) return false;
+    limiter.count("events", connection.account);
+    limiter.count("eventsByAddress", address);
+    shares.charge({ connection, bytes: 0 }, 0.4);
+    had.events += 1;
+    had.workMs += 0.4;
+    return true;
   }
+  while (crowd.filter(serve).length > 0);
+  return { had, serveNeighbour: () => serve(neighbourCalled("quiet")) };
+}
+
+test("hundreds behind one address get no more than its share, and a neighbour still has a little", () => {
+  const { had, serveNeighbour } = spendShareOfAddress(400);
   expect(had.events).toBeLessThan(LIMITS.eventsByAddress.most * 1.2);
   expect(had.workMs).toBeLessThan(LIMITS.workMsByAddress.most * 1.2);
-  const quiet = neighbourCalled("quiet");
-  expect(shares.mayBegin(quiet) && shares.hasLeft(quiet)).toBe(true);
+  expect(serveNeighbour()).toBe(true);
+});
+
+test("where twenty have spent the share of their address, a neighbour still writes all the time", () => {
+  const { had, serveNeighbour } = spendShareOfAddress(20);
+  expect(had.workMs).toBeLessThan(LIMITS.workMsByAddress.most * 1.4);
+  let served = 0;
+  while (serveNeighbour()) served += 1;
+  expect(served).toBeGreaterThan(100);
 });
 
 describe("how fast, for a whole network", () => {

@@ -1,5 +1,7 @@
 /** How much of the processor each account has had, and each network: whoever makes up accounts has many. */
+import { createCache } from "../../cache";
 import type { Limiter } from "../../security/limiter";
+import { SECOND } from "../../time";
 import type { Connection } from "../line/connections";
 import type { Turns } from "./turns";
 
@@ -11,6 +13,11 @@ const PER_COMMIT = { account: 20, network: 30 };
  * a person's writing, and so little that the hundreds who have spent it have none left, or everybody would wait for them.
  */
 const AMONG_MANY = { events: 0.01, workMs: 0.005 };
+/** Where fewer are at work than this, each has the more of it, though never more than `MOST_TIMES` as much. */
+const MANY = 120;
+const MOST_TIMES = 6;
+const COUNTED_FOR = 10 * SECOND;
+const NETWORKS_KEPT = 10_000;
 
 /** In bytes. Such an event may go to a whole crowd, for which everybody waits. */
 const LARGE = 8 * 1024;
@@ -59,18 +66,33 @@ export function createShares(limiter: Limiter, turns: Pick<Turns, "commits">) {
   const ofAccounts = createDebts(PER_COMMIT.account, turns);
   const ofNetworks = createDebts(PER_COMMIT.network, turns);
 
-  function hasLeftOf(thing: "events" | "workMs", account: string, address: string): boolean {
-    const part = limiter.hasLeft(`${thing}ByAddress`, address) ? 1 : AMONG_MANY[thing];
-    return limiter.hasLeft(thing, account, part);
+  /** The accounts that have lately been served in each network. */
+  const atWork = createCache<Set<string>>(NETWORKS_KEPT, { ttl: COUNTED_FOR });
+
+  function noteWork(network: string, account: string): void {
+    const accounts = atWork.get(network) ?? new Set();
+    if (accounts.size === 0) atWork.set(network, accounts);
+    accounts.add(account);
+  }
+
+  function partAmongMany(thing: "events" | "workMs", network: string): number {
+    const times = MANY / (atWork.get(network)?.size ?? 1);
+    return AMONG_MANY[thing] * Math.max(1, Math.min(MOST_TIMES, times));
+  }
+
+  function hasLeftOf(thing: "events" | "workMs", { account, line }: Owner, owner: string): boolean {
+    const isLeft = limiter.hasLeft(`${thing}ByAddress`, owner);
+    return limiter.hasLeft(thing, account, isLeft ? 1 : partAmongMany(thing, line.network));
   }
 
   return {
-    mayBegin: ({ account, address }: Owner): boolean => hasLeftOf("events", account, address),
+    mayBegin: (owner: Owner): boolean => hasLeftOf("events", owner, owner.address),
 
-    hasLeft: ({ account, line }: Owner): boolean => hasLeftOf("workMs", account, line.network),
+    hasLeft: (owner: Owner): boolean => hasLeftOf("workMs", owner, owner.line.network),
 
     charge(event: Charged, ms: number): void {
       const { account, line } = event.connection;
+      noteWork(line.network, account);
       limiter.count("workMs", account, ms);
       limiter.count("workMsByAddress", line.network, ms);
       ofAccounts.add(account, ms);

@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { prefs } from "@/core/prefs";
 import { createAccountQueue } from "../requests/accountQueue";
 import { tokenFirstPost } from "../requests/deviceForms";
 import { accepted, reply } from "../requests/reply";
@@ -82,8 +83,13 @@ export async function checkNodeDeviceChange(body: DeviceChangeRequest): Promise<
  * Those of `accounts` whose owner has had this device erase them, though nobody is signed in to them here. Asked again
  * with `isDone`, the server forgets it.
  */
-export const orderedErasures = (accounts: readonly string[], isDone = false) =>
-  accepted(tokenFirstPost("users/erasures", { accounts, isDone }), z.array(z.string()));
+export function orderedErasures(accounts: readonly string[], isDone = false) {
+  const servedAt = Object.fromEntries(
+    accounts.map((account) => [account, prefs.servedAt.of(account).get()]),
+  );
+  const body = { accounts, servedAt, isDone };
+  return accepted(tokenFirstPost("users/erasures", body), z.array(z.string()));
+}
 
 /** Tells that the account's owner uses its chats on this device. */
 export const reportUse = () => accepted(post("users/used"));

@@ -119,28 +119,34 @@ test("a laptop that was linked since is signed out, and keeps its chats", async 
   expect(await laptop.dbService.getTotalMessages(ada.userNumber)).toBe(1);
 });
 
-test("a phone that was erased since, and has the account again, isn't erased once more", async () => {
-  const { server, ada, ben } = await backupFriends();
-  const orders = vi.fn(ada.handleDeviceChange);
-  ada.subscribeTo(ada.EListners.DEVICE_CHANGE_EVENT, orders);
-  await ada.goOffline();
-  await signInOn(await openBlankBackupPhone(server), ada, true);
-  const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
-  server.store.devices.setLastSeen(device, Date.now() - 24 * 3_600_000);
-  await server.copyData();
-  await ada.goOnline().catch(() => {});
-  await eventually(() => ada.globalState.currentUser).toBeFalsy();
-  expect(orders).toHaveBeenCalledWith(expect.objectContaining({ clearData: true }));
+test.each(["signed in", "signed out"])(
+  "a phone that was erased since, had the account again, and is %s, isn't erased once more",
+  async (standing) => {
+    const { server, ada, ben } = await backupFriends();
+    const orders = vi.fn(ada.handleDeviceChange);
+    ada.subscribeTo(ada.EListners.DEVICE_CHANGE_EVENT, orders);
+    await ada.goOffline();
+    await signInOn(await openBlankBackupPhone(server), ada, true);
+    const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+    server.store.devices.setLastSeen(device, Date.now() - 24 * 3_600_000);
+    await server.copyData();
+    await ada.goOnline().catch(() => {});
+    await eventually(() => ada.globalState.currentUser).toBeFalsy();
+    expect(orders).toHaveBeenCalledWith(expect.objectContaining({ clearData: true }));
 
-  await signInOn(ada, ada);
-  await ada.transport.InitSocket();
-  await say(ben, ada, "today");
-  await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
-  await putBack(server, ada);
-  await eventually(() => ada.globalState.currentUser).toBeFalsy();
-  await ada.executeSelfDestructProcedure();
-  expect(await ada.dbService.getTotalMessages(ada.userNumber)).toBe(1);
-});
+    await signInOn(ada, ada);
+    await ada.transport.InitSocket();
+    await say(ben, ada, "today");
+    await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
+    if (standing === "signed out") {
+      await ada.signoutProcess();
+      await server.putBack();
+    } else await putBack(server, ada);
+    await eventually(() => ada.globalState.currentUser).toBeFalsy();
+    await ada.executeSelfDestructProcedure();
+    expect(await ada.dbService.getTotalMessages(ada.userNumber)).toBe(1);
+  },
+);
 
 test("what has been sent since arrives once, though the server was put back twice, and not where it was erased", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");

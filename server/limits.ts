@@ -84,8 +84,8 @@ export const LIMITS = {
   calls: { most: 500, per: "account", within: DAY },
   // Nobody's phone is to ring without a pause.
   callsInARow: { most: 20, per: "account", within: MINUTE },
-  // The same, to one person, however many accounts somebody has. Once the address has spent its share, each there may
-  // still call him.
+  // The same, to one person: somebody may have many accounts. Once the address has spent its share, each there may still
+  // call him now and then.
   callsInARowByAddress: { most: 20, per: "address", within: MINUTE },
   callsInARowAmongMany: { most: 2, per: "pair", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },

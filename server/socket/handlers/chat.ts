@@ -52,7 +52,7 @@ import {
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../post/rules";
-import { isFromStranger, mayFollow } from "../post/space";
+import { isFromStranger, leaveDiskToReaders, mayFollow } from "../post/space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),
@@ -179,6 +179,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const { type, to, message: given, conversationId, pushData, sealedFor, ...details } = input;
   const { account } = caller;
   const message = vouched(hub, account, given, to);
+  leaveDiskToReaders(hub, message);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
     return shareDiscard(hub, input, caller);
   }

@@ -29,7 +29,7 @@ import type { Router } from "../line/router";
 import { vouched } from "../messages/messages";
 import { unlessOverruled, writtenOf } from "../messages/moments";
 import { mayFollowInOrder } from "../post/order";
-import { mayFollow } from "../post/space";
+import { leaveDiskToReaders, mayFollow } from "../post/space";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 
@@ -199,6 +199,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
   function serve(input: z.infer<typeof groupConfig>, caller: Connection): unknown {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
+    if ("message" in input) leaveDiskToReaders(hub, input.message);
     if ("message" in input && !hasSpaceForFarewells(hub, caller)) putOffInGroups(hub, caller);
     const mayGo =
       "message" in input

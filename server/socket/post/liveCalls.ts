@@ -11,7 +11,7 @@ import type { Turns } from "../turns/turns";
 import { type Audience, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
-import { mayFollowLive } from "./space";
+import { mayFollow } from "./space";
 
 /** A phone that comes back within this time takes up its call again. */
 const AWAY_AT_MOST = 30 * SECOND;
@@ -183,8 +183,8 @@ export function createLiveCalls(context: Parts) {
     ring(device: Connection, id: string, callerOffer: string | undefined): void {
       const call = calls.get(id);
       if (call?.phase !== "open" || !isOf(call.caller, device)) return;
-      // After a flood he hears it ring, like whoever isn't wanted.
-      if (!mayFollowLive(context, device, call.callee.audience.account, { callerOffer })) return;
+      // After a flood it looks to him as if the other phone were off, as to whoever isn't wanted.
+      if (!mayFollow(context, device, call.callee.audience.account, { callerOffer })) return;
       Object.assign(call, { phase: "ringing", callerOffer });
       const { from, callerName: name, callerProfileImage: profileImage } = describe(call);
       const caller = { name, profileImage };
@@ -233,7 +233,7 @@ export function createLiveCalls(context: Parts) {
       if (call.phase !== "running") {
         call.unanswered += 1;
         if (call.unanswered > MOST_UNANSWERED) return;
-        if (!mayFollowLive(context, device, other.audience.account, payload)) return;
+        if (!mayFollow(context, device, other.audience.account, payload)) return;
       }
       tell(call, other, event, { ...payload, from: device.account });
     },

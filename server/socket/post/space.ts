@@ -4,6 +4,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
 import { LEFT_TO_DATABASE } from "../../http/space";
 import type { LimitName } from "../../limits";
+import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
 import type { Asker } from "../../security/lookups";
 import type { DeviceRef } from "../../store/devices";
@@ -73,22 +74,23 @@ const LEAST_TOLD_KB = 1;
 
 /** On a full disk nobody would get what waits for him: that it was handed over is written down, and its deletion too. */
 const LEFT_TO_READERS = LEFT_TO_DATABASE / 2;
-const isDiskFull = ({ store }: Pick<Context, "store">) => store.bytesFree() < LEFT_TO_READERS;
+
+/** Puts new words off while the disk is nearly full. All that takes words away, or tells of them, still goes. */
+export function leaveDiskToReaders(
+  { store, settings }: Pick<Context, "store" | "settings">,
+  { type }: { type: string },
+): void {
+  if (!hasTrait(type, "content") || store.bytesFree() >= LEFT_TO_READERS) return;
+  settings.reportFault("Taking in messages", new Error("The disk is almost full"));
+  refuse("inbox_full");
+}
 
 /**
  * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
  * gate, since whoever isn't wanted there mustn't learn it here, and ahead of any change, or the others would never hear
  * of it.
  */
-export const mayFollow = (
-  context: Pick<Context, "limiter" | "store">,
-  sender: Asker,
-  to: string,
-  message: object,
-): boolean => !isDiskFull(context) && mayFollowLive(context, sender, to, message);
-
-/** The same for what is never stored. */
-export function mayFollowLive(
+export function mayFollow(
   { limiter }: Pick<Context, "limiter">,
   { account, address }: Asker,
   to: string,
@@ -133,12 +135,11 @@ export const isBelow = (
  * which this may take up `part`. `waiting` gives the bytes that wait of his.
  */
 export function mayStore(
-  context: Pick<Context, "limiter" | "store">,
+  context: Pick<Context, "limiter">,
   { account, address }: Asker,
   waiting: () => number,
   part: number,
 ): boolean {
-  if (isDiskFull(context)) return false;
   const { limiter } = context;
   const isStored =
     limiter.hasLeft("storedKbByAddress", address) ||

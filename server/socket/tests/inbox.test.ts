@@ -94,16 +94,22 @@ describe("the inbox", () => {
     expect(takeFaults().map(String)).toEqual([expect.stringContaining("disk is full")]);
   });
 
-  test("while the disk is nearly full, people still read, and writers wait", async () => {
+  test("while the disk is nearly full, people still read and erase, and writers wait", async () => {
     const sender = await connect(ada);
     await sender.ask("chatConfig", toBob("1"));
     const free = vi.spyOn(server.store, "bytesFree").mockReturnValue(100 * 1024 ** 2);
     const note = rawEnvelope(ada.number, ada.number, { created: "2" });
-    link(ada);
+    const laptop = link(ada);
+    const monthAgo = Date.now() - 31 * 24 * 3_600_000;
+    server.store.devices.setLastSeen({ account: ada.number, udid: laptop.udid }, monthAgo);
     for (const message of [toBob("2"), note]) {
       expect(await sender.ask("chatConfig", message)).toMatchObject(refused("inbox_full"));
     }
+    expect(takeFaults().join()).toMatch(/disk is almost full/);
     expect(await waitingFor(bob)).toMatchObject([{ created: "1" }]);
+    const takingBack = toBob("3", { type: EMsgTypes.deleteMessages, content: '["1"]' });
+    expect(await sender.ask("chatConfig", takingBack)).toMatchObject(OK);
+    expect(server.store.devices.holding(ada.number)).toHaveLength(2);
     free.mockRestore();
     expect(await sender.ask("chatConfig", toBob("2"))).toMatchObject(OK);
   });

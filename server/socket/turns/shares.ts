@@ -80,8 +80,8 @@ export function createShares(limiter: Limiter, turns: Pick<Turns, "commits">) {
     return AMONG_MANY[thing] * Math.max(1, Math.min(MOST_TIMES, times));
   }
 
-  function hasLeftOf(thing: "events" | "workMs", { account, line }: Owner, owner: string): boolean {
-    const isLeft = limiter.hasLeft(`${thing}ByAddress`, owner);
+  function hasLeftOf(thing: "events" | "workMs", { account, line }: Owner, place: string): boolean {
+    const isLeft = limiter.hasLeft(`${thing}ByAddress`, place);
     return limiter.hasLeft(thing, account, isLeft ? 1 : partAmongMany(thing, line.network));
   }
 

@@ -173,6 +173,7 @@ test("no operation opens a way into the account for whoever merely holds the ope
     "/api/generate/aws",
     "/api/Backup/recovery/update",
     "/api/Backup/recovery",
+    "/api/Backup/setting/save",
     "/api/Backup/reset",
   ]);
   const giveUpPassword = () => outcomeOf(api.updateUser({ askPassKey: false }));
@@ -181,7 +182,7 @@ test("no operation opens a way into the account for whoever merely holds the ope
   void giveUpPassword();
   await settle();
   expect(requests.at(-1)).toMatchObject({ path: "/v9/api/users", body: { askPassKey: false } });
-  expect((await provenTo()).length).toBeGreaterThan(9);
+  expect((await provenTo()).length).toBeGreaterThan(10);
 });
 
 test("while a sign-in is still being saved, requests carry its token already", async () => {

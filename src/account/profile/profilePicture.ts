@@ -17,7 +17,7 @@ import { changeAndTellFriends } from "@/services/session/announce";
 import { changeOwnSettings } from "@/services/session/serverCopy";
 import { toBase64 } from "@/wire/bytes";
 import { EMsgTypes } from "@/wire/enums";
-import { ExpectedError } from "@/wire/expected";
+import { ExpectedError, UnreachableError } from "@/wire/expected";
 
 const PHOTO = { cropping: true, frame: 1, longestSide: 1500 };
 const WEB_ADDRESS = /^https?:\/\/\S+$/;
@@ -32,7 +32,7 @@ const AVATAR_DEADLINE_MS = 20_000;
 
 export async function loadAvatar(avatarPath: string): Promise<PendingPicture> {
   const response = await fetchWhole(avatarPath, AVATAR_DEADLINE_MS);
-  if (!response.ok) throw new ExpectedError(`The avatar was answered with ${response.status}`);
+  if (!response.ok) throw new UnreachableError(`The avatar was answered with ${response.status}`);
   return { bytes: new Uint8Array(await response.body.arrayBuffer()), mime: "image/png" };
 }
 

@@ -7,11 +7,11 @@ afterEach(() => {
 });
 
 test.each([
-  ["whose script never comes", []],
-  ["that the phone has ended", ["started", "alive"]],
+  ["whose script never comes", "the line's fault", []],
+  ["that the phone has ended", "not the line's fault", ["started", "alive"]],
 ] as const)(
-  "a writer %s holds up no write for good, and the next one starts another",
-  async (_, signs) => {
+  "a writer %s, which is %s, holds up no write for good, and the next one starts another",
+  async (_, fault, signs) => {
     vi.useFakeTimers();
     let isDead = true;
     class Writer {
@@ -26,7 +26,8 @@ test.each([
     vi.stubGlobal("Worker", Writer);
     const writer = createFileWriter();
     const write = async () => writer.write({ path: "/documents/photo.jpg", content: new Blob() });
-    const failing = expect(write()).rejects.toThrow("doesn't answer");
+    const name = fault === "the line's fault" ? "UnreachableError" : "ExpectedError";
+    const failing = expect(write()).rejects.toMatchObject({ name });
     await vi.runAllTimersAsync();
     await failing;
     isDead = false;

@@ -1,6 +1,6 @@
-import { ExpectedError } from "@/wire/expected";
+import { ExpectedError, UnreachableError } from "@/wire/expected";
 import { createSilenceTimer } from "@/wire/silence";
-import { LIFE_SILENCE_MS, onWorkerFailure } from "../workerFailures";
+import { isOfLine, LIFE_SILENCE_MS, onWorkerFailure } from "../workerFailures";
 
 export interface WriteRequest {
   path: string;
@@ -18,22 +18,24 @@ const START_DEADLINE_MS = 30_000;
  */
 export function createFileWriter() {
   const waiting: { resolve(): void; reject(error: Error): void }[] = [];
-  const life = createSilenceTimer(LIFE_SILENCE_MS, giveUp);
+  const life = createSilenceTimer(LIFE_SILENCE_MS, () => giveUp());
   let worker: Worker | undefined;
   let overdue: ReturnType<typeof setTimeout> | undefined;
 
-  function giveUp(): void {
+  function giveUp({ isLines = false } = {}): void {
     clearTimeout(overdue);
     life.stop();
     worker?.terminate();
     worker = undefined;
-    const error = new ExpectedError("What writes the files doesn't answer.");
+    const error = isLines
+      ? new UnreachableError("What writes the files couldn't be loaded.")
+      : new ExpectedError("What writes the files doesn't answer.");
     for (const write of waiting.splice(0)) write.reject(error);
   }
 
   function spawn(): Worker {
     const spawned = new Worker(new URL("./files.worker.ts", import.meta.url), { type: "module" });
-    overdue = setTimeout(giveUp, START_DEADLINE_MS);
+    overdue = setTimeout(giveUp, START_DEADLINE_MS, { isLines: true });
     spawned.onmessage = ({ data }: MessageEvent<WriterReport>) => {
       if (data === "started") return clearTimeout(overdue);
       life.restart();
@@ -43,7 +45,7 @@ export function createFileWriter() {
       if (data === "written") write?.resolve();
       else write?.reject(new DOMException(data.message, data.name));
     };
-    onWorkerFailure(spawned, giveUp);
+    onWorkerFailure(spawned, (event) => giveUp({ isLines: isOfLine(event) }));
     return spawned;
   }
 

@@ -144,8 +144,8 @@ export const LIMITS = {
   waitingKbFromStranger: { most: 4 * 1024, per: "pair" },
   waitingKbFromBlocked: { most: 8, per: "pair" },
   waitingKbFromAllStrangers: { most: 32 * 1024, per: "account" },
-  // On all devices. The nearer it is, the less may wait of each sender. Past this, only those may add to it from whom
-  // next to nothing waits.
+  // On all devices. The nearer it is, the less may wait of each sender. Past this, only those may add to it to whom the
+  // account has written, a quarter at most, and those from whom next to nothing waits.
   waitingItems: { most: 100_000, per: "account" },
   waitingKbFromAccount: { most: 64 * 1024, per: "account" },
   // Each post once, and a little for each device that awaits it.

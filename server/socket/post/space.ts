@@ -1,4 +1,5 @@
 /** How large a message may be, and how much of one sender's may wait for one receiver. */
+import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
@@ -29,8 +30,16 @@ export function shareFor(type: string): number {
 
 /** This much may wait for each receiver, whatever waits for others: people who never fetch theirs silence nobody. */
 const RESERVE_KB = 64;
+/** What is left of that in the fullest inbox: any number of people may write to one. */
+const FEW_WORDS_KB = 4;
 /** Of an account's space. Its own devices get a copy of all that it writes, and of what it erases. */
 const RESERVE_FOR_OWN = 0.25;
+
+/**
+ * A full inbox takes so much more of its owner, and of those to whom he has written. A public link makes anybody his
+ * friend, so all others have ever less of their reserve there: a thousand of them don't fill this.
+ */
+const EXTRA_FOR_ANSWERED = 0.25;
 
 /** Of the space that all strangers share. The rest is for the first words of others. */
 const SHARE_FOR_FEW = 0.75;
@@ -162,7 +171,7 @@ export function countStored(
 
 /** Whether what waits leaves room for more of this sender. `length` says how much waits for the account. */
 export function hasRoom(
-  { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
+  { store: { inbox, conversations }, limiter }: Pick<Context, "store" | "limiter">,
   audience: Audience,
   part: number,
   length?: number,
@@ -172,10 +181,17 @@ export function hasRoom(
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
   const most = limiter.most(WAITING_LIMITS[closeness]) * perKb;
   if (waiting >= most) return false;
-  const reserve = closeness === "self" ? most * RESERVE_FOR_OWN : RESERVE_KB * perKb;
-  if (waiting < reserve) return true;
+  const isOwn = closeness === "self";
+  if (waiting < (isOwn ? most * RESERVE_FOR_OWN : FEW_WORDS_KB * perKb)) return true;
+
+  const left = shareLeft({ limiter }, length ?? inbox.lengthFor(account));
+  const withExtra = (left + EXTRA_FOR_ANSWERED) / (1 + EXTRA_FOR_ANSWERED);
+  const chatId = createChatID(sender.account, account);
+  const isAnswered = isOwn || conversations.member(chatId, account)?.hasWritten === true;
+  const ofReserve = isAnswered ? 1 : Math.min(1, 1 + left / EXTRA_FOR_ANSWERED);
+  if (waiting < RESERVE_KB * perKb * ofReserve) return true;
   return (
-    waiting < most * shareLeft({ limiter }, length ?? inbox.lengthFor(account)) &&
+    waiting < most * (isAnswered ? withExtra : left) &&
     isBelow({ limiter }, "waitingKbFromAccount", inbox.bytesFrom(sender.account), part)
   );
 }

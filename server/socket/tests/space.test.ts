@@ -475,14 +475,23 @@ describe("quotas", () => {
 });
 
 describe("a friend who has filled what waits for an absent laptop", () => {
-  withAdaAndBob({ limits: { waitingItems: 1000, waitingKbFromFriend: 500 } });
+  withAdaAndBob({ limits: { waitingItems: 1000, waitingKbFromFriend: 1000 } });
 
   test.each([
-    [700, "keeps no other from writing", OK],
-    [1100, "keeps its owner neither from writing nor from erasing", FULL],
-  ])("with %i items has to stop, and %s", async (items, _, answerToOthers) => {
+    [700, "keeps no other from writing", { newcomer: OK, friend: OK, answered: OK }],
+    [
+      1000,
+      "silences nobody to whom its owner has written",
+      { newcomer: OK, friend: FULL, answered: OK },
+    ],
+    [1200, "leaves a few words to all", { newcomer: FULL, friend: FULL, answered: FULL }],
+  ])("with %i items has to stop, and %s", async (items, _, answers) => {
     befriend();
-    const cleo = await friendOf(ada);
+    const [newcomer, friend, answered] = [
+      await friendOf(ada),
+      await friendOf(ada),
+      await friendOf(ada),
+    ];
     const laptop = { account: ada.number, udid: link(ada).udid };
     const fill = (sender: string, items: number, body: string) => {
       for (let created = 1; created <= items; created++) {
@@ -490,13 +499,19 @@ describe("a friend who has filled what waits for an absent laptop", () => {
         server.store.inbox.put(laptop, { ...name, sender, body });
       }
     };
-    fill(bob.number, items, "x".repeat(400));
-    for (const { number } of [ada, cleo]) fill(number, 10, padding(10));
-
     const write = async (from: Credentials, to: string) =>
       (await connect(from)).ask("chatConfig", rawEnvelope(from.number, to, { created: "1000" }));
+    expect(await write(ada, answered.number)).toMatchObject(OK);
+    fill(bob.number, items, "x".repeat(400));
+    fill(newcomer.number, 2, padding(10));
+    for (const { number } of [ada, friend, answered]) fill(number, 10, padding(10));
+
     expect(await write(bob, ada.number)).toMatchObject(FULL);
-    expect(await write(cleo, ada.number)).toMatchObject(answerToOthers);
+    expect({
+      newcomer: await write(newcomer, ada.number),
+      friend: await write(friend, ada.number),
+      answered: await write(answered, ada.number),
+    }).toMatchObject(answers);
     expect(await write(ada, bob.number)).toMatchObject(OK);
     expect(await write(await signUpRaw(server), ada.number)).toMatchObject(OK);
     const message = { type: "reversePinTriggered", created: String(Date.now()) };

@@ -81,8 +81,14 @@ export function friendRoutes(workplace: Workplace): void {
       .map((userNumber) => ({ userNumber, userName: names.get(userNumber) }));
   });
 
-  main.user("POST userFriend/block", oneFriend, ({ friendNumber }, caller) =>
-    contacts.block(caller.account, somebodyElse(caller, friendNumber).number),
+  main.user(
+    "POST userFriend/block",
+    oneFriend.extend({ since: optional(z.number()) }),
+    ({ friendNumber, since = Number.MAX_SAFE_INTEGER }, caller) => {
+      const { number } = somebodyElse(caller, friendNumber);
+      if (contacts.between(caller.account, number).unblockedAt > since) refuse("expired");
+      contacts.block(caller.account, number);
+    },
   );
 
   main.user("POST userFriend/unblock", oneFriend, ({ friendNumber }, { account }) =>

@@ -9,7 +9,7 @@ const NOTED_EVERY = 30 * SECOND;
 const CLOCKS_DIFFER = 10 * SECOND;
 /** After a crash, the database is behind by less than that. */
 const SHORTEST = MINUTE;
-/** Phones remember for as long which messages were erased, and would take an older one for new. */
+/** Phones remember for as long which messages were erased, of whole chats the newest, and would take others for new. */
 const MEMORY = 30 * DAY;
 
 /**
@@ -20,7 +20,11 @@ export function absenceStore(db: Database) {
   /** Null where the database was only opened by a command, which serves nobody. */
   let notedAt: number | null = null;
 
-  const note = (now: number) => db.run("UPDATE absences SET since = ? WHERE until IS NULL", now);
+  function note(now: number): void {
+    db.run("UPDATE absences SET since = ? WHERE until IS NULL", now);
+    // The clock was ahead.
+    db.run("UPDATE absences SET until = ?1 WHERE until > ?1", now);
+  }
 
   return {
     arrive(): void {
@@ -28,7 +32,7 @@ export function absenceStore(db: Database) {
       db.transaction(() => {
         const isShort = "until IS NULL AND since > ?";
         db.run(`DELETE FROM absences WHERE ${isShort} OR until < ?`, now - SHORTEST, now - MEMORY);
-        db.run("UPDATE absences SET until = ? WHERE until IS NULL", now);
+        db.run("UPDATE absences SET until = ?1 WHERE until IS NULL OR until > ?1", now);
         db.run("INSERT INTO absences (since) VALUES (?)", now);
       });
       notedAt = now;

@@ -10,6 +10,7 @@ const contactRow = z.object({
   onScreenshotList: flagColumn,
   blockUponScreenshot: flagColumn,
   friendSince: z.number(),
+  unblockedAt: z.number(),
 });
 
 /** How `owner` stands towards `other`. The opposite direction is a row of its own. */
@@ -24,6 +25,7 @@ const STRANGER = {
   onScreenshotList: false,
   blockUponScreenshot: false,
   friendSince: 0,
+  unblockedAt: 0,
 };
 
 const IS_KEPT = "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)";
@@ -150,7 +152,10 @@ export function contactStore(db: Database) {
     block: (owner: string, other: string) => mark(owner, [other], "isBlocked"),
 
     unblock(owner: string, other: string): void {
-      db.run("UPDATE contacts SET isBlocked = 0 WHERE owner = ? AND other = ?", owner, other);
+      db.run(
+        "UPDATE contacts SET isBlocked = 0, unblockedAt = ? WHERE owner = ? AND other = ?",
+        ...[Date.now(), owner, other],
+      );
     },
 
     replaceList(owner: string, list: ScreenshotList, numbers: string[]): void {

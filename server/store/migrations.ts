@@ -739,8 +739,12 @@ const GROUP_CHAT_SINCE = `
   UPDATE groupMembers SET chatSince = joinedAt WHERE standing <> 'deleted' AND joinedAt > forgottenAt;
   ${VIEWS_LAST}`;
 
-/** When no phone was served. */
-const ABSENCES = "CREATE TABLE absences (since INTEGER NOT NULL, until INTEGER)";
+/** When no phone was served. A copy that is older than this table says it by its devices. */
+const ABSENCES = `
+  CREATE TABLE absences (since INTEGER NOT NULL, until INTEGER);
+  INSERT INTO absences (since) SELECT max(lastSeen) FROM devices HAVING max(lastSeen) IS NOT NULL`;
+
+const UNBLOCKED_AT = "ALTER TABLE contacts ADD COLUMN unblockedAt INTEGER NOT NULL DEFAULT 0";
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
@@ -795,4 +799,5 @@ export const MIGRATIONS: readonly string[] = [
   PUSHES_OWED,
   GROUP_CHAT_SINCE,
   ABSENCES,
+  UNBLOCKED_AT,
 ];

@@ -23,6 +23,7 @@ import { screenshotOperations } from "./screenshots";
 import { settingOperations } from "./settings";
 import { stickerOperations } from "./stickers";
 import * as uncalled from "./uncalled";
+import { queueUnconfirmed } from "./unconfirmed";
 
 export { DBJOURNALMODES } from "./engine/lifecycle";
 export { dbStorage } from "./settings/dbStorage";
@@ -43,6 +44,7 @@ export const dbService = {
   ...settingOperations,
   ...pendingEvents,
   ...messageOperations,
+  queueUnconfirmed,
   ...reactionOperations,
   ...groupOperations,
   ...restoreOperations,

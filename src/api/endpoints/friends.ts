@@ -38,7 +38,9 @@ export const getAllFriends = () => reply(get("userFriend/getall"), numbers);
 
 export const getFriendsWhoAddedMe = () => reply(get("UserFriend/asfriend"), namedNumbers);
 
-export const blockFriend = (body: Friend) => accepted(post("UserFriend/block", body));
+/** With `since`, the server refuses if a block has been lifted after that. */
+export const blockFriend = (body: Friend & { since?: number | undefined }) =>
+  accepted(post("UserFriend/block", body));
 
 export const unblockFriend = (body: Friend) => accepted(post("UserFriend/unblock", body));
 

@@ -153,7 +153,7 @@ test("what has been sent since arrives once, though the server was put back twic
   const [ada, ben, cleo] = members;
   await server.copyData();
   await ben.goOffline();
-  await say(ada, ben, "to Ben");
+  const { time } = await say(ada, ben, "to Ben");
   const sendPhoto = async (content: string) => {
     const photo = {
       chatId: chatOf(ada, ben),
@@ -188,6 +188,7 @@ test("what has been sent since arrives once, though the server was put back twic
     "text",
     "image",
   ]);
+  expect((await rowsOf(ben, ada))[0]).toMatchObject({ time });
   const kept = await ada.dbService.getMessagebyCreated(cleared);
   expect(kept).toMatchObject({ isMsgSent: true, isMessageDelivered: true });
   // They were notified then.
@@ -223,4 +224,51 @@ test("a block, a departure and a removal of that day hold again, and who was let
   await eventually(async () => (await groupOn(cleo, groupId))?.chatContainIDs).not.toContain(
     cleo.userNumber,
   );
+});
+
+test("what was said behind somebody's back isn't sent to him again, though he is in the group once more", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo", "Dan");
+  const [ada, ben, cleo, dan] = members;
+  await server.copyData();
+  await dan.goOffline();
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  const present = async () => (await groupOn(cleo, groupId))?.chatContainIDs;
+  await eventually(present).not.toContain(ben.userNumber);
+  await sayIn(groupId, cleo, "about Ben");
+  await Promise.all([ada, ben, cleo].map((phone) => phone.goOffline()));
+  await server.putBack();
+  // Ada, who has put him out, comes back last.
+  for (const phone of [ben, cleo, dan]) await phone.goOnline();
+
+  await eventually(() => wordsOn(dan, groupId)).toEqual(["about Ben"]);
+  await sayIn(groupId, cleo, "to all");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["to all"]);
+});
+
+test("a laptop that comes back later doesn't repeat a block that the phone has lifted since", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const laptop = await openBlankBackupPhone(server);
+  await link(ada, laptop);
+  await server.copyData();
+  await ada.messagesService.justBlockUser(ben);
+  const isBlockedOn = async ({ dbService }: BackupPhone) =>
+    (await dbService.getFriendByNumber(ben.userNumber))?.isBlockedByMe;
+  await eventually(() => isBlockedOn(laptop)).toBe(true);
+  await Promise.all([ada.goOffline(), laptop.goOffline()]);
+  // As after a day on which the server's clock was ahead.
+  ada.prefs.MENDED_UP_TO.of(ada.userNumber).set(Date.now() + 3_600_000);
+  await server.putBack();
+  const isBlocked = () => server.store.contacts.between(ada.userNumber, ben.userNumber).isBlocked;
+  await ada.goOnline();
+  await eventually(isBlocked).toBe(true);
+  const lifting = ada.messagesService.blockUser(ben);
+  await eventually(ada.alerts).toHaveLength(1);
+  ada.press("Yes");
+  await lifting;
+  expect(isBlocked()).toBe(false);
+  await laptop.goOnline();
+
+  await eventually(() => isBlockedOn(laptop)).toBe(false);
+  await caughtUp(server, laptop);
+  expect(isBlocked()).toBe(false);
 });

@@ -590,6 +590,15 @@ test("files that a killed app has left go up at the next start", async () => {
   );
 });
 
+test("a file that two messages name goes up once", async () => {
+  const { ada } = await adaWhoKeeps({ 1000: { type: "voice", content: "Yarvo/early.m4a" } });
+  await switchOn(ada);
+  await backUp(ada);
+  const forwarded = { type: "voice", content: "Yarvo/a.m4a" };
+  await keep(ada, { 1001: forwarded, 1002: forwarded });
+  expect(await ada.uploadPendingMedia(ada.userNumber)).toMatchObject({ uploaded: 1 });
+});
+
 test("no further file goes up once media are left out", async () => {
   const voice = (name: string) => ({ type: "voice", content: `Yarvo/${name}.m4a` });
   const { server, ada } = await adaWhoKeeps({ 1000: voice("early") });

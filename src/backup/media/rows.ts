@@ -57,10 +57,14 @@ export function mediaItemsOf(rows: readonly MediaRow[]): MediaItem[] {
   });
 }
 
-/** The files to back up, each once, though several messages may name it. */
+/** Several messages may name a file. */
+export const eachOnce = (items: readonly MediaItem[]): MediaItem[] => [
+  ...new Map(items.map((item) => [item.remoteName, item])).values(),
+];
+
+/** The files to back up. */
 export async function collectExportableMedia(account: string): Promise<MediaItem[]> {
-  const items = mediaItemsOf(await selectEligibleMedia(account));
-  return [...new Map(items.map((item) => [item.remoteName, item])).values()];
+  return eachOnce(mediaItemsOf(await selectEligibleMedia(account)));
 }
 
 const MEASURED_AT_ONCE = 50;

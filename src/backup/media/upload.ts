@@ -17,7 +17,7 @@ import {
   type MediaUploadOutcome,
 } from "./containers";
 import type { MediaFileRef } from "./paths";
-import { mediaItemsOf, selectEligibleMedia, smallestFirst } from "./rows";
+import { eachOnce, mediaItemsOf, selectEligibleMedia, smallestFirst } from "./rows";
 
 /** A run shows its person an end before long. */
 const BACKUP_MEDIA_PASS_LIMIT = 20;
@@ -73,7 +73,7 @@ async function sendFirst(
   ]);
   const filesOfRows = rows.map((row) => mediaItemsOf([row]));
   counts.skipped += filesOfRows.filter((files) => files.length === 0).length;
-  const items = filesOfRows.flat();
+  const items = eachOnce(filesOfRows.flat());
   const waiting = items.filter(({ remoteName }) => !isSettledInLedger(ledger, remoteName));
   const batch = (await smallestFirst(waiting)).slice(0, BACKUP_MEDIA_PASS_LIMIT);
   const total = batch.length;

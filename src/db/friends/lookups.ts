@@ -79,13 +79,15 @@ export async function getBlockedFriends(): Promise<BlockedFriend[]> {
   }));
 }
 
-/** Whom the account has blocked then, for good. */
-export async function getBlockedIn({ since, until }: Absence, account: string): Promise<string[]> {
-  const rows = await readRows<FriendNumber>(
-    "SELECT userNumber FROM friends WHERE friendOf = ? AND blockedAt BETWEEN ? AND ?",
+/** Whom the account has blocked then, for good, and when. */
+export function getBlockedIn(
+  { since, until }: Absence,
+  account: string,
+): Promise<(FriendNumber & { blockedAt: number })[]> {
+  return readRows(
+    "SELECT userNumber, blockedAt FROM friends WHERE friendOf = ? AND blockedAt BETWEEN ? AND ?",
     [account, since, until],
   );
-  return rows.map(({ userNumber }) => userNumber);
 }
 
 /** In ascending order. */

@@ -80,10 +80,10 @@ export async function addAwaitedReports(
 }
 
 /** A row for each member that a stored report names. */
+const REPORTED = `messageDeliveryReports r CROSS JOIN
+  json_each(iif(r.userNumber LIKE '[%', r.userNumber, json_array(r.userNumber))) AS member`;
 const REPORTS = `(SELECT r.id, r.chatId, r.messageId, member.value AS userNumber, r.status, r.dateAdded
-  FROM messageDeliveryReports r CROSS JOIN
-    json_each(iif(r.userNumber LIKE '[%', r.userNumber, json_array(r.userNumber))) AS member
-  WHERE r.chatId = ? AND r.messageId = ?)`;
+  FROM ${REPORTED} WHERE r.chatId = ? AND r.messageId = ?)`;
 
 /** Every member's latest report, the most recent first. */
 export function getMessageDeliveryStatus({
@@ -110,6 +110,22 @@ export async function membersWith(
 /** To whom the server has passed the message. Empty when another device sent it. */
 export async function getRecipientsOf(key: MessageKey): Promise<string[]> {
   return (await membersWith(SENT, key)).map(({ userNumber }) => userNumber);
+}
+
+/** Those whom the server has passed a message, and who haven't reported it. */
+const MISSING = `FROM ${REPORTED} WHERE r.status = '${SENT}' AND NOT EXISTS (
+  SELECT 1 FROM messageDeliveryReports AS report WHERE report.chatId = r.chatId
+    AND report.messageId = r.messageId AND report.userNumber = member.value AND report.status = '${RECEIVED}')`;
+/** Of a row of `messages`: whether `getMissingRecipients` finds anybody. */
+export const HAS_MISSING_RECIPIENTS = `EXISTS (
+  SELECT 1 ${MISSING} AND r.chatId = conversationId AND r.messageId = created)`;
+
+export async function getMissingRecipients(key: MessageKey): Promise<string[]> {
+  const rows = await readRows<{ userNumber: string }>(
+    `SELECT DISTINCT member.value AS userNumber ${MISSING} AND r.chatId = ? AND r.messageId = ?`,
+    [key.conversationId, key.created],
+  );
+  return rows.map(({ userNumber }) => userNumber);
 }
 
 /** Without a note of who was sent the message, all present members are awaited. */

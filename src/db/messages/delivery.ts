@@ -1,21 +1,16 @@
 import { getAccurateTime } from "@/core/time/clock";
 import { unwrapJson } from "@/wire/json";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
-import type { Absence } from "@/wire/socket/init";
 import { currentAccount } from "../engine/account";
 import { write, writeAll } from "../engine/execute";
 import { AWAITING_REPORT } from "../schema/tables/messageIndexes";
-import { MARKER_LIFE_MS } from "./delete/markers";
 import {
   aboutToBeSent,
   and,
   byKey,
-  chatIdOf,
   type Filter,
-  IN_GROUP,
   inChat,
   MINE,
-  ofAccount,
   oneOf,
   typeHas,
   where,
@@ -175,35 +170,6 @@ export function queueMessageAgain(key: MessageKey, time: string, account?: strin
     isMediaUploadingFailed: false,
   };
   return setColumns({ time, ...unsent, ...WELL }, and(own(key, account), FAILED));
-}
-
-/** With whom nobody writes any more. */
-const CLOSED_CHATS = `SELECT ${chatIdOf("friendOf", "userNumber")} FROM friends
-  WHERE friendOf = ? AND (isBlockedByMe = 1 OR isBlockedByFriend = 1)`;
-
-/**
- * Has own messages that left then sent once more, unless their readers have reported them, or their group isn't among the
- * `listed` chats any more. They keep `sentTime`, by which nobody is notified again: whoever wasn't there was notified
- * then. What is older than the markers could come back to somebody who has erased it.
- */
-export function queueUnconfirmed(
-  { since, until }: Absence,
-  listed: readonly string[],
-  account: string,
-): Promise<void> {
-  const earliest = Math.max(since, getAccurateTime() - MARKER_LIFE_MS);
-  const isListed = oneOf("conversationId", listed);
-  const unconfirmed = and(
-    ofAccount(account),
-    AWAITING_REPORT,
-    RESENDABLE,
-    where("user = ? AND sentTime BETWEEN ? AND ?", account, earliest, until),
-    "isMsgSent = 1 AND myOwnSyncMessage IS NOT 1 AND isMessageDelivered IS NOT 0",
-    "deliveredTime IS NULL AND lastDelivered IS NULL AND isMediaAvailable IS NOT 0",
-    where(`(${isListed.sql} OR NOT (${IN_GROUP}))`, ...isListed.params),
-    where(`conversationId NOT IN (${CLOSED_CHATS})`, account),
-  );
-  return setColumns({ isMsgSent: false }, unconfirmed, "awaitingReport");
 }
 
 /** An own message has come from another device. Says whether it had failed here, and was sent again there since. */

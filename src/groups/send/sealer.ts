@@ -38,7 +38,7 @@ async function envelopeOf(
   const mentions = userNumbersFrom(message.metaData?.mentionedUsers);
   const { reactedTo } = options;
   const isUnpushed = options.isSilent || options.onlyTo || hasTrait(type, "unpushed");
-  const travelling = wireMessageOf(message, account);
+  const travelling = wireMessageOf(message, account, options.time);
   return {
     type: envelopeType(type, options),
     groupId,
@@ -46,8 +46,6 @@ async function envelopeOf(
     senderPublicKey: "",
     message: {
       ...travelling,
-      // A copy of what the others have had takes its old place.
-      ...(options.onlyTo && { time: message.time }),
       groupId,
       chatId: groupId,
       ...(nmk && { nmk }),

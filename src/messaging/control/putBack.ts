@@ -1,6 +1,7 @@
 /**
  * The server may have been put back to an earlier copy. What it was told since, it has forgotten, and hears once more from
- * whoever has said it. Where it was only off, nobody has told it anything meanwhile.
+ * whoever has said it. Where it was only off, nobody has told it anything meanwhile. After a crash, it may hear things of the
+ * last moments twice.
  */
 import { isRefused } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
@@ -8,6 +9,7 @@ import { isHeldForPin, oncePinHolds } from "@/core/changedPin";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import type { Absence } from "@/wire/socket/init";
@@ -15,12 +17,12 @@ import { groupEngine } from "../engines";
 import { justBlockUser } from "./friends/blocking";
 
 async function blockAgain(absence: Absence, account: string): Promise<void> {
-  for (const userNumber of await dbService.getBlockedIn(absence, account)) {
+  for (const { userNumber, blockedAt: since } of await dbService.getBlockedIn(absence, account)) {
     if (account !== currentUserNumber()) return;
     try {
-      await justBlockUser({ userNumber });
+      await justBlockUser({ userNumber, since });
     } catch (error) {
-      // His account is younger than the copy.
+      // His account is younger than the copy, or another device has lifted the block since.
       if (!isRefused(error)) throw error;
     }
   }
@@ -30,7 +32,9 @@ async function blockAgain(absence: Absence, account: string): Promise<void> {
 export async function repeatForgotten(absences: readonly Absence[] = []): Promise<void> {
   const account = currentUserNumber();
   const mended = prefs.MENDED_UP_TO.of(account);
-  const news = absences.filter(({ until }) => until > mended.get());
+  // The server's clock was ahead then, and nothing would be noticed for as long.
+  const upTo = mended.get() > getAccurateTime() ? 0 : mended.get();
+  const news = absences.filter(({ until }) => until > upTo);
   if (news.length === 0) return;
   if (isHeldForPin()) {
     const repeat = () => inBackground("Telling the server again", repeatForgotten(absences));

@@ -25,6 +25,8 @@ export interface EnvelopeOptions {
   isPendingMessage?: boolean;
   /** Nobody is notified of the message. */
   isSilent?: boolean;
+  /** Of a message that has left before, and takes its old place. All others are dated as they leave. */
+  time?: string | undefined;
   /** The server refuses the message if the friend has another key by now. The caller then seals it anew. */
   isKeyCompared?: boolean;
   /** The friend's key for which the message was refused. It isn't compared again, or that could go on for ever. */
@@ -46,7 +48,12 @@ function jsonOrEmpty(record: object | undefined): string {
 }
 
 /** Names each field, so that nothing else of a row (paths, keys, translations) can leave. */
-export function wireMessageOf(message: OutgoingMessage, user: string): WireMessage & Travelling {
+export function wireMessageOf(
+  message: OutgoingMessage,
+  user: string,
+  // A chat shows one message for each time, so two that leave together must not share one.
+  time = String(getUniqueMessageTime()),
+): WireMessage & Travelling {
   return {
     conversationId: message.conversationId,
     content: message.content,
@@ -56,8 +63,7 @@ export function wireMessageOf(message: OutgoingMessage, user: string): WireMessa
     imageMetaData: jsonOrEmpty(message.imageMetaData),
     messageType: message.messageType || EMsgSendTypes.normal,
     id: message.created,
-    // A chat shows one message for each time, so two that leave together must not share one.
-    time: String(getUniqueMessageTime()),
+    time,
     type: message.type,
     user,
     metaData: jsonOrEmpty(message.metaData),
@@ -96,7 +102,10 @@ export async function sealedEnvelope(
   const isUnpushed =
     isSilent || hasTrait(message.type, "unpushed") || conversation?.isInFriendsSpam;
   return {
-    ...controlEnvelope(friend.userNumber, wireMessageOf({ ...message, content }, from)),
+    ...controlEnvelope(
+      friend.userNumber,
+      wireMessageOf({ ...message, content }, from, options.time),
+    ),
     type,
     isNotificationEnabled: true,
     pushData: isUnpushed ? null : getPushObject(message, friend, conversationId),

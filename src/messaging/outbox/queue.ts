@@ -172,7 +172,7 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
     await prepare(row, await recipient.fileKey(row));
     retries.reset(key);
   } catch (error) {
-    // Only a server that was put back asks for a file again, and this one isn't here any more.
+    // Only a server that was put back, or has crashed, is sent a file again, and this one isn't here any more.
     if (row.sentTime !== null && isTransferError(error, "missing")) {
       return dbService.updateMessageSentStatusByMessageId(row);
     }

@@ -2,6 +2,7 @@
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, sendReleased } from "@/transport";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
@@ -41,7 +42,7 @@ function sealCompanionKey(file: MessageRecord, recipient: Recipient): Promise<Se
 /** One commit, so that no kill leaves a sent message with its edits still held. */
 async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptions) {
   const { conversationId: chatId, user: account } = row;
-  const isLifted = options.isPendingMessage && !hasTrait(row.type, "still");
+  const isLifted = options.isPendingMessage && !options.time && !hasTrait(row.type, "still");
   // A message written offline by a clock that ran ahead would stand below its answers for ever.
   const isAhead = !isPlausible(Number(row.time), getAccurateTime());
   const marking = [
@@ -56,16 +57,26 @@ async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptio
   sendReleased(released);
 }
 
+/**
+ * How a message leaves that a server which was put back has forgotten. In a group it goes to those alone who were to have
+ * it then: somebody who had been put out may be in it again.
+ */
+async function asBefore(row: MessageRecord): Promise<SealOptions> {
+  const isInGroup = !isOneToOne(row.conversationId);
+  const onlyTo = isInGroup && { onlyTo: await dbService.getMissingRecipients(row) };
+  return { isSilent: true, time: row.time, ...onlyTo };
+}
+
 /** `row` has just been read, in its chat's turn. */
 export async function transmit(
   row: MessageRecord,
   recipient: Recipient,
-  options: SealOptions,
+  given: SealOptions,
 ): Promise<void> {
   const account = row.user;
   assertSignedIn(account);
-  const isSilent = options.isSilent || row.sentTime !== null;
-  const sealed = await recipient.seal(await outgoingOf(row, recipient), { ...options, isSilent });
+  const options = row.sentTime === null ? given : { ...given, ...(await asBefore(row)) };
+  const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
   const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
   const reply = await sendNow(sealed, account).catch(async (error: unknown) => {
     if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);

@@ -10,6 +10,7 @@ export async function sendCopy(row: MessageRecord, onlyTo: readonly string[]): P
   const route = { account, chatId };
   const recipient = await sealerOf(route).reach(route, row.type);
   if (needsUpload(row)) await prepare(row, await recipient.fileKey(row));
-  emitSealed(await recipient.seal(await outgoingOf(row, recipient), { onlyTo }), account);
+  const options = { onlyTo, time: row.time };
+  emitSealed(await recipient.seal(await outgoingOf(row, recipient), options), account);
   forgetUpload(row);
 }

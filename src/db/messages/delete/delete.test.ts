@@ -152,6 +152,23 @@ test("a chat's many edits leave room to keep out what is deleted before a backup
   expect(await dbService.isMessageMarked(deleted, ME)).toBe(true);
 });
 
+/** Rows of a group, newer than all that is stored. */
+const storeMany = (count: number) =>
+  write(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+     INSERT INTO messages (isMessageFor, conversationId, created, time, user, type, content)
+     SELECT ?, ?, i, i, ?, 'text', 'more' FROM n`,
+    [count, ME, GROUP, FRIEND],
+  );
+
+test("what a friend may send again for a month stays out with its chat, however much came since", async () => {
+  const draft = received(0, { created: String(Date.now()), time: String(Date.now()) });
+  await store(draft);
+  await storeMany(5001);
+  await dbService.eraseChatUpTo(CHAT, { upTo: Date.now(), seenUpTo: Date.now() }, ME);
+  expect(await dbService.isMessageMarked({ ...draft, user: FRIEND }, ME)).toBe(true);
+});
+
 describe("deleting whole chats", () => {
   test("is done before its files are gone, and a kill leaves none of them behind", async () => {
     const picture = { path: "Yarvo/a.jpg", text: "secret" };

@@ -10,7 +10,7 @@ import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertSelecting, insertStatement, insertStatements } from "../../engine/statements";
 import { deletedCall } from "../callMessages";
-import { and, byKey, type Filter, READABLE, where } from "../filter";
+import { and, byKey, type Filter, IN_GROUP, READABLE, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK } from "./erasures";
 
 /** `writtenAt` of a row. */
@@ -38,9 +38,21 @@ export function markersFor({ sql, params }: Filter, author = where("user")): Sql
   };
 }
 
-/** How many of the newest rows may come again. The server has long let go of older ones. */
+/** How many of the newest rows may come again, since the server may still have them. */
 const MOST_IN_DOUBT = 5000;
-const LATELY = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
+/**
+ * In pairs, friends repeat to a server that was put back what nobody has reported, and the account may hide what reaches it.
+ * The limit keeps an erasure short.
+ */
+const MOST_REPEATED = 50_000;
+
+const newest = (count: number) => `id > (SELECT max(id) FROM messages) - ${count}`;
+const lately = () =>
+  where(
+    `(${newest(MOST_IN_DOUBT)}
+      OR ${newest(MOST_REPEATED)} AND NOT (${IN_GROUP}) AND CAST(created AS INTEGER) > ?)`,
+    getAccurateTime() - MARKER_LIFE_MS,
+  );
 
 /**
  * For a removal by age, which can be too large to list. It keeps out these rows when they come from
@@ -60,7 +72,7 @@ export function keepingOut(rows: Filter): SqlStatement[] {
     sql: `${limits} FROM messages WHERE ${sql} GROUP BY conversationId ${NEVER_BACK}`,
     params,
   };
-  return [closing, markersFor(and(rows, LATELY))];
+  return [closing, markersFor(and(rows, lately()))];
 }
 
 /**
@@ -69,7 +81,7 @@ export function keepingOut(rows: Filter): SqlStatement[] {
  */
 export function markersForErased(chat: Filter, closedUpTo: number): SqlStatement {
   const author = where("iif(CAST(created AS INTEGER) BETWEEN 1 AND ?, '', user)", closedUpTo - 1);
-  return markersFor(and(chat, READABLE, LATELY), author);
+  return markersFor(and(chat, READABLE, lately()), author);
 }
 
 /** Whatever of these is still on its way here stays out. */
@@ -125,13 +137,14 @@ interface NamelessMarker {
 export function readNamelessMarkers(account: string): Promise<NamelessMarker[]> {
   const call = deletedCall("", account).created;
   const now = getAccurateTime();
+  const recent = lately();
   return readRows<NamelessMarker>(
     `SELECT created AS messageId, ? AS erasedAt FROM messages
-       WHERE isMessageFor = ? AND user <> '' AND ${READABLE} AND ${LATELY}
+       WHERE isMessageFor = ? AND user <> '' AND ${READABLE} AND ${recent.sql}
      UNION ALL SELECT ? || id, ? FROM callLogs WHERE isLogFor = ? AND id <> ''
      UNION ALL SELECT messageId, erasedAt FROM erasedMessages
        WHERE erasedFor = ? AND (messageId NOT GLOB '*[^0-9]*' OR messageId GLOB ? || '*')`,
-    [now, account, call, now, account, account, call],
+    [now, account, ...recent.params, call, now, account, account, call],
   );
 }
 

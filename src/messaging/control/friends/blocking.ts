@@ -35,12 +35,15 @@ export async function storeBlock(userNumber: string, isBlockedByMe: boolean, acc
   return friend;
 }
 
-async function setBlocked(userNumber: string, blocked: boolean, account: string) {
-  const tellServer = blocked ? apiService.blockFriend : apiService.unblockFriend;
+async function setBlocked(userNumber: string, blocked: boolean, account: string, since?: number) {
+  const friendNumber = userNumber;
   const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
   const update = { action, type: EUPDATEUSERINFO.changeBlockStatus, data: { blocked } };
   const friend = await changeContact(userNumber, account, {
-    send: () => tellServer({ friendNumber: userNumber }),
+    send: () =>
+      blocked
+        ? apiService.blockFriend({ friendNumber, since })
+        : apiService.unblockFriend({ friendNumber }),
     store: () => updateFriends({ userNumber, isBlockedByMe: blocked }, update, { account }),
   });
   if (blocked) {
@@ -88,8 +91,15 @@ export async function blockUser(
   return { status: "ok", data: blocked, user: changed };
 }
 
-export async function justBlockUser({ userNumber }: { userNumber: string }): Promise<void> {
+/** `since` is for a block that was made then, and that the server has forgotten. */
+export async function justBlockUser({
+  userNumber,
+  since,
+}: {
+  userNumber: string;
+  since?: number;
+}): Promise<void> {
   const account = requireCurrentUser();
   const { user } = await checkIfFriends(userNumber);
-  await setBlocked(user.userNumber, true, account);
+  await setBlocked(user.userNumber, true, account, since);
 }

@@ -163,6 +163,20 @@ test("a pad that a kill has left to a phone that is logged out goes with the nex
   await expect.poll(isGone).toBe(true);
 });
 
+test("a pad goes with the next start once the browser has cleared the account away for want of space", async () => {
+  const { phone } = await openLocked();
+  await phone.open(BLANK_PATH);
+  await phone.page.evaluate(async () => {
+    for (const { name = "" } of await indexedDB.databases()) {
+      await new Promise((resolve) => {
+        indexedDB.deleteDatabase(name).onsuccess = resolve;
+      });
+    }
+  });
+  await phone.restart();
+  await expect.poll(() => isKept(phone)).toBe(false);
+});
+
 test("a pad that a kill has left ahead of another page passes on the PIN that was typed there", async () => {
   const { phone, number } = await openLocked();
   await keepPadThrough(phone, async () => {

@@ -75,7 +75,7 @@ export async function goOnlineUnmerged({ dbService, goOnline, transport }: Messe
   const held = new Promise<void>((resolve) => {
     merge = resolve;
   });
-  const merging = vi.spyOn(dbService, "dropFutureErasures").mockReturnValueOnce(held);
+  const merging = vi.spyOn(dbService, "mendStampsAhead").mockReturnValueOnce(held);
   await goOnline();
   await eventually(() => merging.mock.calls.length).toBe(1);
   return function finishMerge(): Promise<void> {

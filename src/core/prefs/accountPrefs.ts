@@ -37,6 +37,8 @@ export const accountPrefs = {
   globalChatColors: ofAccount("globalChatColors_{account}", plain(text()), "itself"),
 
   // Work that is owed, or has been done
+  /** When the server last had no room for the files of these messages. */
+  REFUSED_UPLOADS: ofAccount("REFUSED_UPLOADS_{account}", plain(record), "history"),
   /** Protections that hold here and that the server hasn't been told of. */
   UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record), "itself"),
   /** When each of them was chosen. */

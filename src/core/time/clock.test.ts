@@ -37,3 +37,14 @@ test("a local date is read day first and corrected like the present", () => {
   expect(getAccurateTime("31-02-2031 04:05:06")).toBeNaN();
   expect(getAccurateTime("tomorrow")).toBeNaN();
 });
+
+test("a clock that lags behind the server's last word gives no stamp again after a restart", async () => {
+  prefs.lastServerTime.set(NOON + 60_000);
+  const first = getUniqueMessageTime();
+  const { device } = await import("@/device");
+  vi.resetModules();
+  (await import("@/device")).installDevice(device);
+  const restarted = await import("./clock");
+  expect(restarted.getUniqueMessageTime()).toBeGreaterThan(first);
+  prefs.lastServerTime.remove();
+});

@@ -33,10 +33,14 @@ let lastStamp = 0;
  * that has lost its clock goes on from when it last heard of the server.
  */
 export function getUniqueMessageTime(): number {
-  const now = Math.max(getAccurateTime(), prefs.lastServerTime.get());
+  const clock = getAccurateTime();
+  const lastKnown = prefs.lastServerTime.get();
+  const now = Math.max(clock, lastKnown);
   const next = lastStamp - now > MOST_AHEAD_MS ? now : Math.max(now, lastStamp + 1);
   const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
   lastStamp = next + ((next + Number(isLinked)) % 2);
+  // The next start would count up from the same moment once more.
+  if (clock < lastKnown) prefs.lastServerTime.set(lastStamp + 1);
   return lastStamp;
 }
 

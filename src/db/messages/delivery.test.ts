@@ -1,4 +1,4 @@
-import { OTHER, withFreshDatabase } from "@testing/database";
+import { ME, OTHER, withFreshDatabase } from "@testing/database";
 import {
   at,
   CHAT,
@@ -102,6 +102,18 @@ describe("a disappearing message", () => {
     expect(again).toMatchObject([{ isBubbleMsgSeen: true, bubbleMessageAddedTime: at(50) }]);
     expect(await those((message) => message.isRepliedBubbleMessageSeen)).toEqual([2]);
     expect(await dbService.updateBubbleMessageSeen(received(3), at(50))).toEqual([]);
+  });
+
+  test("that was opened while the clock ran ahead counts from when that was set", async () => {
+    const opened = [0, 86_400_000].map((ms, index) =>
+      received(index, { ...bubble, bubbleMessageAddedTime: at(ms) }),
+    );
+    await store(...opened);
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Number(at(1000)));
+    onTestFinished(() => clock.mockRestore());
+    await dbService.mendStampsAhead(ME);
+    const started = opened.map(async (row) => (await read(row)).bubbleMessageAddedTime);
+    expect(await Promise.all(started)).toEqual([at(0), at(1000)]);
   });
 
   test("runs out a millisecond after its lifetime, and guards its chat until it is cleared", async () => {

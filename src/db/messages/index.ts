@@ -2,7 +2,6 @@ import * as add from "./add";
 import * as calls from "./delete/calls";
 import * as chats from "./delete/chats";
 import {
-  dropFutureErasures,
   getErasuresOf,
   isClosedUpTo,
   isErasedUpTo,
@@ -36,6 +35,7 @@ import * as wipes from "./media/wipes";
 import * as pages from "./pages";
 import { editRepliedMessagesByCreated } from "./replies";
 import * as search from "./search";
+import { mendStampsAhead } from "./stampsAhead";
 import * as timers from "./timers";
 import * as uncalled from "./uncalled";
 import * as update from "./update";
@@ -91,7 +91,7 @@ export const messageOperations = {
   recordErasureOfAll,
   reopenAll,
   getErasuresOf,
-  dropFutureErasures,
+  mendStampsAhead,
   ...calls,
   ...transfer,
   ...metaDataOperations,

@@ -66,6 +66,7 @@ test.each<[string, () => Promise<unknown>]>([
   ["opening a chat", () => dbService.updateConversationCountToZero(CHAT)],
   ["the unread badge", () => dbService.getTotalConversationsCount()],
   ["the unread filter", () => dbService.getAllUnreadConversations()],
+  ["the correction of the clock", () => dbService.mendStampsAhead(ME)],
   ["the sweep of timers", () => dbService.getExpiredGroupBubbleMessages()],
   ["the reset at start", () => dbService.resetMediaDownloadingStatus()],
   ["the reset at connect", () => dbService.getNotDownloadedMediaMessages()],

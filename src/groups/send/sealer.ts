@@ -64,8 +64,12 @@ async function envelopeOf(
  * Notes to whom a message went, for its marks and for members who ask for it again; and from when
  * it disappears.
  */
-function noteLeaving(group: ConversationRecord, message: OutgoingMessage, me: string) {
-  const others = group.chatContainIDs.filter((member) => member !== me);
+function noteLeaving(
+  group: ConversationRecord,
+  message: OutgoingMessage,
+  { me, notFor = [] }: { me: string; notFor: readonly string[] | undefined },
+) {
+  const others = group.chatContainIDs.filter((one) => one !== me && !notFor.includes(one));
   return Promise.all([dbService.addSentReport(message, others), startOwnClock(message, me)]);
 }
 
@@ -95,7 +99,9 @@ function recipientOf(route: Route, group: ConversationRecord, groupKey: string):
       return {
         eventName: EGroupEvents.GROUP_CONFIG,
         envelope: await envelopeOf(group, { ...message, content }, { route, nmk, options }),
-        ...(isFirst && { onSent: () => noteLeaving(group, message, account) }),
+        ...(isFirst && {
+          onSent: ({ notFor }) => noteLeaving(group, message, { me: account, notFor }),
+        }),
       };
     },
   };

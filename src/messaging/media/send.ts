@@ -90,6 +90,21 @@ function recordOf(media: MediaToSend, account: string): MessageRecord {
 
 type Drafted = readonly [MessageRecord, MediaToSend];
 
+const draft = (all: readonly MediaToSend[], account: string): Drafted[] =>
+  all.map((media) => [recordOf(media, account), media]);
+
+/** A clock that was set back may give the id of an earlier message, whose file the new one would replace. */
+async function withFreeIds(
+  drafted: readonly Drafted[],
+  account: string,
+): Promise<readonly Drafted[]> {
+  const read = ([record]: Drafted) => dbService.getMessagebyCreated(record, account);
+  const taken = await Promise.all(drafted.map(read));
+  if (!taken.some(Boolean)) return drafted;
+  const all = drafted.map(([, media]) => media);
+  return withFreeIds(draft(all, account), account);
+}
+
 interface Placed {
   given: string | Blob;
   path: string;
@@ -135,7 +150,8 @@ function noteVideoCopies(placed: readonly Placed[]): void {
   }
 }
 
-function storeAll(drafted: readonly Drafted[], account: string): Promise<MessageRecord[]> {
+async function storeAll(given: readonly Drafted[], account: string): Promise<MessageRecord[]> {
+  const drafted = await withFreeIds(given, account);
   return withLooseFiles(drafted[0]?.[0].type ?? "", async (loose) => {
     const placed = await dbService.inOneCommit(() =>
       Promise.all(drafted.map((draft) => placesFor(draft, loose))),
@@ -199,7 +215,7 @@ export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredT
   if (all.some(({ paths }) => paths.length === 0)) throw new Error("There is nothing to send");
   if (all.length === 0) return [];
   const account = requireCurrentUser();
-  const drafted = all.map((media) => [recordOf(media, account), media] as const);
+  const drafted = draft(all, account);
   // These two steps take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());

@@ -241,6 +241,28 @@ test("a note goes up only for the account's other devices", async () => {
   expect(await rowsOf(tablet, ada)).toHaveLength(1);
 });
 
+test("a phone whose clock was set back loses none of what it writes between restarts without a line", async () => {
+  const { ada, ben } = await setUp();
+  const chatId = chatOf(ada, ben);
+  const noted = ada.device.settings.getSetting("lastServerTime");
+  await ada.goOffline();
+  let phone = ada;
+  for (const run of ["first", "second"]) {
+    phone = await phone.restart();
+    phone.globalState.timeOffsetInMiliSeconds = -DAY_MS;
+    // As if the app had been killed before its clock was stored.
+    phone.device.settings.setSetting("lastServerTime", noted);
+    const paths = [await pick(phone, new Uint8Array(KB))];
+    await phone.sendMedia({ chatId, type: EMsgTypes.image, paths, text: `${run} photo` });
+    await phone.sendText({ to: ben.userNumber, text: `${run} text` });
+  }
+  const rows = await rowsOf(phone, ben);
+  const words = rows.map(({ type, content }) =>
+    type === EMsgTypes.image ? visualContentOf(content).text : content,
+  );
+  expect(words).toEqual(["hello", "first photo", "first text", "second photo", "second text"]);
+});
+
 test("a changed, cut or swapped file fails to open, and nothing readable is left of it", async () => {
   const { ben, send, onServer } = await setUp();
   const chunk = 256 * KB + 16;
@@ -625,6 +647,13 @@ test("a file over the limit, a full server and a full disk are said", async () =
   const row = await arrivalOn(ben, first.message);
   const second = await send(EMsgTypes.file, [500 * KB]);
   expect(await second.sent).toBe(false);
+  // It isn't sent in vain by each connection.
+  for (let time = 0; time < 2; time++) {
+    await ada.goOffline();
+    await ada.goOnline();
+    await eventually(() => ada.hasFailedHere(second.message)).toBe(true);
+  }
+  expect(uploads).toHaveBeenCalledTimes(2);
   await eventually(() => alertsOn(ada)).toEqual([
     "A file can be 1 MB at most.",
     expect.stringContaining("no room for more files on the server"),

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { MEGABYTE } from "@/core/helpers/files";
 import { inTurn } from "./uploadOrder";
 
-test("small files pass the large ones that wait, and one that is ended holds up nobody", async () => {
+test("a file waits for no larger ones that never end, and one that is ended holds up nobody", async () => {
   const going = new Map<string, () => void>();
   const ended = new AbortController();
   const { signal } = new AbortController();
@@ -13,18 +13,20 @@ test("small files pass the large ones that wait, and one that is ended holds up 
     });
   const isGoing = (...names: string[]) => expect.poll(() => [...going.keys()]).toEqual(names);
 
-  const videos = ["first", "second", "third", "fourth"].map((name) =>
-    upload(name, 50 * MEGABYTE, name === "third" ? ended.signal : signal),
-  );
+  const video = (name: string, end = signal) => upload(name, 50 * MEGABYTE, end);
+  const videos = [video("first"), video("second", ended.signal), video("third")];
+  const photos = ["photo", "another"].map((name) => upload(name, 2 * MEGABYTE));
   const notes = ["note", "reply"].map((name) => upload(name, MEGABYTE / 10));
-  await isGoing("first", "second", "note");
+  await isGoing("first", "photo", "note");
   ended.abort(new Error("Erased"));
-  await expect(videos[2]).rejects.toThrow("Erased");
+  await expect(videos[1]).rejects.toThrow("Erased");
 
   going.get("note")?.();
-  await isGoing("first", "second", "reply");
+  await isGoing("first", "photo", "reply");
+  going.get("photo")?.();
+  await isGoing("first", "reply", "another");
   going.get("first")?.();
-  await isGoing("second", "reply", "fourth");
+  await isGoing("reply", "another", "third");
   for (const finish of going.values()) finish();
-  await Promise.all([...notes, ...videos.toSpliced(2, 1)]);
+  await Promise.all([...notes, ...photos, ...videos.toSpliced(1, 1)]);
 });

@@ -1,24 +1,30 @@
 /** Which uploads go now. The others wait in the order of asking. */
 import { MEGABYTE } from "@/core/helpers/files";
 
-/** A browser opens six connections to a host, and the rest of the app needs some of them. */
-const AT_ONCE = 3;
-/** One place is kept for small files, or a voice note would wait for three videos. */
-const LARGE_AT_ONCE = 2;
-const LARGE_FROM_BYTES = MEGABYTE;
+/**
+ * How many uploads of at least so many bytes go at once. A browser opens six connections to a host, and the rest
+ * of the app needs some of them. A voice note waits for no photos, and no photo for videos that a bad line never
+ * brings to an end.
+ */
+const PLACES = [
+  { from: 0, most: 3 },
+  { from: MEGABYTE, most: 2 },
+  { from: 10 * MEGABYTE, most: 1 },
+];
 
 interface Upload {
-  isLarge: boolean;
+  size: number;
 }
 
 const going = new Set<Upload>();
 /** The waiting uploads, each with the function that lets it begin. */
 const waiting = new Map<Upload, () => void>();
 
-function hasPlace({ isLarge }: Upload): boolean {
-  const large = [...going].filter((upload) => upload.isLarge).length;
-  return going.size < AT_ONCE && !(isLarge && large >= LARGE_AT_ONCE);
-}
+const hasPlace = ({ size }: Upload) =>
+  PLACES.every(
+    ({ from, most }) =>
+      size < from || [...going].filter((upload) => upload.size >= from).length < most,
+  );
 
 function admit(): void {
   for (const [upload, begin] of waiting) {
@@ -36,7 +42,7 @@ export async function inTurn<Result>(
   work: () => Promise<Result>,
 ): Promise<Result> {
   signal.throwIfAborted();
-  const upload = { isLarge: size >= LARGE_FROM_BYTES };
+  const upload = { size };
   await new Promise<void>((begin, end) => {
     function leave(): void {
       waiting.delete(upload);

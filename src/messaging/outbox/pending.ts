@@ -15,6 +15,7 @@ import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
 import type { Route } from "./sealer";
+import { wasJustRefused } from "./uploads";
 
 /**
  * Hundreds of chats may wait, and their look-ups would all be ahead of one for a text that is just being
@@ -44,9 +45,11 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
 
   // Rows that fail here are tried again by themselves, but that starts no upload.
   await tolerate("Sending what waits", flushChat(route));
+  const refused = uploads.filter(wasJustRefused);
+  for (const row of refused) noteFailedHere(row);
   await Promise.all(
     uploads
-      .filter(({ isMessageDelivered }) => isMessageDelivered)
+      .filter((row) => row.isMessageDelivered && !refused.includes(row))
       .map((row) => tolerate("Sending a file", sendInOrder(route, row, { isPendingMessage }))),
   );
 }

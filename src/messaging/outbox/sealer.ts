@@ -1,4 +1,5 @@
 /** The outbox's step that turns a message into an event, in the way of its kind of chat. */
+import type { ChatConfigReply } from "@/wire/socket/replies";
 import type { EnvelopeOptions, OutgoingMessage } from "./envelope";
 
 export interface Route {
@@ -19,7 +20,7 @@ export interface Sealed {
   eventName: string;
   envelope: object;
   /** Further changes to store when the server has the message. They share the commit of the sent mark. */
-  onSent?(): Promise<unknown>;
+  onSent?(reply: ChatConfigReply): Promise<unknown>;
 }
 
 /** The readers of a chat, with their present keys. */

@@ -5,6 +5,8 @@ import { writeLogToFile } from "@/core/debugLog";
 import { noteFailedHere } from "@/core/media/failedHere";
 import { reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
+import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { isTransferError } from "@/device/transfer/types";
 import { isOneToOne } from "@/wire/chatId";
@@ -24,6 +26,9 @@ import { reportUnsealed } from "./unsealedLog";
 
 /** The server keeps a file for days until a message names it, and a phone may sleep longer than that. */
 const UPLOAD_LASTS_MS = 24 * 60 * 60 * 1000;
+
+/** How long a file that found no room on the server isn't sent again unasked. */
+const REFUSAL_HOLDS_MS = 6 * 60 * 60 * 1000;
 
 interface Finished extends Upload {
   key: string;
@@ -54,6 +59,21 @@ export function mayPass(reason: unknown): boolean {
   return !isForGood && !isOverServerLimit(reason) && !(reason instanceof MessageRefusedError);
 }
 
+function latestRefusals(account: string): Record<string, unknown> {
+  const now = getAccurateTime();
+  const refusals = Object.entries(prefs.REFUSED_UPLOADS.of(account).get());
+  return Object.fromEntries(
+    refusals.filter(([, at]) => Math.abs(now - Number(at)) < REFUSAL_HOLDS_MS),
+  );
+}
+
+/** Each connection would send the whole file in vain. Its author may try sooner. */
+export const wasJustRefused = ({ user, created }: MessageRecord) => created in latestRefusals(user);
+
+function noteRefusal({ user, created }: MessageRecord): void {
+  prefs.REFUSED_UPLOADS.of(user).set({ ...latestRefusals(user), [created]: getAccurateTime() });
+}
+
 /**
  * The row stays unsent, and the next connection tries again, unless the file will never fit. Once its author has left
  * the group, he can't mend anything any more, and the file would keep him there.
@@ -62,6 +82,7 @@ export async function markMediaUploadFailed(row: MessageRecord, reason: unknown)
   if (!(await readLiving(row, row.user))) return;
   writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
   noteFailedHere(row);
+  if (isOverServerLimit(reason)) noteRefusal(row);
   await markUpload(row, true);
   const isGivenUp =
     isUnsendable(reason) ||

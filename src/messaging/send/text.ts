@@ -48,10 +48,10 @@ async function sealCopy(note: MessageRecord): Promise<Sealed | null> {
 }
 
 /** A note is stored also when it can't be copied. */
-async function storeNote(note: MessageRecord): Promise<void> {
+async function storeNote(note: MessageRecord) {
   const account = note.user;
   const copy = await tolerate("Copying a note", sealCopy(note));
-  await commitAndTell(
+  return commitAndTell(
     () => dbService.addMessage(note, { account }),
     () => copy && emitSealed(copy, account),
   );
@@ -94,11 +94,15 @@ export function recordOf(
 export async function sendText({ to, groupId, ...written }: TextToSend): Promise<StoredText> {
   const account = requireCurrentUser();
   const chatId = groupId ?? createChatID(account, to);
-  const message = recordOf(written, { account, chatId });
+  const route = { account, chatId };
+  const store = (message: MessageRecord) =>
+    to === account ? storeNote(message) : dbService.addMessage(message, { account });
+  let message = recordOf(written, route);
 
   await inTurn(chatId, async () => {
     if (to !== undefined) await ensureLocalConversation(to, account);
-    await (to === account ? storeNote(message) : dbService.addMessage(message, { account }));
+    // A clock that was set back may give an earlier message's id.
+    while ((await store(message)) === "alreadyStored") message = recordOf(written, route);
   });
   return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };
 }

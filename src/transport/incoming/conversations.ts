@@ -48,7 +48,7 @@ async function mergeAll(
   account: string,
   moment: number,
 ): Promise<void> {
-  await tolerate("Checking the erasures", dbService.dropFutureErasures(account));
+  await tolerate("Mending stamps", dbService.mendStampsAhead(account));
   for (const entry of entries) {
     if (currentUserNumber() !== account) return;
     await mergeEntry(entry, account, moment);

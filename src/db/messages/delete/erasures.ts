@@ -2,9 +2,9 @@
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import type { NamedMessage } from "@/wire/socket/shapes";
-import { boundedTime, isPlausible } from "@/wire/time";
-import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
-import { deleteStatement, insertStatement } from "../../engine/statements";
+import { boundedTime } from "@/wire/time";
+import { findRow, readCount, writeAll } from "../../engine/execute";
+import { insertStatement } from "../../engine/statements";
 import { and, type Filter, where } from "../filter";
 import { removal } from "../rows";
 
@@ -123,15 +123,4 @@ export async function getErasuresOf(chatId: string, account: string) {
     findRow("erasures", { erasedFor: account, chatId: of }),
   );
   return (await Promise.all(erasures)).flatMap((erasure) => erasure ?? []);
-}
-
-/** Call it once the clock has been set: an erasure that was stamped while it ran ahead must not silence a chat. */
-export async function dropFutureErasures(account: string): Promise<void> {
-  const erasures = await findRows("erasures", { erasedFor: account });
-  const now = getAccurateTime();
-  await writeAll(
-    erasures
-      .filter(({ upTo, keptOutUpTo }) => !isPlausible(Math.max(upTo, keptOutUpTo), now))
-      .map(({ chatId }) => deleteStatement("erasures", { erasedFor: account, chatId })),
-  );
 }

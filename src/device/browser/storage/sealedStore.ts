@@ -78,10 +78,10 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   };
 
   const values = valuesIn(stored);
-  // Browsers write the copy seconds later, so a kill may have lost the last one.
-  for (const [name, value] of values) {
-    if (shelfOf(name) === "opening" && value !== readOpening()) copyOpening(value);
-  }
+  const [, opening] = [...values].find(([name]) => shelfOf(name) === "opening") ?? [];
+  // Browsers write the copy seconds later, so a kill may have lost the last one. For want of space, they clear this
+  // store alone.
+  if ((opening ?? "") !== readOpening()) copyOpening(opening);
   return { values, later, save };
 }
 

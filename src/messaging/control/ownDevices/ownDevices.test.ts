@@ -12,7 +12,7 @@ import {
   withServer,
 } from "@testing/phones/controlling";
 import { noteDevices } from "@testing/phones/messenger";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
@@ -308,6 +308,26 @@ describe("a second device", () => {
         isMuted: false,
       });
     }
+  });
+
+  test("is heard days later by the first, whose clock ran ahead when it last chose", async () => {
+    const { ada, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    await noteDevices(tablet, ada);
+    await ada.goOffline();
+    ada.globalState.timeOffsetInMiliSeconds += 86_400_000;
+    await pin(ada, chatId, "1");
+    await ada.goOnline();
+    await eventually(() => chatOn(tablet, chatId)).toMatchObject({ chatPinTime: "1" });
+    await ada.goOffline();
+    await pin(tablet, chatId, "");
+    await allTold(tablet);
+
+    const { now } = Date;
+    const clock = vi.spyOn(Date, "now").mockImplementation(() => now() + 2 * 86_400_000);
+    onTestFinished(() => clock.mockRestore());
+    await ada.goOnline();
+    await eventually(() => chatOn(ada, chatId)).toMatchObject({ chatPinTime: "" });
   });
 
   test("isn't talked out of what holds by what another did days ago", async () => {

@@ -87,6 +87,22 @@ test("a caller isn't told that nobody answers while the phone that has accepted 
   for (const phone of [ada, ben]) await phaseOf(phone).toBe("connected");
 });
 
+test("a caller hears that nobody has answered when the phone that accepted never opens its microphone", async () => {
+  server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const { ada, ben } = await adaAndBen(server);
+  vi.spyOn(ben.device.callMedia, "open").mockReturnValue(new Promise(() => {}));
+  await dial(ada, ben);
+  await phaseOf(ben).toBe("incoming");
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  await ben.controls.answerCall();
+  await phaseOf(ada).toBe("connecting");
+  const [runOut] = timers.mock.calls.findLast(([, ms]) => ms === 30_000) ?? [];
+  runOut?.();
+  await endOf(ada).toBe("notAnswered");
+  await endOf(ben).toBe("missed");
+});
+
 test("whoever calls while the server comes back is connected by the relay that it has now", async () => {
   server = await startTestServer();
   onTestFinished(() => server.stop());
@@ -256,7 +272,11 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     tablet.press(button);
     await accepting;
     await expectFree(tablet);
+    // At each connection the server names what still rings.
+    await tablet.goOffline();
+    await tablet.goOnline();
     await caughtUp(server, tablet);
+    await expectFree(tablet);
     expect(ben.call()?.phase).toBe("incoming");
     expect(await logOf(tablet)).toEqual({ logs: [], notices: 0 });
 
@@ -426,18 +446,23 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
-  test.each<[string, () => Promise<never>]>([
-    ["the disk is full", () => Promise.reject(new DOMException("Full", "QuotaExceededError"))],
-    ["the app is closed", () => new Promise(() => {})],
-  ])("a call that nobody answers is on both phones, though %s as it ends", async (_, store) => {
+  const never = () => new Promise<never>(() => {});
+  const full = () => Promise.reject(new DOMException("Full", "QuotaExceededError"));
+  test.each<[string, (ada: CallPhone) => { mock: { calls: unknown[] } }]>([
+    ["the disk is full", (ada) => vi.spyOn(ada.dbService, "addMessage").mockImplementation(full)],
+    ["the app is closed", (ada) => vi.spyOn(ada.dbService, "addMessage").mockImplementation(never)],
+    [
+      "the app is closed before anybody hears of it,",
+      (ada) => vi.spyOn(ada.apiService, "getUserReferral").mockImplementation(never),
+    ],
+  ])("a call that nobody answers is on both phones, though %s as it ends", async (_, stop) => {
     const { ada, ben } = await adaAndBen(server);
     await ben.goOffline();
     await dial(ada, ben);
     await eventually(() => ada.call()?.id).toMatch(/\d/);
-    const storing = vi.spyOn(ada.dbService, "addMessage");
-    storing.mockImplementation(store);
+    const stopped = stop(ada);
     ada.controls.hangUp();
-    await eventually(() => storing.mock.calls).not.toEqual([]);
+    await eventually(() => stopped.mock.calls).not.toEqual([]);
     const restarted = await ada.restart();
     await restarted.processStoredCallLogs();
     await ben.goOnline();

@@ -132,6 +132,7 @@ export function endCall(key: number, end: CallEnd): Call | undefined {
   const participants: Call["participants"] = first ? [first, ...rest] : call.participants;
   const ended: Call = { ...call, phase: "ended", end, ownStream: null, participants };
   appStore.dispatch(setCallBackButtonClicked(false));
+  callState.set({ endedCallId: call.id });
   publish(ended);
   return ended;
 }

@@ -33,7 +33,7 @@ async function noteAndLog(call: Call, { isLost = false }: Telling): Promise<void
   await callPorts.processStoredCallLogs();
 }
 
-/** Notes an ended call at once, so that neither a full disk nor the app's end takes it, and writes it down. */
+/** Notes an ended call at once, and then writes it down. Its note stays until that is done, and whoever has to hear of it does. */
 export function logCall(call: Call, telling: Telling = {}): void {
   inBackground("Logging a call", noteAndLog(call, telling));
 }

@@ -154,6 +154,8 @@ export type DeviceCallEnd =
   /** Another device of the account has answered or declined. */
   | "elsewhere"
   | "missed"
+  /** "Accept" was pressed, and no phone has opened its microphone since. */
+  | "notAnswered"
   | "failed"
   | "noMedia";
 

@@ -30,6 +30,19 @@ test("a wipe leaves neither the file nor its record", async () => {
   expect(await dbService.getPendingMediaUpdates()).toEqual([]);
 });
 
+test("a file that another wipe takes meanwhile is no fault", async () => {
+  await createMedia("a.jpg");
+  const { sizeOfFiles } = device.files;
+  vi.spyOn(device.files, "sizeOfFiles").mockImplementationOnce(async (paths) => {
+    const size = await sizeOfFiles(paths);
+    await device.files.removeFiles(paths);
+    return size;
+  });
+  await deleteLocalFiles("a.jpg", { created: "1", type: EMsgTypes.image });
+  expect(await mediaNames()).toEqual([]);
+  expect(await dbService.getPendingMediaUpdates()).toEqual([]);
+});
+
 test("the wipe of an album that was cut short is finished from its records, every picture", async () => {
   const album = ["a.jpg", "b.jpg", "c.jpg"];
   await createMedia(...album);

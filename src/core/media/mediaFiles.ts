@@ -69,7 +69,13 @@ function noise(size: number): Blob {
 async function overwrite(path: string): Promise<void> {
   const size = await device.files.sizeOfFiles([path]);
   if (!size) return;
-  await device.files.move(path, asideOf(path));
+  try {
+    await device.files.move(path, asideOf(path));
+  } catch (error) {
+    // Another wipe, whose turn came first, may have taken it.
+    if (await device.files.exists(path)) throw error;
+    return;
+  }
   await device.files.write(asideOf(path), noise(size));
 }
 

@@ -9,6 +9,8 @@ interface CallState {
   currentCallUDID: string | null;
   /** The server's, of the call that is in progress. Empty until it has given one. */
   currentCallId: string;
+  /** The server's, of the call that has ended here last. It may still ring on the account's other devices. */
+  endedCallId: string;
   /** The incoming call that waits to be announced or answered. */
   isIncomingCallData: IncomingCallData | null;
   /** Sound and picture flow. A call that ends before that is logged as missed. */
@@ -38,6 +40,7 @@ export const callState = createRecordStore<CallState>({
   isRequestingCall: false,
   currentCallUDID: null,
   currentCallId: "",
+  endedCallId: "",
   isIncomingCallData: null,
   isCallConnected: false,
   isOnVideoCall: false,

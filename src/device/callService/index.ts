@@ -58,10 +58,10 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     return call;
   }
 
-  /** `isOwnDoing`: this phone ends the call, and the other side doesn't know yet. */
+  /** `tellsOther`: the call ends for both, and the other side has to hear of it from here. */
   function end(
     reason: DeviceCallEnd,
-    isOwnDoing = reason === "failed" || reason === "noMedia",
+    tellsOther = reason === "failed" || reason === "noMedia",
   ): void {
     const call = current;
     if (!call) return;
@@ -71,11 +71,11 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     const talkedFor = session.talkedFor();
     const isLost = call.isForgotten || session.isLost();
     // Each phone gives up by itself, and the second hears from the first.
-    const isTooSlow = session.isTooSlow() && (reason === "failed" || !isOwnDoing);
-    if (isOwnDoing) session.hangUp();
+    const isTooSlow = session.isTooSlow() && (reason === "failed" || !tellsOther);
+    if (tellsOther) session.hangUp();
     else session.close();
     // The other phone may be gone, so this one tells the server.
-    if ((isOwnDoing || isLost) && id) {
+    if ((tellsOther || isLost) && id) {
       const status = talkedFor === undefined ? ECallType.MISSED : ECallType.COMPLETE;
       if (incoming && !call.isAnswered) {
         line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: userBusy });
@@ -84,7 +84,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       line.tell(EScoketEvents.UPDATE_CALL_STATUS, { id, status });
       line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
     }
-    const isLeftToOthers = reason === "elsewhere" || (reason === "noMedia" && !isOwnDoing);
+    const isLeftToOthers = reason === "elsewhere" || (reason === "noMedia" && !tellsOther);
     if (incoming && !isLeftToOthers) noteCall(settings, { ...incoming, talkedFor, isLost });
     tellApp({ type: "addDebugLog", data: `ended: ${reason}` });
     if (isTooSlow) tellApp({ type: "slowInternetConnection" });
@@ -106,7 +106,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     }
     if (action === callAccepted && current.isOutgoing && !current.isAnswered) {
       clearTimeout(waiting);
-      waiting = setTimeout(() => end("failed"), ANSWERS_WITHIN_MS);
+      waiting = setTimeout(() => end("notAnswered", true), ANSWERS_WITHIN_MS);
       tellApp({ type: "acceptedByReceiver" });
     }
     if (action === userBusy) end("busy");

@@ -1,4 +1,4 @@
-import { chatOf } from "@testing/phones/chatting";
+import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
@@ -37,7 +37,7 @@ test("ended calls become logs and notices, and all others stay noted", async () 
   ]);
   await ada.commonService.processStoredCallLogs();
 
-  expect(JSON.parse(noted())).toEqual(waiting);
+  await eventually(() => JSON.parse(noted())).toEqual(waiting);
   expect(await ada.dbService.getAllCallLogs()).toMatchObject([
     { id: "2", caller: ben.userNumber, callerName: "Ben", status: "missed" },
     { id: "1", caller: ada.userNumber, callerName: "Ada", status: "completed" },

@@ -1,4 +1,4 @@
-/** The calls that the device's call service has noted, for every account and also while closed. */
+/** The ended calls that the app and the device's call service have noted, for every account, until they are logged and told. */
 
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";

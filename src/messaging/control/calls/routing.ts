@@ -53,8 +53,9 @@ function refuseUnlessHere({ id, friendId: to }: IncomingCallData): void {
 
 /** Behind a lock the call only waits, and nobody reads who calls. Opening the last lock announces it. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
-  // If the call was declined without a line, it still rings for the server.
-  if (isNativeProcessed(call.id, currentUserNumber())) return;
+  // It still rings for the server if it was declined without a line, or was left to the account's other devices.
+  const hasEndedHere = call.id === callState.get().endedCallId;
+  if (hasEndedHere || isNativeProcessed(call.id, currentUserNumber())) return;
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);

@@ -19,7 +19,10 @@ function fitting(text: string): string {
   return text.slice(0, MAX_TEXT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
 }
 
-/** The picker's send button. `close` takes the picker away, once something is stored. Tells whether anything was sent. */
+/**
+ * The picker's send button. `close` takes the picker away: as a document's preview opens, or else once something is stored.
+ * Tells whether anything was sent.
+ */
 export async function onSendCallBack(
   items: readonly SharedItem[],
   targets: readonly Target[],

@@ -9,6 +9,7 @@ import {
   and,
   byKey,
   type Filter,
+  IN_GROUP,
   inChat,
   MINE,
   oneOf,
@@ -162,14 +163,16 @@ const FAILED = `(isMessageDelivered = 0 OR isMediaDeliveryFailed = 1
  * Puts an own message, if it has failed, back among those that wait to be sent, as the last in its chat. It
  * keeps its id: it may have arrived all the same, and is known again by that.
  */
-export function queueMessageAgain(key: MessageKey, time: string, account?: string): Promise<void> {
-  const unsent = {
-    isMsgSent: false,
-    sentTime: null,
-    lastDelivered: null,
-    isMediaUploadingFailed: false,
-  };
-  return setColumns({ time, ...unsent, ...WELL }, and(own(key, account), FAILED));
+export async function queueMessageAgain(
+  key: MessageKey,
+  time: string,
+  account?: string,
+): Promise<void> {
+  const failed = and(own(key, account), FAILED);
+  // What a server that was put back hears again (`queueUnconfirmed`) goes to none in a group but those who were there.
+  await setColumns({ sentTime: null }, and(failed, `(isMsgSent = 1 OR NOT (${IN_GROUP}))`));
+  const unsent = { isMsgSent: false, lastDelivered: null, isMediaUploadingFailed: false };
+  await setColumns({ time, ...unsent, ...WELL }, failed);
 }
 
 /** An own message has come from another device. Says whether it had failed here, and was sent again there since. */

@@ -10,7 +10,7 @@ import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertSelecting, insertStatement, insertStatements } from "../../engine/statements";
 import { deletedCall } from "../callMessages";
-import { and, byKey, type Filter, IN_GROUP, READABLE, where } from "../filter";
+import { and, byKey, type Filter, READABLE, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK } from "./erasures";
 
 /** `writtenAt` of a row. */
@@ -41,7 +41,7 @@ export function markersFor({ sql, params }: Filter, author = where("user")): Sql
 /** How many of the newest rows may come again, since the server may still have them. */
 const MOST_IN_DOUBT = 5000;
 /**
- * In pairs, friends repeat to a server that was put back what nobody has reported, and the account may hide what reaches it.
+ * To a server that was put back, others repeat what nobody has reported, and the account may hide what reaches it.
  * The limit keeps an erasure short.
  */
 const MOST_REPEATED = 50_000;
@@ -50,7 +50,7 @@ const newest = (count: number) => `id > (SELECT max(id) FROM messages) - ${count
 const lately = () =>
   where(
     `(${newest(MOST_IN_DOUBT)}
-      OR ${newest(MOST_REPEATED)} AND NOT (${IN_GROUP}) AND CAST(created AS INTEGER) > ?)`,
+      OR ${newest(MOST_REPEATED)} AND CAST(created AS INTEGER) > ?)`,
     getAccurateTime() - MARKER_LIFE_MS,
   );
 

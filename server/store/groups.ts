@@ -211,17 +211,6 @@ export function groupStore(db: Database) {
         id,
       ),
 
-    /** Who is in the group and has its chat only since then. */
-    newcomersIn: (id: string, since: number): string[] =>
-      db
-        .all(
-          accountRow,
-          `SELECT account FROM groupMembers
-           WHERE groupId = ? AND ${INSIDE} AND standing = 'joined' AND chatSince > ?`,
-          ...[id, since],
-        )
-        .map(({ account }) => account),
-
     idsOf: (account: string) =>
       db
         .all(idRow, "SELECT groupId FROM groupMembers WHERE account = ? ORDER BY rowid", account)

@@ -60,7 +60,6 @@ test.each<[string, (store: Store) => unknown]>([
   ],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
   ["reading a group's list", ({ groups }) => groups.membersOf("1700000000000")],
-  ["looking for who has just joined", ({ groups }) => groups.newcomersIn("1700000000000", 1)],
   ["looking for who had left a closed group", ({ groups }) => groups.forgetLeavers()],
   [
     "emptying a box",

@@ -48,34 +48,6 @@ test("a member away catches up with all that was said, and its author learns who
   ]);
 });
 
-test("what was written without a line before somebody joined isn't for him, and counts as delivered", async () => {
-  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
-  const [ada, ben, cleo] = members;
-  const dan = await openMember(server, "Dan");
-  await befriend(ada, dan);
-  await cleo.goOffline();
-  // All this was yesterday.
-  const day = 86_400_000;
-  server.store.db.run(
-    "UPDATE groupMembers SET joinedAt = joinedAt - ?1, chatSince = joinedAt - ?1",
-    day,
-  );
-  cleo.prefService.setSetting("lastServerTime", "");
-  cleo.globalState.timeOffsetInMiliSeconds -= day;
-  const { message } = await cleo.groupActions.write({ groupId, text: "about Dan" });
-  await ada.groupActions.invite(groupId, [dan.userNumber]);
-  await joinWhenInvited(dan, groupId);
-  await eventually(async () => (await rowOn(ada, groupId)).chatContainIDs).toHaveLength(4);
-
-  await cleo.goOnline();
-  await eventually(
-    async () => (await cleo.dbService.getMessagebyCreated(message))?.deliveredTime,
-  ).toBeGreaterThan(0);
-  await sayIn(groupId, cleo, "Welcome");
-  await eventually(() => wordsOn(dan, groupId)).toEqual(["Welcome"]);
-  await eventually(() => wordsOn(ben, groupId)).toEqual(["about Dan", "Welcome"]);
-});
-
 test("a tapped invitation opens its group, however slow the line that brings it", async () => {
   const server = await openServer();
   const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];

@@ -6,7 +6,6 @@ import { isUserNumber } from "@/wire/numbers";
 import { pushTypeInGroup } from "@/wire/push";
 import { refuse } from "../../refusal";
 import type { Group } from "../../store/groups";
-import { MINUTE } from "../../time";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { writtenOf } from "../messages/moments";
@@ -92,36 +91,17 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
   }
 }
 
-/** What a clock without a line may lag behind, so that nobody who was there already goes without a message. */
-const SLOW_CLOCK = 10 * MINUTE;
-
-/**
- * Who has joined since the message was written: its author may have had no line, and has written it for those who
- * were there. His phone is told, and doesn't wait for their reports.
- */
-export function latecomersTo(hub: Hub, groupId: string, message: GroupRecord): string[] {
-  if (!hasTrait(message.type, "content")) return [];
-  const since = writtenOf(message) + SLOW_CLOCK;
-  const { groups } = hub.store;
-  if (!groups.membersOf(groupId).some(({ joinedAt }) => joinedAt > since)) return [];
-  return groups.newcomersIn(groupId, since).filter((account) => account !== message.user);
-}
-
 /**
  * Pushes a message. Some are for one member alone, a member who is named hears that he was, and the
  * blocked make no noise.
  */
-function notify(
-  hub: Hub,
-  caller: Connection,
-  group: Group,
-  { to: participants, ...writing }: Writing & { to: readonly string[] },
-): void {
+function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): void {
   const { message, pushData } = writing;
   if (!pushData || hasTrait(message.type, "unpushed")) return;
   const { mentions = [], reactedTo } = pushData;
   const isInvitation = message.type === EGroupTypes.INVITE_USER_AS_ADMIN;
   const onlyReader = isInvitation ? userNumberFrom(message.content) : reactedTo;
+  const participants = participantsOf(hub, group);
   const blocking = hub.store.contacts.blockingAmong(participants, caller.account);
   const readers = participants.filter(
     (account) =>
@@ -159,13 +139,11 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   const isCapture = record.type === EGroupTypes.SCREEN_SHOT;
   const type = isCapture ? EGroupTypes.SCREEN_SHOT : EGroupTypes.CREATE_MESSAGE;
   const event = { type, ...(pushToken && { pushToken, syncPushToken }) };
-  const latecomers = new Set(latecomersTo(hub, groupId, record));
-  const to = participantsOf(hub, group).filter((member) => !latecomers.has(member));
-  shareInGroup(hub, caller, group, record, { to, event });
+  shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
   if (record.type === EMsgTypes.viewOnceOpened) {
     hub.keptFiles.releaseOpened(account, groupId, record.content);
   }
-  notify(hub, caller, group, { ...writing, to });
+  notify(hub, caller, group, writing);
 }
 
 /**

@@ -22,7 +22,7 @@ import {
 import { hasJoined, isLateFarewell, type Right, seatIn, seatWith } from "../groups/rights";
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { hasSpaceForFarewells, putOffInGroups } from "../groups/space";
-import { latecomersTo, write, writeTo } from "../groups/writing";
+import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
@@ -244,11 +244,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
 
   function* answer(input: z.infer<typeof groupConfig>, caller: Connection): Steps<unknown> {
     const reply = serve(input, caller);
-    const answered = isSteps(reply) ? yield* reply : reply;
-    if (answered !== undefined || !("message" in input)) return answered ?? SAVED;
-    // Said to a repeat, too: the first answer may have been lost.
-    const notFor = latecomersTo(hub, input.groupId, recordOf(input.message, caller));
-    return notFor.length > 0 ? { ...SAVED, notFor } : SAVED;
+    return (isSteps(reply) ? yield* reply : reply) ?? SAVED;
   }
   router.on(EGroupEvents.GROUP_CONFIG, groupConfig, answer);
   router.on(EGroupEvents.ON_ACCEPT_INVITE, inviting, answer);

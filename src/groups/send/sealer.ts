@@ -64,12 +64,8 @@ async function envelopeOf(
  * Notes to whom a message went, for its marks and for members who ask for it again; and from when
  * it disappears.
  */
-function noteLeaving(
-  group: ConversationRecord,
-  message: OutgoingMessage,
-  { me, notFor = [] }: { me: string; notFor: readonly string[] | undefined },
-) {
-  const others = group.chatContainIDs.filter((one) => one !== me && !notFor.includes(one));
+function noteLeaving(group: ConversationRecord, message: OutgoingMessage, me: string) {
+  const others = group.chatContainIDs.filter((member) => member !== me);
   return Promise.all([dbService.addSentReport(message, others), startOwnClock(message, me)]);
 }
 
@@ -99,9 +95,7 @@ function recipientOf(route: Route, group: ConversationRecord, groupKey: string):
       return {
         eventName: EGroupEvents.GROUP_CONFIG,
         envelope: await envelopeOf(group, { ...message, content }, { route, nmk, options }),
-        ...(isFirst && {
-          onSent: ({ notFor }) => noteLeaving(group, message, { me: account, notFor }),
-        }),
+        ...(isFirst && { onSent: () => noteLeaving(group, message, account) }),
       };
     },
   };

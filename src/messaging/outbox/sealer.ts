@@ -1,5 +1,4 @@
 /** The outbox's step that turns a message into an event, in the way of its kind of chat. */
-import type { ChatConfigReply } from "@/wire/socket/replies";
 import type { EnvelopeOptions, OutgoingMessage } from "./envelope";
 
 export interface Route {
@@ -20,7 +19,7 @@ export interface Sealed {
   eventName: string;
   envelope: object;
   /** Further changes to store when the server has the message. They share the commit of the sent mark. */
-  onSent?(reply: ChatConfigReply): Promise<unknown>;
+  onSent?(): Promise<unknown>;
 }
 
 /** The readers of a chat, with their present keys. */

@@ -6,7 +6,6 @@ import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import type { ChatConfigReply } from "@/wire/socket/replies";
 import { isPlausible } from "@/wire/time";
 import { storeLeft } from "../chats/allowance";
 import { assertSignedIn } from "../friends/store";
@@ -41,11 +40,7 @@ function sealCompanionKey(file: MessageRecord, recipient: Recipient): Promise<Se
 }
 
 /** One commit, so that no kill leaves a sent message with its edits still held. */
-async function recordSent(
-  row: MessageRecord,
-  { sealed, reply }: { sealed: Sealed; reply: ChatConfigReply },
-  options: SealOptions,
-) {
+async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptions) {
   const { conversationId: chatId, user: account } = row;
   const isLifted = options.isPendingMessage && !options.time && !hasTrait(row.type, "still");
   // A message written offline by a clock that ran ahead would stand below its answers for ever.
@@ -53,7 +48,7 @@ async function recordSent(
   const marking = [
     markSent(row, account),
     isAhead && dbService.updateMessageTime(row, String(getUniqueMessageTime()), account),
-    sealed.onSent?.(reply),
+    sealed.onSent?.(),
     !row.isMessageDelivered && dbService.updateIsMessageDeliveredOnResend(row, account),
     isLifted && dbService.updateConversationUpdated(chatId, getAccurateTime(), account),
   ];
@@ -91,7 +86,7 @@ export async function transmit(
   await commitAndTell(
     () =>
       Promise.all([
-        recordSent(row, { sealed, reply }, options),
+        recordSent(row, sealed, options),
         storeLeft(row.conversationId, reply.leftUntilAnswer, account),
       ]),
     () => sequel && emitSealed(sequel, account),

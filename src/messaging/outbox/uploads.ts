@@ -70,6 +70,12 @@ function latestRefusals(account: string): Record<string, unknown> {
 /** Each connection would send the whole file in vain. Its author may try sooner. */
 export const wasJustRefused = ({ user, created }: MessageRecord) => created in latestRefusals(user);
 
+/** Whoever tries again by hand isn't held to it, though the app is closed meanwhile. */
+function forgetRefusal({ user, created }: MessageRecord): void {
+  const { [created]: refused, ...others } = latestRefusals(user);
+  if (refused) prefs.REFUSED_UPLOADS.of(user).set(others);
+}
+
 function noteRefusal({ user, created }: MessageRecord): void {
   prefs.REFUSED_UPLOADS.of(user).set({ ...latestRefusals(user), [created]: getAccurateTime() });
 }
@@ -107,6 +113,7 @@ function discardUpload(row: MessageRecord): void {
 
 async function uploadFiles(row: MessageRecord, key: string, signal: AbortSignal): Promise<Upload> {
   if (row.isMediaUploadingFailed) await markUpload(row, false);
+  forgetRefusal(row);
   const message = await withPreparedMedia(row, signal);
   signal.throwIfAborted();
   return (await mediaEngine.load()).upload(message, { key, signal });

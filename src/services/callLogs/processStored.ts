@@ -3,6 +3,7 @@ import { logOf, mayOpenChat, noticeOf, sendNotice, storeNotice } from "@/calls/r
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/messages/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
@@ -21,12 +22,16 @@ import {
 const inTurn = createKeyedQueue();
 const telling = createSharedRuns<void>();
 
+/** Nobody waits any more to hear of a call. */
+const TOLD_WITHIN_MS = 48 * 60 * 60 * 1000;
+
 /** Its note goes last, as the app may be closed before the call is told. What isn't refused is told again by the next run. */
 async function tell(id: string, notice: MessageDraft, other: string, account: string) {
   try {
     await sendNotice(notice, other, account);
   } catch (error) {
-    if (!(error instanceof MessageRefusedError || isRefused(error))) throw error;
+    const isOld = getAccurateTime() - Number(notice.created) > TOLD_WITHIN_MS;
+    if (!(isOld || error instanceof MessageRefusedError || isRefused(error))) throw error;
     logFailure("Telling of a call", error);
   }
   removeStoredCallLogs([id]);

@@ -54,8 +54,6 @@ export const chatConfigReplyShape = z.object({
   type: z.enum(["other_user_online", "msg_saved"]),
   /** How many more messages the friend takes before he answers. Absent where nothing limits them. */
   leftUntilAnswer: z.optional(z.number()),
-  /** Of a group: members who don't get the message, since they have joined after it was written. */
-  notFor: z.optional(z.array(z.string())),
 });
 export type ChatConfigReply = z.output<typeof chatConfigReplyShape>;
 

@@ -4,7 +4,14 @@
  */
 const KEY = "opening";
 
-export const readOpening = (): string => localStorage.getItem(KEY) ?? "";
+export function readOpening(): string {
+  try {
+    return localStorage.getItem(KEY) ?? "";
+  } catch {
+    // The browser keeps nothing here.
+    return "";
+  }
+}
 
 /** Never throws: without a copy, the next start shows its splash. */
 export function copyOpening(value: string | undefined): void {

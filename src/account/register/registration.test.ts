@@ -17,9 +17,11 @@ async function newPhone() {
     load: async () => ({
       ...(await import("./registration")),
       ...(await import("./nameRules")),
+      ...(await import("@/backup/login/loginFlow")),
       ...(await import("@/core/appLock")),
       ...(await import("@/core/corvel")),
       ...(await import("@/core/corvel/accountSettings")),
+      ...(await import("@/messaging/receive/effects/changes")),
       ...(await import("@/services/erasing/deadline")),
       ...(await import("@/services/session/rememberedList")),
     }),
@@ -158,4 +160,12 @@ test("a name is refused if it could pass for the service, a number or a link", a
   ];
   const taken = ["Ada", "Bob 12345678", "Я", "明"];
   expect([...refused, ...taken].filter((name) => !userNameProblem(name))).toEqual(taken);
+});
+
+test("a newcomer's phone waits for no backup, though its next start finds no server", async () => {
+  const phone = await newPhone();
+  await phone.signUp(phone.choices);
+  vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("fetch failed"));
+  await phone.settleLogin();
+  expect(phone.outcomeIfMissing(phone.choices.userNumber)).toBe("done");
 });

@@ -9,6 +9,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService, prefs } from "@/core/prefs";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { initAppMetaData } from "@/services/server/settings";
@@ -45,6 +46,8 @@ async function open(account: NewAccount, token: string, hasLeft: () => boolean):
   // The account before this one may have been left under its decoy PIN.
   await removeReversePinApplied();
   prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);
+  // A new account has no backup that could bring anything.
+  backupPrefs.isLoginSettled.of(userNumber).set(true);
   const refreshDate = tokenRefreshDate();
   const record = {
     ...(await firstUserRecord(account, token)),

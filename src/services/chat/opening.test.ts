@@ -44,10 +44,16 @@ test("a quick opening hands over the first page, once, and reads the chat on eve
   // A banner that is tapped within the same second is no second tap.
   await ada.commonService.openQuickChat(chatId, partner, { isFromBanner: true });
   expect(ada.moves).toHaveLength(2);
+  await tap();
+  expect(ada.moves).toHaveLength(2);
+  // Whoever has gone on from there, say to share something, means the next chat that he chooses.
+  ada.globalState.currentRoute = "groupLink";
+  await tap();
+  expect(ada.moves).toHaveLength(3);
   // Left again at once, it opens at once.
   ada.globalState.currentChat = "";
   await tap();
-  expect(ada.moves).toHaveLength(3);
+  expect(ada.moves).toHaveLength(4);
   await eventually(() => ada.dbService.getConversationsCountbyId(chatId)).toBe(0);
   await eventually(() => tablet.dbService.getChatCountInPreferences(chatId)).toBe(0);
 });

@@ -30,17 +30,20 @@ const DOUBLE_TAP_MS = 1000;
 /** A finger that stays down for longer means no tap. */
 const TOUCH_MS = 500;
 
-/** Set until then. `chat` is where the first tap has led. */
-let latch: { chat?: string } | undefined;
+/** Set until then. `ledTo` is where the first tap has led. */
+let latch: { ledTo?: { chat: string; route: string } } | undefined;
 
 function releaseLatch(): void {
   latch = undefined;
 }
 
+/** Whoever has left the chat again, or gone on from there to another page, means the next tap. */
+const hasMovedOn = ({ chat, route }: { chat: string; route: string }) =>
+  globalState.currentChat !== chat || globalState.currentRoute !== route;
+
 function takeLatch(isFromBanner: boolean | undefined): boolean {
-  // Whoever has left the chat again means the next tap.
-  const isMeant =
-    latch?.chat !== undefined && (isFromBanner || globalState.currentChat !== latch.chat);
+  const ledTo = latch?.ledTo;
+  const isMeant = ledTo !== undefined && (isFromBanner || hasMovedOn(ledTo));
   const isHeld = latch !== undefined && !isMeant;
   if (isHeld || globalState.currentRoute === Screens.QuonCaution) return false;
   const taken = {};
@@ -67,6 +70,11 @@ export async function opening(what: string, open: (mayShow: () => boolean) => Pr
 function enter(chatId: string): void {
   servicePorts.hideBanner();
   globalState.currentChat = chatId;
+}
+
+/** For whoever has just shown the chat that was tapped. */
+function noteWhereTapLed(chatId: string): void {
+  if (latch) latch.ledTo = { chat: chatId, route: globalState.currentRoute };
 }
 
 /** The navigator reuses a screen of the same key, so this one always adds a screen. */
@@ -206,7 +214,6 @@ export function openQuickChat(
 
     adoptChatLooks(stored);
     enter(chatId);
-    if (latch) latch.chat = chatId;
     markListed(chatId);
     const params = chatParams(chatId, otherUser, {
       stored,
@@ -219,6 +226,7 @@ export function openQuickChat(
       key: freshKey(chatId),
       params: { ...params, ...forScreen },
     });
+    noteWhereTapLed(chatId);
   });
 }
 
@@ -248,7 +256,6 @@ export function openQuickGroupChat(
 
     adoptChatLooks(groupDetail);
     enter(chatId);
-    if (latch) latch.chat = chatId;
     markListed(chatId);
     navigationEmit({
       type: "push",
@@ -262,5 +269,6 @@ export function openQuickGroupChat(
         chatBackground: globalState.currentWallpaper,
       },
     });
+    noteWhereTapLed(chatId);
   });
 }

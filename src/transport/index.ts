@@ -33,7 +33,7 @@ export { SocketDownError } from "./link/link";
 export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
 export { endWithAccount } from "./outgoing/emit";
-export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
+export { NEWS_LIFE_MS, REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 export { momentOfArrival, wasErasedUntold } from "./outgoing/untold";
 

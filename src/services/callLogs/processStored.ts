@@ -9,6 +9,7 @@ import { hasCallNotice } from "@/db/messages/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { MessageRefusedError } from "@/messaging/outbox/handOver";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
+import { NEWS_LIFE_MS } from "@/transport";
 import { ECallType } from "@/wire/enums";
 import type { MessageDraft } from "@/wire/records/message";
 import { addCallLog } from "./logs";
@@ -22,15 +23,12 @@ import {
 const inTurn = createKeyedQueue();
 const telling = createSharedRuns<void>();
 
-/** Nobody waits any more to hear of a call. */
-const TOLD_WITHIN_MS = 48 * 60 * 60 * 1000;
-
 /** Its note goes last, as the app may be closed before the call is told. What isn't refused is told again by the next run. */
 async function tell(id: string, notice: MessageDraft, other: string, account: string) {
   try {
     await sendNotice(notice, other, account);
   } catch (error) {
-    const isOld = getAccurateTime() - Number(notice.created) > TOLD_WITHIN_MS;
+    const isOld = getAccurateTime() - Number(notice.created) > NEWS_LIFE_MS;
     if (!(isOld || error instanceof MessageRefusedError || isRefused(error))) throw error;
     logFailure("Telling of a call", error);
   }

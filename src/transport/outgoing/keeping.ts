@@ -24,7 +24,8 @@ const BY_NAME = new Map<string, Keeping>([
 ]);
 
 const MINUTE_MS = 60_000;
-const LIFE_MS = 48 * 60 * MINUTE_MS;
+/** For how long others may still wait for a piece of news. */
+export const NEWS_LIFE_MS = 48 * 60 * MINUTE_MS;
 /**
  * Events of a reverse PIN never grow old: the phone may be in other hands for weeks. They erase
  * nothing newer than they are.
@@ -69,5 +70,5 @@ function isMuteRunOut({ eventName, eventData, dateAdded }: PendingSocketEvent, n
 /** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */
 export function isWorthSending(event: PendingSocketEvent, now: number): boolean {
   if (BY_NAME.get(event.eventName) === "never" || isMuteRunOut(event, now)) return false;
-  return event.tellsOfChange || event.dateAdded >= now - LIFE_MS || isDeed(event);
+  return event.tellsOfChange || event.dateAdded >= now - NEWS_LIFE_MS || isDeed(event);
 }

@@ -1,5 +1,5 @@
 /** Every reason for which the server says no, with the sentence that goes with it. */
-const REASONS = {
+export const REASONS = {
   invalid_request: "The request doesn't fit.",
   not_allowed: "You may not do this.",
   not_found: "That doesn't exist any more.",

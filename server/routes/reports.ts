@@ -12,13 +12,22 @@ const LOGGED_FIELDS = ["created", "type", "groupId", "conversationId", "user", "
 /** A report that is too long is still worth its beginning. */
 const clipped = (longest: number) => optional(z.string().transform((t) => t.slice(0, longest)));
 
-const abuseReport = z.object({
-  module: z.enum(["message", "user", "group"]),
+const abuse = z.object({
   identifier: field.textOrNumber(),
-  quon: field.userNumber,
   contentTitle: field.text(500),
   comments: optional(field.text(1000)),
 });
+
+const abuseReport = z.union([
+  // Whoever isn't in the group doesn't know its creator.
+  abuse.extend({
+    module: z.literal("group"),
+    groupId: field.textOrNumber(20).pipe(z.string().min(1)),
+    quon: optional(field.userNumber),
+  }),
+  // Earlier releases name no group's id.
+  abuse.extend({ module: z.enum(["message", "user", "group"]), quon: field.userNumber }),
+]);
 
 const logEntry = z.object({ logType: field.text(), message: clipped(1000), metaData: z.unknown() });
 
@@ -29,11 +38,13 @@ const crashReport = z.object({
   fatal: optional(field.flag),
 });
 
-export function reportRoutes({ main, shared, limiter, store: { reports } }: Workplace): void {
+export function reportRoutes({ main, shared, limiter, store }: Workplace): void {
+  const { groups, reports } = store;
   main.user("POST users/reportcontent", abuseReport, (report, { account, address }) => {
     limiter.spend("abuseReports", account);
     limiter.spend("abuseReportsByAddress", address);
-    reports.add("abuse", account, report);
+    const creator = "groupId" in report && groups.find(report.groupId)?.creator;
+    reports.add("abuse", account, { ...report, ...(creator && { quon: creator }) });
   });
 
   shared.user(

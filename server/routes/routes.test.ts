@@ -9,6 +9,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { z } from "zod";
 import { formatNumber } from "@/wire/numbers";
 import { CATEGORIES } from "../seed/catalogue";
+import { jsonColumn } from "../store/database";
 
 const supportTeam: string[] = [];
 let server: TestServer;
@@ -265,6 +266,17 @@ test("outside services are used where one is named, and never made up", async ()
   expect(await cleo.ask("POST UsersRecovery/sendmailcd", { email: "c@example.org" })).toMatchObject(
     refused("mail_failed"),
   );
+});
+
+test("who knows a group by its link alone reports its creator without being told who that is", async () => {
+  const { db, groups } = server.store;
+  const [groupId, keys] = ["1700000000000", { publicKey: "key", sealedKey: "key" }];
+  groups.create({ id: groupId, creator: ada.number, ...keys }, { groupName: "Spam" });
+  const report = { module: "group", identifier: "Spam", quon: "", groupId, contentTitle: "Spam" };
+  expect(await bob.read("POST users/reportcontent", report)).toBe("");
+  const made = "SELECT body FROM reports WHERE kind = 'abuse' AND account = ?";
+  const [kept] = db.all(z.object({ body: jsonColumn(z.unknown()) }), made, bob.number);
+  expect(kept?.body).toMatchObject({ groupId, quon: ada.number });
 });
 
 test("crash reports need no token, and a flood is turned away", async () => {

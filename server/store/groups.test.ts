@@ -45,7 +45,7 @@ test("once it is closed, those who had left go a little at a time, and all other
       .all(z.object({ account: z.string() }), "SELECT account FROM groupMembers")
       .map(({ account }) => account);
   groups.close(GROUP);
-  expect(groups.listLengthOf(founder).all).toBe(0);
+  for (const account of [founder, first]) expect(groups.listLengthOf(account).all).toBe(0);
   expect(named().length).toBeGreaterThan(OUTSIDERS / 2);
   for (let round = 0; round < 20; round++) groups.forgetLeavers();
   expect(named().sort()).toEqual([founder, first, second, third]);

@@ -225,13 +225,14 @@ export function groupStore(db: Database) {
         account,
       ) ?? { all: 0, unanswered: 0 },
 
-    /** Accounts that have been closed and are still listed somewhere, or have messages there. */
+    /** Accounts that have been closed and are still listed somewhere, ask to be, or have messages there. */
     closedMembers: () =>
       db
         .all(
           accountRow,
           `SELECT DISTINCT account FROM groupMembers JOIN accounts ON number = account
-           WHERE state = 'closed' AND (standing <> 'deleted' OR (joinedAt > 0 AND erasedUpTo < closedAt))`,
+           WHERE state = 'closed'
+           AND (standing <> 'deleted' OR request = 'pending' OR (joinedAt > 0 AND erasedUpTo < closedAt))`,
         )
         .map(({ account }) => account),
 
@@ -314,7 +315,8 @@ export function groupStore(db: Database) {
       );
       db.run(
         `UPDATE groupMembers
-         SET standing = 'deleted', forgottenAt = ?, joinedAt = 0, chatSince = 0, linkKey = NULL, lastView = NULL
+         SET standing = 'deleted', request = 'none', forgottenAt = ?, joinedAt = 0, chatSince = 0, linkKey = NULL,
+           lastView = NULL
          WHERE groupId = ? AND (${INSIDE} OR request = 'pending')`,
         ...[now, id],
       );

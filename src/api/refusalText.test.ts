@@ -1,7 +1,9 @@
+import { REASONS } from "@server/refusal";
 import { expect, test } from "vitest";
 import { signInFailureText } from "@/account/login/flow/refusals";
 import { stepFailureText } from "@/account/widgets/stepFailureText";
 import { DeadlineError } from "@/core/async/deadline";
+import { findText } from "@/core/texts";
 import { SqlError, SqlErrorCode } from "@/device/errors";
 import { SocketDownError } from "@/transport";
 import { ApiError, RefusalError } from "./errors";
@@ -25,4 +27,10 @@ test.each([
   signInFailureText,
 ])("nobody is told to free space because the server was slow", (textOf) => {
   expect(textOf(new DeadlineError("The server took over 10 ms"))).toMatch(/connection/);
+});
+
+test("every refusal that a person may read is in his language", () => {
+  const isForAppAlone = ["key_changed", "push_not_possible"];
+  const unworded = Object.keys(REASONS).filter((reason) => findText(reason) === undefined);
+  expect(unworded).toEqual(isForAppAlone);
 });

@@ -107,40 +107,33 @@ const repeated = (hub: Hub, erased: Erased, by: string, upTo: number): GroupReco
 
 /**
  * Whoever comes back to a group still has what was taken back while he was out of it. If an admin has erased everything
- * meanwhile, he keeps what he had: his chat isn't emptied because he is let in. `returners` says since when each has had it.
+ * meanwhile, he keeps what he had: his chat isn't emptied because he is let in.
  */
-export function repeatToReturners(
+export function repeatToReturner(
   hub: Hub,
   caller: Asker,
   group: Group,
-  returners: ReadonlyMap<string, number>,
+  { account, chatSince }: { account: string; chatSince: number },
 ): void {
   const { groups, groupPosts } = hub.store;
-  function* missedSince(since: number): Generator<GroupRecord> {
-    for (const { body, type, created, sender } of groupPosts.erasuresSince(group.id, since)) {
+  function* missed(): Generator<GroupRecord> {
+    for (const { body, type, created, sender } of groupPosts.erasuresSince(group.id, chatSince)) {
       yield { ...body, type, created, user: sender };
     }
-    for (const { account, erasedUpTo } of groups.erasersIn(group.id, since)) {
-      yield repeated(hub, OWN_MESSAGES, account, erasedUpTo);
+    for (const eraser of groups.erasersIn(group.id, chatSince)) {
+      yield repeated(hub, OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
     }
   }
-  function* repeatToAll(): Generator<void> {
-    for (const [account, since] of returners) {
-      yield;
-      const from = { account, address: caller.address, udid: "" };
-      const to = [account];
-      // An admin may let in hundreds at once, and some may have gone again before it is their turn.
-      if (!hasJoined(groups.member(group.id, account))) continue;
-      for (const erasure of missedSince(since)) {
-        const message = keepInGroup(hub, from, group, erasure, to);
-        const messageId = JSON.parse(String(message.content));
-        const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId, message };
-        tellInGroup(hub, from, group, { to, event });
-        yield;
-      }
-    }
-  }
-  const steps = inStretches(repeatToAll(), () => {});
+  const from = { account, address: caller.address, udid: "" };
+  const to = [account];
+  const steps = inStretches(missed(), (erasure) => {
+    // He may have gone again meanwhile.
+    if (!hasJoined(groups.member(group.id, account))) return;
+    const message = keepInGroup(hub, from, group, erasure, to);
+    const messageId = JSON.parse(String(message.content));
+    const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId, message };
+    tellInGroup(hub, from, group, { to, event });
+  });
   hub.errands.begin(caller, "Repeating what was erased in a group", steps);
 }
 

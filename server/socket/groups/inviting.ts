@@ -9,10 +9,10 @@ import type { Connection } from "../line/connections";
 import { unlessOverruled, writtenOf } from "../messages/moments";
 import { type Audience, reach } from "../post/gate";
 import { isFromStranger } from "../post/space";
-import { repeatToReturners } from "./erasing";
-import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
+import { repeatToReturner } from "./erasing";
+import { type GroupRecord, recordAbout, shareInGroup, tellInGroup } from "./groupPost";
 import { participantsOf, sendAway, tellAdmins } from "./members";
-import { hasJoined, isAdmin, isInside, keepsGroup, type Seat, seatWith } from "./rights";
+import { hasJoined, isAdmin, isInside, keepsGroup, placeIn, type Seat, seatWith } from "./rights";
 
 interface Concerned {
   userNumbers: readonly string[];
@@ -114,36 +114,66 @@ export function join(
   hub: Hub,
   caller: Asker,
   group: Group,
-  { accounts = [caller.account], joinedAt = Date.now() } = {},
+  { account = caller.account, joinedAt = Date.now() } = {},
 ): void {
   const { groups } = hub.store;
-  const returners = new Map<string, number>();
-  for (const account of accounts) {
-    const since = groups.member(group.id, account)?.chatSince;
-    if (since) returners.set(account, since);
-    groups.setMember(group.id, account, {
-      standing: "joined",
-      joinedAt,
-      request: "none",
-      isAdmin: false,
-      isInvitedAdmin: false,
-      lastView: null,
-    });
-  }
-  repeatToReturners(hub, caller, group, returners);
+  const chatSince = groups.member(group.id, account)?.chatSince;
+  groups.setMember(group.id, account, {
+    standing: "joined",
+    joinedAt,
+    request: "none",
+    isAdmin: false,
+    isInvitedAdmin: false,
+    lastView: null,
+  });
+  if (chatSince) repeatToReturner(hub, caller, group, { account, chatSince });
 }
 
-/** Those who asked to join are in, and everybody is told of them. */
-export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
+/**
+ * Somebody who has asked to join is in. All others get the message that he would send if he had been invited: it says
+ * who has let him in, waits for those who are away, and stands behind any that he was put out.
+ */
+function letIn(hub: Hub, caller: Connection, { id }: Group, account: string, message: GroupRecord) {
+  const place = placeIn(hub, id, account);
+  // Meanwhile he may have withdrawn his request, or the group has ended.
+  if (place?.own?.request !== "pending") return;
+  const { group } = place;
+  const others = participantsOf(hub, group);
+  // An admin without a line may have let somebody in and put him out again.
+  const joinedAt = Math.max(group.createdAt, Math.min(writtenOf(message), Date.now()));
+  join(hub, caller, group, { account, joinedAt });
+
+  const type = EGroupTypes.ON_ACCEPT_INVITE;
+  const event = { type, messageId: message.created };
+  shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: [account], event });
+  const news = new Map([[account, EPushTypes.GroupRequestAccepted]]);
+  hub.pushes.inGroup(group, { to: news, message, address: caller.address });
+
+  const arrival = {
+    ...recordAbout(hub, account, EGroupTypes.ADD_USER),
+    time: String(joinedAt),
+    content: caller.account,
+  };
+  shareInGroup(hub, caller, group, arrival, {
+    to: others,
+    event: { type: EGroupTypes.CREATE_MESSAGE },
+  });
+}
+
+/** Lets those in who have asked to join. Earlier releases name all at once. */
+export function* grant(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): Steps {
   const { group } = seat;
   const { userNumbers, message } = concerned;
-  const members = hub.store.groups.membersAmong(group.id, userNumbers);
+  const { groups, accounts } = hub.store;
+  const members = groups.membersAmong(group.id, userNumbers);
   const grantedAt = writtenOf(message);
-  // Whoever has been in the group since then, and left, asks anew.
+  // Whoever has been in the group since then, and left, asks anew. One who has closed his account is about to go.
   const granted = members
     .filter(
-      ({ request, joinedAt }) =>
-        request === "pending" && unlessOverruled(grantedAt, joinedAt) !== null,
+      ({ account, request, joinedAt }) =>
+        request === "pending" &&
+        unlessOverruled(grantedAt, joinedAt) !== null &&
+        accounts.findOpen(account) !== null,
     )
     .map(({ account }) => account);
   if (granted.length === 0) {
@@ -152,25 +182,7 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
     return;
   }
   holdPlaces(hub, seat, granted);
-
-  const others = participantsOf(hub, group);
-  // An admin without a line may have let somebody in and put him out again.
-  const joinedAt = Math.max(group.createdAt, Math.min(grantedAt, Date.now()));
-  join(hub, caller, group, { accounts: granted, joinedAt });
-  const type = EGroupTypes.ON_ACCEPT_INVITE;
-  const event = { type, messageId: message.created };
-  shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
-  const news = new Map(granted.map((account) => [account, EPushTypes.GroupRequestAccepted]));
-  hub.pushes.inGroup(group, { to: news, message, address: caller.address });
-  tellInGroup(hub, caller, group, {
-    to: others,
-    event: {
-      type: EGroupTypes.CONFIG_CHANGE,
-      subType: EGroupTypes.GROUP_PARTICIPANT,
-      groupParticipant: JSON.stringify(participantsOf(hub, group)),
-      newUsers: granted.map((userNumber) => ({ userNumber })),
-    },
-  });
+  yield* inStretches(granted, (account) => letIn(hub, caller, group, account, message));
 }
 
 /** An admin takes an invitation back. Another may have given a new one since, which stands. */

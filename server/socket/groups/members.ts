@@ -133,6 +133,9 @@ export function sendAway(
   closeView(hub, id, account, isInside(own));
 }
 
+/** Of a group that goes from his phones. Left there, it would silence the next invitation. */
+export const unmuted = () => ({ mutedAt: null, mutedMinutes: null, muteChosenAt: Date.now() });
+
 /**
  * He has deleted the group, so it goes from all his devices, once they are here. The asking one may have lost
  * its answer.
@@ -147,7 +150,8 @@ function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   }
   if (own?.request === "pending") tellAdmins(hub, from, group);
   // Somebody may delete any number of groups, and each view would take twenty kilobytes.
-  hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now(), lastView: null });
+  const place = { forgottenAt: Date.now(), lastView: null, ...unmuted() };
+  hub.store.groups.setMember(group.id, account, place);
   dropAllFor(hub, from, [account], group.id);
   releaseFiles(hub, from, group, [account]);
   const type = EGroupTypes.DELETE_GROUP;

@@ -24,6 +24,10 @@ export const isInside = (member: GroupMember | null | undefined) =>
 export const keepsGroup = ({ standing }: GroupMember) =>
   standing !== "none" && standing !== "deleted";
 
+/** Whether he has deleted the group, and doesn't ask to come back. */
+export const hasForgotten = ({ standing, request }: GroupMember) =>
+  standing === "deleted" && request !== "pending";
+
 export const isAdmin = (member: GroupMember | null | undefined) =>
   hasJoined(member) && member?.isAdmin === true;
 

@@ -10,7 +10,7 @@ import type { Sender } from "../post/gate";
 import { eraseForEveryone } from "./erasing";
 import { recordAbout } from "./groupPost";
 import { partForGood } from "./members";
-import { hasJoined, type Seat, seatIn } from "./rights";
+import { hasForgotten, hasJoined, type Seat, seatIn } from "./rights";
 
 const TRY_AGAIN_AFTER = MINUTE;
 
@@ -22,7 +22,7 @@ function eraseWritten(hub: Hub, from: Sender, seat: Seat, upTo: number): void {
 
 /** Leaves the group, unless the account joined it or was invited after `upTo`. */
 function leave(hub: Hub, from: Sender, { group }: Seat, own: GroupMember, upTo: number): void {
-  if (own.standing === "deleted" || Math.max(own.joinedAt, own.invitedAt) > upTo) return;
+  if (hasForgotten(own) || Math.max(own.joinedAt, own.invitedAt) > upTo) return;
   partForGood(hub, from, group, own);
 }
 

@@ -8,9 +8,18 @@ import { describeGroup, groupLinkOf } from "../../views/group";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
 import { announceRequests, join } from "../groups/inviting";
-import { closeView, holdGroups, partForGood } from "../groups/members";
+import { closeView, holdGroups, partForGood, unmuted } from "../groups/members";
 import { byAuthor, reportDelivery } from "../groups/reporting";
-import { hasJoined, isInside, placeIn, type Seat, seatIn, seatWith } from "../groups/rights";
+import {
+  hasForgotten,
+  hasJoined,
+  isInside,
+  keepsGroup,
+  placeIn,
+  type Seat,
+  seatIn,
+  seatWith,
+} from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
@@ -127,8 +136,9 @@ function requestHandlers(router: Router, hub: Hub): void {
     const ended: string[] = [];
     yield* inStretches(requesters, (requester) => {
       // Another admin may have let him in meanwhile.
-      if (store.groups.member(id, requester)?.request !== "pending") return;
-      store.groups.setMember(id, requester, { request });
+      const member = store.groups.member(id, requester);
+      if (member?.request !== "pending") return;
+      store.groups.setMember(id, requester, { request, ...(!keepsGroup(member) && unmuted()) });
       closeView(hub, id, requester);
       ended.push(requester);
     });
@@ -231,7 +241,7 @@ export function groupHandlers(router: Router, hub: Hub): void {
   // The group mustn't come back with the next list of groups. He may have joined on another device meanwhile.
   router.on(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, oneGroup, (input, caller) => {
     const seat = seatIn(hub, input.groupId, caller.account);
-    if (!seat?.own || seat.own.standing === "deleted") return;
+    if (!seat?.own || hasForgotten(seat.own)) return;
     partForGood(hub, caller, seat.group, seat.own);
   });
 

@@ -15,6 +15,7 @@ import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@tes
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
+import { wantsToHearOf } from "../../push/wishes";
 import { DAY, MINUTE } from "../../time";
 
 const SAVED = { status: "ok", type: "msg_saved" };
@@ -419,6 +420,13 @@ describe("a group of two", () => {
       expect(await heardBy(phone)).toHaveLength(1);
     });
 
+    test("who deletes a group that he has muted hears of the next invitation to it", async () => {
+      await bobs.ask("convoConfig", { type: "mute", chatId: groupId, muteFor: 0 });
+      await bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+      await invite(bob);
+      expect(wantsToHearOf(server.store, bob.number)(groupId)).toBe(true);
+    });
+
     test("of several read marks, the newest waits for a device that is away, and reaches as far as any", async () => {
       const tablet = addDevice(server.store, bob.number, "linked");
       const seen = { type: "messageSeen", conversationId: groupId };
@@ -708,6 +716,38 @@ describe("by link", () => {
     expect(joinedIn()).toContain(cleo.number);
     expect(await heardBy(cleos)).toMatchObject([{ type }]);
   });
+
+  test.each<[string, (socket: RawSocket) => Promise<unknown>]>([
+    ["deletes it again", (socket) => socket.ask("REMOVE_USER_FROM_GROUP_USER", { groupId })],
+    [
+      "enters his reverse PIN",
+      (socket) =>
+        socket.ask("GROUP_REVERSE_PIN_TRGIGGERED", { message: groupMessage("DELETE_GROUP") }),
+    ],
+    ["closes his account", () => bob.ask("POST users/deactive", { CurrentPassword: bob.password })],
+    [
+      "closes it as the server stops",
+      async () => {
+        server.store.closeAccount(bob.number);
+        const type = "ON_ACCEPT_INVITE";
+        const grant = { userNumbers: [bob.number], message: groupMessage(type) };
+        expect(await config(phone, type, grant)).toMatchObject(refused("not_possible"));
+        await server.restart();
+      },
+    ],
+  ])(
+    "whoever has deleted a group, asks to come back and %s asks no more",
+    async (_, changeHisMind) => {
+      const bobs = await connect(bob);
+      await check(bobs, await open());
+      for (const event of ["REMOVE_USER_FROM_GROUP_USER", "REQUEST_TO_JOIN"]) {
+        expect(await bobs.ask(event, { groupId })).toEqual({ status: "ok" });
+      }
+      await changeHisMind(bobs);
+      const requests = () => server.store.groups.member(groupId, bob.number)?.request;
+      await expect.poll(requests).toBe("none");
+    },
+  );
 
   test("whoever has only its link sees a name, a picture and a size, and of the lists himself", async () => {
     const [cleo, dan] = [await signUpWithKeys(server, "Cleo"), await signUpWithKeys(server, "Dan")];

@@ -8,8 +8,10 @@ export interface ReportContentRequest {
   module: "message" | "user" | "group";
   /** By `module`: the chat id, the user number, or the group's name. */
   identifier: string;
-  /** The reported person, or the group's creator. */
+  /** The reported person, or the group's creator. Empty for whoever knows the group by its link alone. */
   quon: string;
+  /** By which the server finds its creator. */
+  groupId?: string;
   /** The chosen reason, as it was shown. */
   contentTitle: string;
   comments: string;

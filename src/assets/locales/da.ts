@@ -70,6 +70,7 @@ const texts: TextTable = {
   INBOX_FULL: "For meget af det, du har sendt, er endnu ikke leveret. Resten følger senere.",
   GROUP_EXISTS: "Denne gruppe findes allerede.",
   GROUP_FULL: "Denne gruppe er fuld.",
+  TOO_MANY_GROUPS: "Du er med i for mange grupper. Slet først en fra din liste.",
   FILE_TOO_LARGE: "Filen er for stor.",
   STORAGE_FULL: "Der er ikke plads til flere filer på serveren. Prøv igen senere.",
   TOO_MANY_UPLOADS: "Der er uploadet for meget fra dette netværk i dag. Prøv igen i morgen.",

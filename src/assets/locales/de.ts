@@ -73,6 +73,7 @@ const texts: TextTable = {
   INBOX_FULL: "Von dir warten noch zu viele Nachrichten auf Zustellung. Der Rest folgt später.",
   GROUP_EXISTS: "Diese Gruppe gibt es schon.",
   GROUP_FULL: "Diese Gruppe ist voll.",
+  TOO_MANY_GROUPS: "Du bist in zu vielen Gruppen. Lösche zuerst eine aus deiner Liste.",
   FILE_TOO_LARGE: "Die Datei ist zu groß.",
   STORAGE_FULL:
     "Auf dem Server ist kein Platz für weitere Dateien. Versuche es später noch einmal.",

@@ -71,6 +71,7 @@ const texts: TextTable = {
   INBOX_FULL: "Mucho de lo que enviaste aún no se ha entregado. El resto saldrá más tarde.",
   GROUP_EXISTS: "Este grupo ya existe.",
   GROUP_FULL: "Este grupo está lleno.",
+  TOO_MANY_GROUPS: "Estás en demasiados grupos. Elimina uno de tu lista primero.",
   FILE_TOO_LARGE: "El archivo es demasiado grande.",
   STORAGE_FULL: "No hay espacio para más archivos en el servidor. Prueba más tarde.",
   TOO_MANY_UPLOADS: "Hoy se subieron demasiados archivos desde esta red. Prueba mañana.",

@@ -72,6 +72,7 @@ const texts: TextTable = {
   INBOX_FULL: "Trop de vos envois attendent encore d’être distribués. Le reste suivra plus tard.",
   GROUP_EXISTS: "Ce groupe existe déjà.",
   GROUP_FULL: "Ce groupe est complet.",
+  TOO_MANY_GROUPS: "Vous êtes dans trop de groupes. Supprimez-en d’abord un de votre liste.",
   FILE_TOO_LARGE: "Le fichier est trop volumineux.",
   STORAGE_FULL: "Il n’y a plus de place pour des fichiers sur le serveur. Réessayez plus tard.",
   TOO_MANY_UPLOADS:

@@ -72,6 +72,7 @@ const texts: TextTable = {
     "Molto di ciò che hai inviato non è ancora stato consegnato. Il resto partirà più tardi.",
   GROUP_EXISTS: "Questo gruppo esiste già.",
   GROUP_FULL: "Questo gruppo è al completo.",
+  TOO_MANY_GROUPS: "Sei in troppi gruppi. Eliminane prima uno dalla tua lista.",
   FILE_TOO_LARGE: "Il file è troppo grande.",
   STORAGE_FULL: "Sul server non c’è spazio per altri file. Riprova più tardi.",
   TOO_MANY_UPLOADS: "Oggi da questa rete è stato caricato troppo. Riprova domani.",

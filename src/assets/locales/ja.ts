@@ -74,6 +74,7 @@ const texts: TextTable = {
   INBOX_FULL: "まだ届いていないメッセージが多すぎます。残りは後で送信されます。",
   GROUP_EXISTS: "このグループはすでにあります。",
   GROUP_FULL: "このグループは定員に達しています。",
+  TOO_MANY_GROUPS: "参加しているグループが多すぎます。先にリストから一つ削除してください。",
   FILE_TOO_LARGE: "ファイルが大きすぎます。",
   STORAGE_FULL: "サーバーに空きがありません。しばらくしてから、もう一度お試しください。",
   TOO_MANY_UPLOADS:

@@ -71,6 +71,7 @@ const texts: TextTable = {
   INBOX_FULL: "아직 도착하지 않은 메시지가 너무 많아요. 나머지는 나중에 보낼게요.",
   GROUP_EXISTS: "이미 있는 그룹이에요.",
   GROUP_FULL: "그룹 인원이 가득 찼어요.",
+  TOO_MANY_GROUPS: "참여 중인 그룹이 너무 많아요. 먼저 목록에서 하나를 삭제해 주세요.",
   FILE_TOO_LARGE: "파일이 너무 커요.",
   STORAGE_FULL: "서버에 파일을 더 둘 공간이 없어요. 나중에 다시 시도해 주세요.",
   TOO_MANY_UPLOADS: "오늘 이 네트워크에서 올린 파일이 너무 많아요. 내일 다시 시도해 주세요.",

@@ -71,6 +71,7 @@ const texts: TextTable = {
   INBOX_FULL: "Za dużo twoich wiadomości czeka na doręczenie. Reszta pójdzie później.",
   GROUP_EXISTS: "Taka grupa już istnieje.",
   GROUP_FULL: "W tej grupie nie ma już miejsc.",
+  TOO_MANY_GROUPS: "Jesteś w zbyt wielu grupach. Najpierw usuń jedną ze swojej listy.",
   FILE_TOO_LARGE: "Plik jest za duży.",
   STORAGE_FULL: "Na serwerze nie ma miejsca na kolejne pliki. Spróbuj później.",
   TOO_MANY_UPLOADS: "Z tej sieci przesłano dziś za dużo. Spróbuj jutro.",

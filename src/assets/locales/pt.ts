@@ -71,6 +71,7 @@ const texts: TextTable = {
   INBOX_FULL: "Muito do que você enviou ainda não foi entregue. O resto vai depois.",
   GROUP_EXISTS: "Este grupo já existe.",
   GROUP_FULL: "Este grupo está cheio.",
+  TOO_MANY_GROUPS: "Você está em grupos demais. Exclua um da sua lista primeiro.",
   FILE_TOO_LARGE: "O arquivo é grande demais.",
   STORAGE_FULL: "Não há espaço para mais arquivos no servidor. Tente mais tarde.",
   TOO_MANY_UPLOADS: "Foram enviados arquivos demais a partir desta rede hoje. Tente amanhã.",

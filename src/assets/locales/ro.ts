@@ -71,6 +71,7 @@ const texts: TextTable = {
     "Multe dintre cele trimise de tine nu au fost încă livrate. Restul pleacă mai târziu.",
   GROUP_EXISTS: "Acest grup există deja.",
   GROUP_FULL: "Acest grup este plin.",
+  TOO_MANY_GROUPS: "Ești în prea multe grupuri. Șterge mai întâi unul din lista ta.",
   FILE_TOO_LARGE: "Fișierul este prea mare.",
   STORAGE_FULL: "Pe server nu mai este loc pentru fișiere. Încearcă mai târziu.",
   TOO_MANY_UPLOADS: "Azi s-a încărcat prea mult din această rețea. Încearcă mâine.",

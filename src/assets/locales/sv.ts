@@ -71,6 +71,7 @@ const texts: TextTable = {
   INBOX_FULL: "För mycket av det du har skickat har inte levererats än. Resten kommer senare.",
   GROUP_EXISTS: "Den här gruppen finns redan.",
   GROUP_FULL: "Den här gruppen är full.",
+  TOO_MANY_GROUPS: "Du är med i för många grupper. Ta bort en från din lista först.",
   FILE_TOO_LARGE: "Filen är för stor.",
   STORAGE_FULL: "Det finns inte plats för fler filer på servern. Försök igen senare.",
   TOO_MANY_UPLOADS:

@@ -71,6 +71,7 @@ const texts: TextTable = {
   INBOX_FULL: "Henüz teslim edilmeyen çok fazla mesajınız var. Kalanı daha sonra gidecek.",
   GROUP_EXISTS: "Bu grup zaten var.",
   GROUP_FULL: "Bu grup dolu.",
+  TOO_MANY_GROUPS: "Çok fazla gruptasınız. Önce listenizden birini silin.",
   FILE_TOO_LARGE: "Dosya çok büyük.",
   STORAGE_FULL: "Sunucuda yeni dosyalar için yer yok. Daha sonra yeniden deneyin.",
   TOO_MANY_UPLOADS: "Bugün bu ağdan çok fazla yükleme yapıldı. Yarın yeniden deneyin.",

@@ -70,6 +70,8 @@ const texts: TextTable = {
   INBOX_FULL: "Còn quá nhiều nội dung bạn gửi chưa đến nơi. Phần còn lại sẽ được gửi sau.",
   GROUP_EXISTS: "Nhóm này đã có rồi.",
   GROUP_FULL: "Nhóm này đã đầy.",
+  TOO_MANY_GROUPS:
+    "Bạn đang ở trong quá nhiều nhóm. Trước tiên hãy xóa bớt một nhóm khỏi danh sách.",
   FILE_TOO_LARGE: "Tệp quá lớn.",
   STORAGE_FULL: "Máy chủ không còn chỗ cho tệp mới. Hãy thử lại sau.",
   TOO_MANY_UPLOADS: "Hôm nay mạng này đã tải lên quá nhiều. Hãy thử lại vào ngày mai.",

@@ -69,6 +69,7 @@ const texts: TextTable = {
   INBOX_FULL: "还有太多消息没有送达。其余的稍后会发出。",
   GROUP_EXISTS: "这个群聊已经存在。",
   GROUP_FULL: "群聊人数已满。",
+  TOO_MANY_GROUPS: "你加入的群聊过多。请先从列表中删除一个。",
   FILE_TOO_LARGE: "文件太大。",
   STORAGE_FULL: "服务器上没有空间了，请稍后再试。",
   TOO_MANY_UPLOADS: "今天从这个网络上传的内容太多了，请明天再试。",

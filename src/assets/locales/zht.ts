@@ -70,6 +70,7 @@ const texts: TextTable = {
   INBOX_FULL: "還有太多訊息未送達。其餘的會稍後傳送。",
   GROUP_EXISTS: "這個群組已經存在。",
   GROUP_FULL: "這個群組已滿。",
+  TOO_MANY_GROUPS: "你加入的群組過多。請先從清單中刪除一個。",
   FILE_TOO_LARGE: "檔案太大。",
   STORAGE_FULL: "伺服器已沒有空間，請稍後再試。",
   TOO_MANY_UPLOADS: "今天由這個網絡上載的內容太多，請明天再試。",

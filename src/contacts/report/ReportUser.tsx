@@ -17,7 +17,7 @@ import styles from "./report.module.css";
 declare module "@/core/modals" {
   interface ModalProps {
     ReportUser: {
-      /** The reported person, or the group's creator. */
+      /** The reported person, or the group's creator, whom a visitor doesn't know. */
       userNumber: string;
       reportModule: "user" | "message" | "group";
       /** The user number, or the id of the chat. */
@@ -74,7 +74,9 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
     setError(undefined);
     try {
       await apiService.reportContent({
-        identifier: reportModule === "group" ? (groupName ?? "") : reportIdentifier,
+        ...(reportModule === "group"
+          ? { identifier: groupName ?? "", groupId: reportIdentifier }
+          : { identifier: reportIdentifier }),
         quon: userNumber,
         mediaUrl: "",
         content: "",

@@ -1,4 +1,5 @@
 /** Making a group, and letting people into it. */
+import { RefusalError, refusalCode } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
@@ -19,6 +20,7 @@ import { checked } from "@/wire/socket/shapes";
 import { createGroupKey } from "../keys/groupKeys";
 import { bannersFor, storeBanners } from "../record/banners";
 import { refreshGroup } from "../record/groups";
+import { joining } from "../record/lists";
 import { pushFields } from "../send/push";
 import { systemMessage } from "../send/system";
 import { groupStanding } from "../standing";
@@ -143,13 +145,28 @@ export async function cancelInvitation(groupId: string, userNumber: string): Pro
   await changeGroup(own, [{ type, groupId, userNumber, chosenAt: getAccurateTime() }]);
 }
 
-/** Lets people in who have asked to join. */
+const isWithdrawn = (error: unknown) =>
+  error instanceof RefusalError && refusalCode(error.data) === "not_possible";
+
+/**
+ * Lets people in who have asked to join. Each is a change of its own, since the server may refuse one of them: whoever
+ * has withdrawn his request goes from the list, which says enough where others were let in.
+ */
 export async function grant(groupId: string, numbers: readonly string[]): Promise<void> {
-  const own = await requireGroup(groupId);
+  const { account, group } = await requireGroup(groupId);
   const type = EGroupTypes.ON_ACCEPT_INVITE;
-  const request = { ...invitation(groupId, type, numbers), type };
-  const { created } = request.message;
-  await changeGroup(own, [request], { type: EGroupTypes.ADD_USER, about: numbers, created });
+  const answers = numbers.map((number, index) => {
+    const request = { ...invitation(groupId, type, [number]), type };
+    const { created } = request.message;
+    const earlier = joining(group, ...numbers.slice(0, index));
+    const line = { type: EGroupTypes.ADD_USER, about: [number], created };
+    return changeGroup({ account, group: { ...group, ...earlier } }, [request], line);
+  });
+  const outcomes = await Promise.allSettled(answers);
+  const failures = outcomes.flatMap((it) => (it.status === "rejected" ? [it.reason] : []));
+  const isNobodyIn = failures.length === numbers.length;
+  const failure = failures.find((error) => isNobodyIn || !isWithdrawn(error));
+  if (failure) throw failure;
 }
 
 async function answerRequests(

@@ -173,6 +173,77 @@ test("an admin who grants a request too late isn't left with a line that somebod
   expect((await rowOn(ada, groupId)).chatContainIDs).toEqual([ada.userNumber]);
 });
 
+test("of all who are let in at once, whoever has withdrawn his request isn't said to have come", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const link = await ada.groupActions.resetLink(groupId);
+  const asking: Member[] = [];
+  for (const name of ["Ben", "Cleo", "Dan"]) {
+    const phone = await openMember(server, name);
+    await phone.checkGroupLinkValidOrNot(link);
+    await phone.groupActions.askToJoin(groupId);
+    asking.push(phone);
+  }
+  const numbers = asking.map(({ userNumber }) => userNumber);
+  await eventually(async () => (await rowOn(ada, groupId)).pendingRequests).toEqual(numbers);
+  await ada.goOffline();
+  const [ben = "", cleo, dan = ""] = numbers;
+  await asking[1]?.groupActions.withdrawRequest(groupId);
+  await ada.groupActions.grant(groupId, numbers);
+  expect((await rowOn(ada, groupId)).chatContainIDs).toEqual([ada.userNumber, ...numbers]);
+  await ada.goOnline();
+  await eventually(async () => (await rowOn(ada, groupId)).chatContainIDs).not.toContain(cleo);
+  await allTold(ada);
+  const [ADD_USER, admin] = [Type.ADD_USER, ada.userNumber];
+  expect(await eventsOn(ada, groupId)).toEqual([
+    [ADD_USER, admin, ben],
+    [ADD_USER, admin, dan],
+  ]);
+});
+
+test("a member who was away reads last that somebody is in again, and who has let him in", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await ben.goOffline();
+  await ada.groupActions.removeMember(groupId, cleo.userNumber);
+  await cleo.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await cleo.groupActions.askToJoin(groupId);
+  await eventually(async () => (await rowOn(ada, groupId)).pendingRequests).toHaveLength(1);
+  await ada.groupActions.grant(groupId, [cleo.userNumber]);
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  const last = async () => (await historyOn(ben, groupId)).at(-1);
+  await eventually(last).toMatchObject({
+    type: Type.ADD_USER,
+    metaData: { sender: ada.userNumber, receiver: cleo.userNumber },
+  });
+});
+
+test("a request can be seen and withdrawn on all of one's devices, and is no invitation there", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  const [laptop, away] = [await dan.openSecondDevice(), await dan.openSecondDevice()];
+  await away.goOffline();
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await away.goOnline();
+  for (const device of [laptop, away]) {
+    const standing = async () => {
+      const group = await groupOn(device, groupId);
+      return group && groupStanding(group, dan.userNumber);
+    };
+    await eventually(standing).toBe("asking");
+    expect(await eventsOn(device, groupId)).toEqual([]);
+    // The chat list has it among what is new, and not where the group was founded.
+    expect(Number((await rowOn(device, groupId)).updated)).toBeGreaterThan(Number(groupId));
+  }
+  await away.groupActions.withdrawRequest(groupId);
+  for (const device of [dan, laptop, away]) {
+    await eventually(() => groupOn(device, groupId)).toBeNull();
+  }
+});
+
 test("an invitation can be declined and withdrawn, and given again", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;

@@ -13,8 +13,8 @@ import { storeBanners } from "../record/banners";
 import { refreshGroup, storeGroupFields } from "../record/groups";
 import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
 
-/** Whom a message is about. Some types carry words in place of a number, and are about their author. */
-function subjectOf({ content, user }: WireMessage): string {
+/** Whom a message names. Some types carry words in place of a number, and mean their author. */
+function namedIn({ content, user }: WireMessage): string {
   const number = userNumberFrom(content);
   return isUserNumber(number) ? number : user;
 }
@@ -29,6 +29,8 @@ interface Telling {
    */
   isTold?(group: ConversationRecord, subject: string, account: string): boolean;
   subject?(message: WireMessage): string;
+  /** Who made the change; the author, if left out. */
+  actor?(message: WireMessage): string;
   after?(subject: string, incoming: Incoming): Promise<void>;
 }
 
@@ -37,7 +39,8 @@ interface Telling {
  * leaves its line in the chat.
  */
 function telling(rule: Telling): ControlRule {
-  const { fields, banner, isTold = () => true, subject = subjectOf, after } = rule;
+  const { fields, banner, isTold = () => true, subject = namedIn, after } = rule;
+  const { actor = ({ user }) => user } = rule;
   return {
     takesOwnCopy: true,
     ...(banner && { leavesRow: true }),
@@ -51,7 +54,8 @@ function telling(rule: Telling): ControlRule {
       const isLine = banner && isTold({ ...group, ...changes }, receiver, account);
       if (road === "live") await storeGroupFields(group, changes, account);
       if (isLine && !(await dbService.isMessageKnown(message, account))) {
-        await storeBanners([{ type: banner, chatId, user, receiver, created, time }], account);
+        const people = { user, receiver, actor: actor(message) };
+        await storeBanners([{ type: banner, chatId, ...people, created, time }], account);
       }
       await after?.(receiver, incoming);
       return "done";
@@ -74,15 +78,16 @@ async function meetMember(member: string, { chatId, account, road }: Incoming): 
 }
 
 export const MEMBER_RULES = {
-  /** Whoever joins says so himself. */
+  /** Whoever joins says so himself. Where an admin has granted his request, the server does, and names the admin. */
   [EGroupTypes.ADD_USER]: telling({
     fields: (group, { user }) => joining(group, user),
     banner: EGroupTypes.ADD_USER,
     subject: ({ user }) => user,
+    actor: namedIn,
     after: meetMember,
   }),
   [EGroupTypes.REMOVE_USER]: telling({
-    fields: (group, message) => leaving(group, subjectOf(message)),
+    fields: (group, message) => leaving(group, namedIn(message)),
     banner: EGroupTypes.REMOVE_USER,
     after: partWith,
   }),
@@ -94,7 +99,7 @@ export const MEMBER_RULES = {
   }),
   [EGroupTypes.INVITE_USER_AS_ADMIN]: telling({
     fields: (group, message) => ({
-      invitedAdmins: including(group.invitedAdmins, subjectOf(message)),
+      invitedAdmins: including(group.invitedAdmins, namedIn(message)),
     }),
     banner: EGroupTypes.INVITE_USER_AS_ADMIN,
     // Only the member who was asked needs to know, and he may have answered on his other phone.

@@ -13,6 +13,8 @@ export interface Banner {
   user: string;
   /** To whom. */
   receiver: string;
+  /** Who did it, where `user` has only written the message by which the line is known. */
+  actor?: string;
   /**
    * When the message was created that tells of it, so that the line stands in its place and only
    * once.
@@ -21,7 +23,8 @@ export interface Banner {
   time?: string | undefined;
 }
 
-function bannerRow({ type, chatId, user, receiver, created, time }: Banner): MessageDraft {
+function bannerRow(banner: Banner): MessageDraft {
+  const { type, chatId, user, receiver, actor = user, created, time } = banner;
   const moment = created || String(getUniqueMessageTime());
   return {
     conversationId: chatId,
@@ -31,7 +34,7 @@ function bannerRow({ type, chatId, user, receiver, created, time }: Banner): Mes
     messageType: EMsgSendTypes.normal,
     content: "",
     user,
-    metaData: receiver ? { sender: user, receiver } : {},
+    metaData: receiver ? { sender: actor, receiver } : {},
     isMine: true,
     isMsgSent: true,
   };

@@ -13,7 +13,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { numberFrom, textFrom } from "@/wire/fields";
+import { numberFrom, textFrom, userNumbersFrom } from "@/wire/fields";
 import { isForeignPage } from "@/wire/foreignPage";
 import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
 import { groupEngine } from "../engines";
@@ -66,7 +66,9 @@ export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promi
 export async function createFirstGroup(described: ServerGroup): Promise<void> {
   const account = requireCurrentUser();
   const createdAt = timeOf(described.createdDate);
-  const updated = described.updated || timeOf(described.lastUpdate) || createdAt;
+  const isAsking = userNumbersFrom(described.pendingRequests).includes(account);
+  // Whoever asks to join isn't told when something was last written there.
+  const updated = !isAsking && (described.updated || timeOf(described.lastUpdate) || createdAt);
   const { groupImage } = described;
   const group = toConversation({
     ...described,
@@ -83,11 +85,12 @@ export async function createFirstGroup(described: ServerGroup): Promise<void> {
     );
   }
   groupEngine.tell("Fetching a group's members", (groups) => groups.getGroupMembersDetail(group));
-  if (usersOf(group).includes(account)) return;
+  const [inviter] = group.admin;
+  if (!inviter || usersOf(group).includes(account)) return;
   const banner = {
     chatId,
     type: EGroupTypes.REQUEST_TO_JOIN_GROUP,
-    user: group.admin[0] ?? "",
+    user: inviter,
     created: createdAt ? String(createdAt) : null,
     receiver: account,
   };

@@ -30,7 +30,8 @@ function entriesIn(list: readonly unknown[]): InitEntry[] {
 /** An account that a group doesn't want any more is told so if it has the group here, and isn't given it anew. */
 async function isMine({ chatId, ...entry }: InitEntry, account: string): Promise<boolean> {
   if (!entry.admins) return userNumbersFrom(entry.chatContainIDs).includes(account);
-  if (userNumbersFrom(entry.users).includes(account)) return true;
+  const concerned = [entry.users, entry.pendingRequests].flatMap(userNumbersFrom);
+  if (concerned.includes(account)) return true;
   return (await dbService.getConversationsbyId(chatId, account)) !== null;
 }
 

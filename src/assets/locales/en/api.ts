@@ -38,6 +38,7 @@ export const api = {
   INBOX_FULL: "Too much of what you sent is still undelivered. The rest will follow later.",
   GROUP_EXISTS: "This group exists already.",
   GROUP_FULL: "This group is full.",
+  TOO_MANY_GROUPS: "You’re in too many groups. Delete one from your list first.",
 
   FILE_TOO_LARGE: "The file is too large.",
   STORAGE_FULL: "There’s no room for more files on the server. Try again later.",

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { onChatChange } from "@/core/chats/chatChanges";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { sendPreviewedPhotos } from "@/ui/chat/preview/sendToChat";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
@@ -23,6 +24,14 @@ test("a message can be changed while a card waits to be sent", () => {
   expect(kind.footerFace(get())).toBe("composer");
   edit(null);
   expect(kind.footerFace(get())).toBe("contactCard");
+});
+
+test("a text that was refused because only admins write now stays so, and “Try again” says why", async () => {
+  const { alerts } = await watchOutputs();
+  const session = createGroupSession({ groupDetail, messages: [] });
+  session.set({ chat: { ...groupDetail, admin: [], whoCanPost: WHOCANPOSTINGROUP.ADMIN_ONLY } });
+  await session.resend(messageFrom(own(0)));
+  await expect.poll(alerts).toEqual([translateText("ONLY_ADMINS_CAN_SEND_MESSAGE")]);
 });
 
 test("photos that were taken before only admins could write stay in their preview, which says why", async () => {

@@ -110,9 +110,9 @@ function tellOfCapture(session: GroupSession): void {
 
 const GROUP: ChatKind<GroupState> = {
   footerFace,
-  mayWrite(state, { isCovered }) {
+  mayWrite(state, { isAmending, isCovered }) {
     const isOpen = areaOf(state) === "composer";
-    const refusal = !isOpen && isCovered && refusalOfGroup(state.chat);
+    const refusal = !isOpen && (isAmending || isCovered) && refusalOfGroup(state.chat);
     if (refusal) alertService.show(refusal);
     return isOpen;
   },

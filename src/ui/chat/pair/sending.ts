@@ -22,7 +22,7 @@ export function mayWriteToPartner(
   const { userNumber, userName } = state.peer.person;
   const facts = writingFactsOf({ ...state, selection: null, pendingContact: null });
   const area = writingAreaOf({ ...facts, isEditing: isAmending });
-  const refusal = isCovered && REFUSALS[area];
+  const refusal = (isAmending || isCovered) && REFUSALS[area];
   if (area === "blockedByFriend") {
     alertService.show(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(userNumber)));
   } else if (area === "requestLimit") {

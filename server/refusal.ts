@@ -53,6 +53,8 @@ interface Details {
   message?: string;
   lockdate?: string;
   userNumber?: string;
+  /** With `inbox_full`: there is no space, where else too much came at once. */
+  isLasting?: boolean;
 }
 
 /** Thrown anywhere below a route; reaches the client as `status` "error". */

@@ -3,9 +3,10 @@ import { isOn } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "./engine/account";
 import { deleteRows, insertRow, readCount, readRows, write } from "./engine/execute";
-import { aboutToBeSent, and, inChat, where } from "./messages/filter";
+import { and, inChat, waitingToBeSent, where } from "./messages/filter";
 import type { IfRefused } from "./messages/ifRefused";
 import type { Row } from "./schema/catalogue";
+import { AMENDS_MESSAGE } from "./schema/tables/queuedEvents";
 
 /** An event that is kept until the server has it. */
 export interface PendingSocketEvent {
@@ -85,8 +86,18 @@ export async function getChatsWithHeldEvents(account: string): Promise<string[]>
 /** Whether a setting of the chat has yet to be sent, even one that waits for a text to leave first. */
 export async function hasUntoldSettings(chatId: string, account: string): Promise<boolean> {
   const untold = `SELECT EXISTS (SELECT 1 FROM pendingSocketEvents
-    WHERE eventFor = ? AND (heldInChat = ? OR eventName = ? AND instr(eventData, ?)))`;
-  return (await readCount(untold, [account, chatId, EScoketEvents.convoConfig, chatId])) > 0;
+    WHERE eventFor = ? AND eventName = ? AND instr(eventData, ?))`;
+  return (await readCount(untold, [account, EScoketEvents.convoConfig, chatId])) > 0;
+}
+
+/** Which settings of the chat wait for a text to leave first. That may take days. */
+export async function getHeldSettings(chatId: string, account: string): Promise<string[]> {
+  const rows = await readRows<{ type: string | null }>(
+    `SELECT eventData ->> '$.type' AS type FROM pendingSocketEvents
+     WHERE eventFor = ? AND heldInChat = ? AND eventName = ?`,
+    [account, chatId, EScoketEvents.convoConfig],
+  );
+  return rows.flatMap(({ type }) => type ?? []);
 }
 
 /** Whether the account has left the group, and the server is told once nothing of his is going out any more. */
@@ -96,13 +107,17 @@ export async function isLeavingGroup(chatId: string, account: string): Promise<b
   return (await readCount(held, [account, chatId, ALL_THAT_LEAVES])) > 0;
 }
 
-/** Frees a chat's events whose message has been sent, refused or erased, and gives them in their order. */
+/**
+ * Frees a chat's events whose message has been sent, refused or erased, and gives them in their order. An edit of a
+ * message that was refused, or a reaction to it, goes on waiting: its author may send that again.
+ */
 export async function releaseHeldEvents(
   chatId: string,
   account: string,
 ): Promise<PendingSocketEvent[]> {
   const isAwaited = where("heldForMessage IN (created, ?)", ALL_THAT_LEAVES);
-  const waiting = and(inChat(account, chatId), isAwaited, aboutToBeSent(account));
+  const mayLeave = `(isMessageDelivered IS NOT 0 OR sentTime IS NULL AND ${AMENDS_MESSAGE})`;
+  const waiting = and(inChat(account, chatId), isAwaited, waitingToBeSent(account), mayLeave);
   const { rows } = await write<StoredEvent>(
     `UPDATE pendingSocketEvents SET heldInChat = NULL WHERE eventFor = ? AND heldInChat = ?
        AND NOT EXISTS (SELECT 1 FROM messages WHERE ${waiting.sql}) RETURNING *`,

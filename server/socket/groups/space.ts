@@ -11,17 +11,24 @@ import {
   KB,
   mayStore,
   SHARE_FOR_CONTENT,
+  SHARE_WITH_FAREWELLS,
   shareFor,
   sizeLimitOf,
 } from "../post/space";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
-const SHARE_WITH_FAREWELLS = 1.25;
 /** Younger posts are kept for whoever hasn't got them, however little space their author has left. */
 const WAITS_FOR_ABSENT = 90 * DAY;
 /** The oldest are given up until no more than this is taken, so that it isn't done for each new post. */
 const SHARE_ONCE_MADE = 0.75;
+
+/** By these somebody goes, an invitation is declined, or the group ends. */
+const PARTINGS: readonly string[] = [
+  EGroupTypes.REMOVE_USER,
+  EGroupTypes.REJECT_GROUP,
+  EGroupTypes.DELETE_GROUP,
+];
 
 /** Messages of these types hold long lists of ids. */
 const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EGroupTypes.DELIVERY;
@@ -39,10 +46,14 @@ export const mayStoreInGroups = (hub: Hub, from: Sender, part: number): boolean 
 const mayFill = (hub: Hub, from: Sender, part: number): boolean =>
   hasOwnSpace(hub, from, part) && mayStoreInGroups(hub, from, part);
 
-/** People can still leave, or take something back, when they have no space left to write. But not without end. */
-export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
-  hub.limiter.hasLeft("groupPosts", from.account, SHARE_WITH_FAREWELLS) &&
-  mayFill(hub, from, SHARE_WITH_FAREWELLS);
+/**
+ * Whoever goes makes less of all, and nobody can go more often than he has come. So that always passes, and what is taken
+ * back does when its author has no space left to write, though not without end.
+ */
+export const hasSpaceForFarewells = (hub: Hub, from: Sender, type: string): boolean =>
+  PARTINGS.includes(type) ||
+  (hub.limiter.hasLeft("groupPosts", from.account, SHARE_WITH_FAREWELLS) &&
+    mayFill(hub, from, SHARE_WITH_FAREWELLS));
 
 /** Whether a post's name is kept once everybody has it. An author may add only so many of those in a day. */
 const isRemembered = (type: string) =>

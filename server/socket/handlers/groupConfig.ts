@@ -200,7 +200,9 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
     if ("message" in input) leaveDiskToReaders(hub, input.message);
-    if ("message" in input && !hasSpaceForFarewells(hub, caller)) putOffInGroups(hub, caller);
+    if ("message" in input && !hasSpaceForFarewells(hub, caller, input.message.type)) {
+      putOffInGroups(hub, caller);
+    }
     const mayGo =
       "message" in input
         ? mayFollowInOrder(hub, caller, id, input.message, input)

@@ -169,7 +169,8 @@ export function* eraseEverything(
   const own = ownDevicesOf(caller);
   const { accounts, conversations } = hub.store;
   accounts.update(account, { wipedUpTo: Math.max(wipedUpTo(hub, account), upTo) });
-  repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
+  const update = { type: "reversePinTriggered", upTo };
+  repeatOnOwnDevices(hub, caller, update, { isErasure: true, topic: update.type });
   const chatIds = conversations.idsOf(account);
   yield* inStretches(chatIds, (chatId) => {
     closeChat(hub.store, account, { chatId, upTo, keepsOut: true });

@@ -151,7 +151,7 @@ export function repeatOnOwnDevices(
   hub: Hub,
   caller: Sender,
   update: { type: string; [field: string]: unknown },
-  options: Pick<Notice, "isErasure"> = {},
+  options: Pick<Notice, "isErasure" | "topic"> = {},
 ): void {
   const notice = namedNotice(hub, caller.account, EScoketEvents.UPDATE_USER_SETTING, update);
   hub.post.notify(otherDevicesOf(caller), { ...notice, ...options });

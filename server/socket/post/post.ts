@@ -24,6 +24,7 @@ import {
   KB,
   LOOK_UP_KB,
   mayReach,
+  SHARE_WITH_FAREWELLS,
   type SizeLimit,
   shareFor,
   sizeLimitOf,
@@ -162,7 +163,8 @@ export function createPost(
         inStretches(giveUpOldest(context, audience, part), () => {}),
       );
     }
-    return refuse("inbox_full");
+    // How full another's inbox is, is his own affair.
+    return refuse("inbox_full", { isLasting: audience.closeness === "self" });
   }
 
   /** Refuses for now when there is no space, as `deliver` does. */
@@ -170,9 +172,11 @@ export function createPost(
     if (addressees.length === 0) return;
     const item = itemOf(notice);
     const isOwn = audience.closeness === "self";
-    if (!isBlocked(audience) && !hasSpace(context, audience)) {
-      if (isOwn || !notice.isErasure) putOff(audience);
-      // The two have one chat, and its newest erasure covers those before.
+    const part = isOwn && notice.isErasure ? SHARE_WITH_FAREWELLS : 1;
+    if (!isBlocked(audience) && !hasSpace(context, audience, part)) {
+      // The two have one chat, and its newest erasure covers those before. So does an account's newest reverse PIN.
+      const isCovering = notice.isErasure && (!isOwn || notice.topic);
+      if (!isCovering) putOff(audience, part);
       for (const device of addressees) {
         inbox.removeOfChat(device, item.conversationId, item.kind);
       }

@@ -22,9 +22,18 @@ const REPORTS: readonly string[] = [EMsgTypes.delivery, EMsgTypes.messageNotDeli
 const AUTOMATIC = [...REPORTS, EGroupTypes.DELIVERY, EMsgTypes.userPrivacy];
 const SHARE_FOR_AUTOMATIC = 0.5;
 
+const TAKING_AWAY: readonly string[] = [
+  EMsgTypes.deleteMessages,
+  EMsgTypes.deleteMessageForMe,
+  EMsgTypes.conversationDeleted,
+];
+/** People can still take something back when they have no space left for anything else. But not without end. */
+export const SHARE_WITH_FAREWELLS = 1.25;
+
 /** The part of a sender's space that messages of this type may fill. */
 export function shareFor(type: string): number {
   if (AUTOMATIC.includes(type)) return SHARE_FOR_AUTOMATIC;
+  if (TAKING_AWAY.includes(type)) return SHARE_WITH_FAREWELLS;
   return hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
 }
 
@@ -91,7 +100,7 @@ export function leaveDiskToReaders(
 ): void {
   if (!hasTrait(type, "content") || store.bytesFree() >= LEFT_TO_READERS) return;
   settings.reportFault("Taking in messages", new Error("The disk is almost full"));
-  refuse("inbox_full");
+  refuse("inbox_full", { isLasting: true });
 }
 
 /**
@@ -190,8 +199,11 @@ export function hasRoom(
   const isAnswered = isOwn || conversations.member(chatId, account)?.hasWritten === true;
   const ofReserve = isAnswered ? 1 : Math.min(1, 1 + left / EXTRA_FOR_ANSWERED);
   if (waiting < RESERVE_KB * perKb * ofReserve) return true;
+  // What others have sent to his laptop keeps nobody from taking something back.
+  const isOwnFarewell = isOwn && part > 1;
+  const share = isAnswered ? withExtra : left;
   return (
-    waiting < most * (isAnswered ? withExtra : left) &&
+    waiting < most * (isOwnFarewell ? 1 : share) &&
     isBelow({ limiter }, "waitingKbFromAccount", inbox.bytesFrom(sender.account), part)
   );
 }
@@ -218,7 +230,9 @@ export function hasSpace(
     const waiting = inbox.bytesBetween(sender.account, account, true);
     const withNext = waiting + (next ? JSON.stringify(next).length : 0);
     const isFirst = withNext < FIRST_WORDS_KB * KB;
-    const share = isFirst ? 1 : part * SHARE_FOR_FEW * shareLeft(context, inbox.lengthFor(account));
+    const share = isFirst
+      ? 1
+      : Math.min(1, part) * SHARE_FOR_FEW * shareLeft(context, inbox.lengthFor(account));
     const mostOfAll = limiter.most("waitingKbFromAllStrangers") * KB * share;
     if (inbox.bytesFromStrangers(account) >= mostOfAll) return false;
     const mostOfNetwork = (mostOfAll * limiter.most("storedPercentByAddress")) / 100;

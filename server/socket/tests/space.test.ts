@@ -177,6 +177,39 @@ describe("quotas", () => {
     expect(await sender.ask("chatConfig", toBob("201"))).toMatchObject(OK);
   });
 
+  test("what takes something away still passes once edits have used up all space, the laptop's too", async () => {
+    befriend();
+    link(ada);
+    for (const type of ["text", "editMessage"]) await flood(ada, bob.number, type);
+    const phone = await connect(ada);
+    const edit = toBob("200", { type: "editMessage" });
+    expect(await phone.ask("chatConfig", edit)).toMatchObject(FULL);
+    const erasing = { type: "deleteMessages", content: '["1"]' };
+    expect(await phone.ask("chatConfig", toBob("201", erasing))).toMatchObject(OK);
+    const { inbox } = server.store;
+    vi.spyOn(inbox, "lengthFor").mockImplementation((to) => (to === ada.number ? 1e6 : 0));
+    expect(await phone.ask("chatConfig", toBob("202", erasing))).toMatchObject(OK);
+  });
+
+  test("a reverse PIN passes whatever waits for the laptop, which hears of the last alone", async () => {
+    const laptop = { account: ada.number, udid: link(ada).udid };
+    const item = {
+      created: "1",
+      conversationId: "another",
+      sender: ada.number,
+      kind: "message text",
+    };
+    server.store.inbox.put(laptop, { ...item, body: padding(500) });
+    const phone = await connect(ada);
+    for (const created of ["300", "301"]) {
+      const message = { type: "reversePinTriggered", created };
+      expect(await phone.ask("REVERSE_PIN_TRIGGERED", { friends: [], message })).toEqual(OK);
+    }
+    expect(server.store.inbox.waitingFor(laptop).slice(1)).toMatchObject([
+      { body: { payload: { type: "reversePinTriggered", upTo: 301 } } },
+    ]);
+  });
+
   test("strangers share one space, in which all can say a few words, and leave the friends theirs", async () => {
     const taken: number[] = [];
     for (const name of ["Cleo", "Dan", "Eve"]) {
@@ -371,6 +404,19 @@ describe("quotas", () => {
       expect(await isTaken(next)).toBe(isMade);
     },
   );
+
+  test("whoever has used up the space for farewells as well still leaves", async () => {
+    const { phone } = await groupWithBob();
+    vi.spyOn(server.store.groupPosts, "bytesFrom").mockReturnValue(Number.MAX_SAFE_INTEGER);
+    const say = (type: string, created: string) =>
+      phone.ask("GROUP_CONFIG", {
+        type: "CREATE_MESSAGE",
+        groupId: "1700000000000",
+        message: { type, created, content: ada.number },
+      });
+    expect(await say("text", "1")).toMatchObject(FULL);
+    expect(await say("REMOVE_USER", String(Date.now()))).toMatchObject(OK);
+  });
 
   test("old posts silence no author, though the space for farewells is used up as well", async () => {
     const { phone, isTaken } = await groupWithBob();

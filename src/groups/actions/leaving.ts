@@ -6,7 +6,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { ALL_THAT_LEAVES } from "@/db/pendingEvents";
 import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
-import { commitAndTellChat } from "@/messaging/outbox/queue";
+import { commitAndTellChat, sendSoon } from "@/messaging/outbox/queue";
 import { endWithAccount, SocketDownError } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -84,6 +84,8 @@ export async function leave(groupId: string): Promise<void> {
       ifRefused: { groupId: chatId, lines: [line.created], isErasure: false },
     },
   );
+  // What the server has no space for is given up once it is tried again.
+  sendSoon({ account, chatId });
   if (answer) {
     await awaitAgreement(
       own,

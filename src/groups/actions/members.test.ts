@@ -764,6 +764,18 @@ test.each([true, false])("a failed picture keeps nobody in a group, online: %s",
   await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
 });
 
+test("somebody for whose words the server has no space leaves all the same", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  vi.spyOn(server.store.groupPosts, "bytesFrom").mockReturnValue(Number.MAX_SAFE_INTEGER);
+  const { message, sent } = await ben.groupActions.write({ groupId, text: "Bye" });
+  expect(await sent).toBe(false);
+  await ben.groupActions.leave(groupId);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  const kept = await ben.dbService.getMessagebyCreated(message);
+  expect(kept).toMatchObject({ content: "Bye", isMsgSent: false, isMessageDelivered: false });
+});
+
 test("all that somebody wrote without a line reaches the group that he left then", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -779,6 +791,45 @@ test("all that somebody wrote without a line reaches the group that he left then
   await eventually(async () => (await groupOn(ben, groupId))?.chatContainIDs).toEqual([
     ada.userNumber,
   ]);
+});
+
+test("a picture still reaches a group that its author left while his phone was catching up", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  await ben.goOffline();
+  await sayIn(groupId, ada, "hello");
+  let catchUp = () => {};
+  const held = new Promise<void>((resolve) => {
+    catchUp = resolve;
+  });
+  const { getKeysByGroupId } = ben.dbService;
+  const opening = vi.spyOn(ben.dbService, "getKeysByGroupId");
+  opening.mockImplementation((...group) => held.then(() => getKeysByGroupId(...group)));
+  await ben.goOnline();
+  await eventually(() => opening.mock.calls.length).toBeGreaterThan(0);
+
+  const upload = ben.apiService.uploadMediaFile;
+  let goUp = () => {};
+  const sending = new Promise<void>((resolve) => {
+    goUp = resolve;
+  });
+  vi.spyOn(ben.apiService, "uploadMediaFile").mockImplementationOnce(async (...file) => {
+    await sending;
+    return upload(...file);
+  });
+  const hill = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  const { sent } = await ben.sendMedia(hill);
+  const leaving = ben.groupActions.leave(groupId);
+  await eventually(() => standingOn(ben, groupId)).toBe("left");
+  const tidied = vi.spyOn(ben.dbService, "getDecryptionFailureMessages");
+  catchUp();
+  await eventually(() => tidied.mock.calls.length).toBeGreaterThan(0);
+  goUp();
+  expect(await sent).toBe(true);
+  await leaving;
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  expect((await historyOn(ada, groupId)).map(({ type }) => type)).toContain(EMsgTypes.image);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ sharedKey: "" });
 });
 
 test("a picture that is going up still reaches a group that its author deletes", async () => {

@@ -142,7 +142,10 @@ export async function forgetGroupKeys(groupId: string, account: string): Promise
   });
 }
 
-/** Whoever is in a group has its key, and whoever is out of it has none. */
+/**
+ * Whoever is in a group has its key, and whoever is out of it has none. Somebody who is leaving keeps it for what of his
+ * is still going out.
+ */
 export async function settleGroupKey(groupId: string, account: string): Promise<void> {
   const read = () => dbService.getConversationsbyId(groupId, account);
   const group = await read();
@@ -152,9 +155,8 @@ export async function settleGroupKey(groupId: string, account: string): Promise<
   }
   // He may have gone while it came.
   const now = await read();
-  if (now?.sharedKey && groupStanding(now, account) === "left") {
-    await forgetGroupKeys(groupId, account);
-  }
+  if (!now?.sharedKey || groupStanding(now, account) !== "left") return;
+  if (!(await dbService.isLeavingGroup(groupId, account))) await forgetGroupKeys(groupId, account);
 }
 
 /** Tells the server that the account has a new pair, so that it seals every group's key anew. */

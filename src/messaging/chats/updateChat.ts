@@ -2,6 +2,7 @@
 
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { EConvoType } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import {
   type ConversationRecord,
@@ -96,6 +97,31 @@ function newLocks(fields: Fields, stored: ConversationRecord, asked: Conversatio
   };
 }
 
+/** What is settled by each event that tells of a choice. */
+const SETTLED = new Map<string, readonly FieldName[]>([
+  [EConvoType.UPDATE_BUBBLE_TIMER, ["bubbleMessageTimer"]],
+  [EConvoType.OFFLINELOCK, ["offlineLocked", "offlineLockedBy"]],
+  [EConvoType.OFFLINEUNLOCK, ["offlineLocked", "offlineLockedBy"]],
+]);
+
+/**
+ * What was chosen here behind a text that still waits, so that the server can't know it. Nobody can take over the
+ * partner's lock, so that one counts.
+ */
+async function heldBack(
+  stored: ConversationRecord,
+  { bubbleMessageTimer = 0, offlineLockedBy = "" }: Fields,
+  account: string,
+): Promise<readonly FieldName[]> {
+  const lockedBy = stored.offlineLocked ? stored.offlineLockedBy : "";
+  const isSameLock = lockedBy === offlineLockedBy;
+  if (isSameLock && stored.bubbleMessageTimer === bubbleMessageTimer) return [];
+  const held = await dbService.getHeldSettings(stored.chatId, account);
+  const names = held.flatMap((type) => SETTLED.get(type) ?? []);
+  const isPartnersLock = !["", account].includes(offlineLockedBy);
+  return isPartnersLock ? names.filter((name) => name === "bubbleMessageTimer") : names;
+}
+
 /**
  * Brings a stored chat in line with what the server says of it. `asked` is a copy of the chat from
  * when the server was asked: what was set here since then is newer and stays.
@@ -108,6 +134,7 @@ export async function updateChat(
 ): Promise<void> {
   writeLogToFile("Updating existing chat");
   const keepsLock = await isLockedUntold(stored, account);
+  const kept = [...KEPT, ...(await heldBack(stored, fields, account))];
   // Both people began the chat, the partner first, and the server has kept no mute of a chat that it didn't know.
   const wasUnknown = asked.created !== fields.created && asked.creator !== fields.creator;
   const keepsMute = wasUnknown && isMuteOn(stored) && !isMuteOn(fields);
@@ -115,7 +142,7 @@ export async function updateChat(
 
   const wanted = wantedFrom(fields, stored, keepsMute ? stored : fields);
   const names = Object.keys(wanted) as FieldName[];
-  const taken = names.filter((name) => !KEPT.includes(name) && stored[name] === asked[name]);
+  const taken = names.filter((name) => !kept.includes(name) && stored[name] === asked[name]);
   const changes = withMuteSettled(stored, differences(stored, wanted, taken));
   const locks = newLocks(fields, stored, asked);
   if (keepsLock) delete locks.chatLockedForObj[account];

@@ -12,6 +12,7 @@ import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import {
   type ChatConfigReply,
   chatConfigReplyShape,
+  hasNoSpace,
   isKeyChanged,
   isPutOff,
   needsAnswerFirst,
@@ -42,10 +43,14 @@ export class NoMemberError extends ClosedChatError {}
 /** The message goes later, by `oncePinHolds`. */
 export class HeldForPinError extends ExpectedError {}
 
+/** The server has no space for the message before others have fetched what waits for them. */
+export class NoSpaceError extends ExpectedError {}
+
 /** The friend has another key since, and couldn't read the message. */
 export class KeyChangedError extends ExpectedError {}
 
 function acceptance(reply: unknown): ChatConfigReply {
+  if (hasNoSpace(reply)) throw new NoSpaceError("The server has no space for the message");
   if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
   if (needsAnswerFirst(reply)) throw new UnansweredError("The friend has to answer first");
   if (isKeyChanged(reply)) throw new KeyChangedError("The friend's key has changed");

@@ -119,7 +119,7 @@ async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Prom
   }
 }
 
-/** The friend is back, so that the server may have space again for what he is sent. */
+/** For what the server may take by now, or will never: a friend is back, or the account leaves the group. */
 export function sendSoon(route: Route): void {
   retries.hurry(keyOf(route));
 }

@@ -10,7 +10,14 @@ import { isPlausible } from "@/wire/time";
 import { storeLeft } from "../chats/allowance";
 import { assertSignedIn } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
-import { emitSealed, MessageRefusedError, markSent, sendNow, UnansweredError } from "./handOver";
+import {
+  emitSealed,
+  MessageRefusedError,
+  markSent,
+  NoSpaceError,
+  sendNow,
+  UnansweredError,
+} from "./handOver";
 import type { Recipient, Sealed, SealOptions } from "./sealer";
 import { forgetUpload, withUpload } from "./uploads";
 
@@ -67,6 +74,13 @@ async function asBefore(row: MessageRecord): Promise<SealOptions> {
   return { isSilent: true, time: row.time, ...onlyTo };
 }
 
+/** Somebody who is leaving a group would be kept there until the server has space for his last words. */
+async function orGivenUp(error: unknown, { conversationId, user }: MessageRecord) {
+  const isGivenUp =
+    error instanceof NoSpaceError && (await dbService.isLeavingGroup(conversationId, user));
+  return isGivenUp ? new MessageRefusedError(error.message) : error;
+}
+
 /** `row` has just been read, in its chat's turn. */
 export async function transmit(
   row: MessageRecord,
@@ -78,7 +92,8 @@ export async function transmit(
   const options = row.sentTime === null ? given : { ...given, ...(await asBefore(row)) };
   const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
   const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
-  const reply = await sendNow(sealed, account).catch(async (error: unknown) => {
+  const reply = await sendNow(sealed, account).catch(async (reason: unknown) => {
+    const error = await orGivenUp(reason, row);
     if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);
     if (error instanceof UnansweredError) await storeLeft(row.conversationId, 0, account);
     throw error;

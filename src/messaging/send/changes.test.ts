@@ -19,6 +19,7 @@ import {
 import { describe, expect, it, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import type { MessageRecord } from "@/wire/records/message";
 
 const loadChanges = async () => ({
@@ -27,6 +28,7 @@ const loadChanges = async () => ({
   ...(await import("../outbox/queue")),
   ...(await import("./erase")),
   ...(await import("./reactions")),
+  ...(await import("./send")),
   ...(await import("./timer")),
   ...(await import("@/services/contacts/offlineLock")),
 });
@@ -250,6 +252,84 @@ describe("a change to a message", () => {
     await EDIT.make(ada, ben, text);
     await bothEndWith(ada, ben, { ...EDIT.leaves, emojis: ["like"] });
   });
+});
+
+it("nothing follows a text that was erased before it left, but all else that waited behind it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const earlier = await say(ada, ben, "Monday");
+  await caughtUp(server, ben);
+  await ben.goOffline();
+  await ada.goOffline();
+  const { message: text } = await ada.sendText({ to: ben.userNumber, text: "a secret" });
+  await EDIT.make(ada, ben, text);
+  await REACTION.make(ada, ben, text);
+  await ada.setChatTimer(routeOf(text), 60);
+  await REACTION.make(ada, ben, earlier);
+  await ERASURE.make(ada, ben, text);
+  await (await ada.restart()).goOnline();
+  const kinds = () => waitingOn(server, ben).map(({ kind }) => kind);
+  await eventually(kinds).toContain("message deleteMessages");
+  expect(kinds().filter((kind) => kind !== "message delivery")).toEqual([
+    "message bubbleMessageSetting",
+    "message reaction",
+    "message deleteMessages",
+  ]);
+});
+
+it("what was changed of a refused text goes to nobody until its author sends that again", async () => {
+  const server = await openServer();
+  const ada = await openMessenger(server, "Ada", { load: loadChanges });
+  const cleo = await openMessenger(server, "Cleo", { load: loadChanges });
+  for (const text of ["one", "two", "three"]) await say(ada, cleo, text);
+  await caughtUp(server, cleo);
+  await cleo.goOffline();
+  const { message: text, sent } = await ada.sendText({ to: cleo.userNumber, text: "Monday" });
+  expect(await sent).toBe(false);
+  await EDIT.make(ada, cleo, text);
+  await ada.setChatTimer(routeOf(text), 60);
+  const { dbService, userNumber } = ada;
+  await eventually(() => dbService.hasUntoldSettings(chatOf(ada, cleo), userNumber)).toBe(false);
+  await allTold(ada);
+  expect(waitingOn(server, cleo)).toEqual([]);
+
+  await cleo.goOnline();
+  await say(cleo, ada, "go on");
+  await eventually(() => historyOf(ada, cleo)).toContainEqual(
+    expect.objectContaining({ content: "go on" }),
+  );
+  await ada.resendMessage(text);
+  await eventually(() => historyOf(cleo, ada)).toContainEqual(expect.objectContaining(EDIT.leaves));
+});
+
+it("a timer and a lock that wait behind a text outlast each connection, but not the friend's later timer", async () => {
+  const { ada, ben } = await twoFriends();
+  const chatId = chatOf(ada, ben);
+  const sealing = vi.spyOn(ada.cryptoService, "encryptMessage");
+  sealing.mockRejectedValue(new ExpectedError("Not now"));
+  const { message } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
+  await ada.setChatTimer(routeOf(message), 60);
+  await ada.setOfflineLock(ben.userNumber, true);
+  const reconnected = async () => {
+    await ada.goOnline();
+    await ada.transport.conversationsMerged();
+    return ada.dbService.getConversationsbyId(chatId);
+  };
+  await ada.goOffline();
+  expect(await reconnected()).toMatchObject({ bubbleMessageTimer: 60, offlineLocked: true });
+
+  await ada.goOffline();
+  await ben.setChatTimer({ account: ben.userNumber, chatId }, 3600);
+  await allTold(ben);
+  await reconnected();
+  const settings = { bubbleMessageTimer: 3600, offlineLocked: true };
+  await eventually(() => ada.dbService.getConversationsbyId(chatId)).toMatchObject(settings);
+  sealing.mockRestore();
+  await ada.goOffline();
+  await reconnected();
+  await allTold(ada);
+  for (const phone of [ada, ben]) {
+    await eventually(() => phone.dbService.getConversationsbyId(chatId)).toMatchObject(settings);
+  }
 });
 
 it("an edit of an earlier text leaves its chat in its place, and what the list shows of it", async () => {

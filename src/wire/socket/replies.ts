@@ -18,6 +18,15 @@ export function isPutOff(reply: unknown): boolean {
   return putOffShape.safeParse(reply).success;
 }
 
+const noSpaceShape = z.object({
+  data: z.object({ statusCode: z.literal("inbox_full"), isLasting: z.literal(true) }),
+});
+
+/** Put off until others have fetched what waits for them, which may take weeks. */
+export function hasNoSpace(reply: unknown): boolean {
+  return noSpaceShape.safeParse(reply).success;
+}
+
 const notAllowedShape = z.object({ data: z.object({ statusCode: z.literal("not_allowed") }) });
 
 /** A definite no. Any other refusal may come of the server's own trouble, and says nothing of rights. */

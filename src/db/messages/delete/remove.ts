@@ -6,6 +6,8 @@ import { isDiskFull } from "@/device/errors";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
+import { UNSENT } from "../../schema/tables/messageIndexes";
+import { AMENDS_MESSAGE } from "../../schema/tables/queuedEvents";
 import { and, type Filter, IN_GROUP, MINE, noneOf, oneOf } from "../filter";
 import { forgetVersions } from "../ifRefused";
 import { messagesBy, removal, setStatement } from "../rows";
@@ -30,8 +32,19 @@ function reportsOf(rows: Filter): SqlStatement {
   };
 }
 
+/** What has been changed of messages that never left: else an edit would bring the others the words alone. */
+function heldChangesOf(rows: Filter): SqlStatement {
+  const { sql, params } = and(rows, UNSENT, "sentTime IS NULL");
+  return {
+    sql: `DELETE FROM pendingSocketEvents WHERE ${AMENDS_MESSAGE}
+      AND (eventFor, heldInChat, heldForMessage) IN
+        (SELECT isMessageFor, conversationId, created FROM messages WHERE ${sql})`,
+    params,
+  };
+}
+
 /** What is noted of messages elsewhere, and goes ahead of them in the same commit. */
-const notedOf = (rows: Filter) => [forgetVersions(rows), reportsOf(rows)];
+const notedOf = (rows: Filter) => [forgetVersions(rows), heldChangesOf(rows), reportsOf(rows)];
 
 /** Makes the changes in one commit, and gives the rows as they were so that their files can go. */
 export async function changeRows(

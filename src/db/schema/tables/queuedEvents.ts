@@ -1,11 +1,17 @@
-/** Conditions on the rows of the socket's queue, for an erasure of the account. */
+/** Conditions on the rows of the socket's queue. */
 import { EConvoType, EGroupEvents, EGroupTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { hasTrait, typesWith } from "@/wire/messageTypes";
 
 const oneOf = (...names: readonly string[]) =>
   `IN (${names.map((name) => `'${name}'`).join(", ")})`;
 const field = (path: string) =>
   `ifnull(iif(json_valid(eventData), eventData ->> '${path}', ''), '')`;
 const NAME = "ifnull(eventName, '')";
+
+/** An edit or a reaction. Whoever lacks the message that it changes has no business with it. */
+export const AMENDS_MESSAGE = `${field("$.message.type")} ${oneOf(
+  ...typesWith("alike").filter((type) => hasTrait(type, "amendment")),
+)}`;
 
 /** Events about chats. The others tell of the account itself, and of its friends. */
 export const ABOUT_CHATS = `${NAME} ${oneOf(

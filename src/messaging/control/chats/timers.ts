@@ -3,7 +3,7 @@ import { bubbleTimerChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
-import { EMsgSendTypes } from "@/wire/enums";
+import { EConvoType, EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import {
   idsByAuthor,
@@ -21,6 +21,11 @@ export function timerFrom(value: unknown): number | undefined {
   return Number.isSafeInteger(seconds) && seconds >= 0 ? seconds : undefined;
 }
 
+async function isTimerHeld(chatId: string, account: string): Promise<boolean> {
+  const held = await dbService.getHeldSettings(chatId, account);
+  return held.includes(EConvoType.UPDATE_BUBBLE_TIMER);
+}
+
 /** The partner changed for how long the chat's messages live, or the account did on another device. */
 export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) => {
   const { message, chatId, account, road, isOwnCopy } = incoming;
@@ -30,10 +35,12 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
 
   // A notice that had waited may have been overruled since, and the chat has come with the timer
   // that holds. The same goes for a notice that comes behind a later choice made here. The
-  // account's own choices the server tells by itself.
+  // account's own choices the server tells by itself. But while an earlier choice made here waits
+  // behind a text, nothing of that changes the chat.
   const last = await dbService.getLastTimerNotice(chatId, account);
   const isOverruled = Number(last?.created ?? 0) > Number(message.created);
-  const isNews = road !== "batch" && !isOwnCopy && !isOverruled;
+  const isTold = (road === "batch" || isOwnCopy) && !(await isTimerHeld(chatId, account));
+  const isNews = !isTold && !isOverruled;
   if (isNews) await dbService.updateConversationBubbleSetting(chatId, seconds, account);
   await dbService.addMessage(
     {

@@ -59,7 +59,7 @@ export function withFreshDatabase(): void {
     install(createMemoryDevice());
     provideRecordPorts({ records: dbService });
     provideCorePorts({ db: dbService });
-    provideDbPorts({ emitSocketEvent() {} });
+    provideDbPorts({ emitSocketEvent() {}, tellRead() {} });
     closedAccounts.clear();
     signInAs(ME);
     await restartDatabase();

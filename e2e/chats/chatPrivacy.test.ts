@@ -15,11 +15,11 @@ import { openFriends } from "../steps/friends";
 
 const inside = (phone: Phone) => phone.probe<typeof import("../probes/chatPrivacy.probe")>();
 
-async function twoOpenChats() {
+async function twoOpenChats(bensSize: "small" | "desktop" = "small") {
   const friends = await openFriends({
     probe: new URL("../probes/chatPrivacy.probe.ts", import.meta.url),
     ada: { theme: "dark", size: "large" },
-    ben: { theme: "light", size: "small" },
+    ben: { theme: "light", size: bensSize },
   });
   await Promise.all([openChat(friends.ada, "Ben"), openChat(friends.ben, "Ada")]);
   return friends;
@@ -92,7 +92,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
 });
 
 test("a clock starts only when its message is seen, and runs on while the app is closed", async () => {
-  const { ada, ben, adas, bens } = await twoOpenChats();
+  const { ada, ben, adas, bens } = await twoOpenChats("desktop");
   const onBens = () => inside(ben).disappearing(adas);
   await ada.tap("Disappearing");
   await ada.page.getByRole("option", { name: "5 minutes" }).click();
@@ -112,14 +112,26 @@ test("a clock starts only when its message is seen, and runs on while the app is
   await expect.poll(onBens).toEqual({ held: 2, running: [] });
   await unlock(ben);
   expect(await onBens()).toEqual({ held: 2, running: [] });
+
+  // Nor while another window is in front of one that was left open.
+  const putInFront = (isInFront: boolean) =>
+    ben.page.evaluate((hasFocus) => {
+      document.hasFocus = () => hasFocus;
+      dispatchEvent(new Event(hasFocus ? "focus" : "blur"));
+    }, isInFront);
+  await putInFront(false);
   await ben.tap("Close");
-  await expect.poll(() => ada.page.getByRole("timer").count()).toBe(2);
+  await write(ada, "Bring cash");
+  await messageRow(ben, "Bring cash").waitFor();
+  await expect.poll(onBens).toEqual({ held: 3, running: [] });
+  await putInFront(true);
+  await expect.poll(() => ada.page.getByRole("timer").count()).toBe(3);
 
   // If there is more than a screenful, only the clocks of the messages in view start.
   await leaveChat(ben);
   const codes = Array.from({ length: 30 }, (_, index) => `Code ${index}`);
   await inside(ada).sendTexts(bens, codes, 10);
-  await expect.poll(onBens).toMatchObject({ held: 32 });
+  await expect.poll(onBens).toMatchObject({ held: 33 });
   await Promise.all([
     messageRow(ada, "Code 29").getByRole("timer").waitFor(),
     openChat(ben, "Ada"),
@@ -131,11 +143,11 @@ test("a clock starts only when its message is seen, and runs on while the app is
   await leaveChat(ada);
   const left = async (phone: Phone, partner: string) =>
     (await inside(phone).disappearing(partner)).running.toSorted();
-  await expect.poll(() => left(ada, bens)).toEqual(["At nine", "Side door"]);
+  await expect.poll(() => left(ada, bens)).toEqual(["At nine", "Bring cash", "Side door"]);
   await ben.cutNetwork();
   await ben.start();
   await ben.sees("Enter your PIN");
-  await expect.poll(() => left(ben, adas)).toEqual(["At nine", "Side door"]);
+  await expect.poll(() => left(ben, adas)).toEqual(["At nine", "Bring cash", "Side door"]);
   await unlock(ben);
   await frontScreen(ben, "messages").getByRole("searchbox").fill("Code 29");
   await ben.sees("Nothing found");

@@ -3,8 +3,10 @@ import {
   ada,
   befriend,
   bob,
+  chatId,
   connect,
   eventually,
+  link,
   SAVED,
   server,
   toBob,
@@ -21,10 +23,10 @@ vi.mock("node:timers/promises", async (load) => ({
 }));
 
 const isBack = () => pauses.reduce((sum, ms) => sum + ms, 0) > 30 * 60_000;
-let onPush = () => {};
+let onPush: () => unknown = () => {};
 const pushes = await openPushService({
-  answer() {
-    onPush();
+  async answer() {
+    await onPush();
     return isBack() ? 201 : 503;
   },
 });
@@ -35,11 +37,11 @@ beforeEach(() => {
   pushes.arrived.length = 0;
 });
 
-async function writeToBob(): Promise<void> {
+async function writeToBob(created = nextTime()): Promise<void> {
   befriend();
   await bob.ask("POST users/updatedevice", { deviceToken: pushes.subscribe("bob") });
   const phone = await connect(ada);
-  expect(await phone.ask("chatConfig", { ...toBob(nextTime()), pushData: {} })).toEqual(SAVED);
+  expect(await phone.ask("chatConfig", { ...toBob(created), pushData: {} })).toEqual(SAVED);
 }
 
 test("a message is told of although the push service was down for half an hour", async () => {
@@ -48,9 +50,22 @@ test("a message is told of although the push service was down for half an hour",
   expect(server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
 });
 
-test("a phone that was signed out meanwhile is told of nothing once the service is back", async () => {
-  onPush = () => server.store.pushAddresses.remove({ account: bob.number, udid: bob.udid });
-  await writeToBob();
+async function signOut(): Promise<void> {
+  server.store.pushAddresses.remove({ account: bob.number, udid: bob.udid });
+}
+
+async function readOnLaptop(lastCreated: string): Promise<void> {
+  const laptop = await connect(link(bob));
+  await laptop.ask("chatConfig", { type: "messageSeen", conversationId: chatId, lastCreated });
+}
+
+test.each([
+  ["has been signed out", signOut],
+  ["isn't the one on which it was read", readOnLaptop],
+])("a phone that %s meanwhile is told of nothing once the service is back", async (_, happen) => {
+  const created = nextTime();
+  onPush = () => happen(created);
+  await writeToBob(created);
   await eventually(() => pauses).toContain(5000);
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(pushes.to("bob")).toHaveLength(1);

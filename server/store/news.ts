@@ -9,6 +9,7 @@ const MOST_READ = 5000;
 
 /** What the account's devices tell each other once a chat has been read. Only the latest waits. */
 const READ_MARK = EMsgTypes.messageSeen;
+const MARK_KIND = `${EScoketEvents.chatConfig} ${READ_MARK}`;
 
 /** `sender` and `created` are those of the newest. */
 const newsRow = z.object({
@@ -22,7 +23,7 @@ const newsRow = z.object({
 const WAITING = `
   SELECT * FROM (
     SELECT position, conversationId AS chatId, sender, created, kind,
-      CASE kind WHEN '${EScoketEvents.chatConfig} ${READ_MARK}'
+      CASE kind WHEN '${MARK_KIND}'
         THEN body -> 'payload' ->> 'lastCreated' END AS readUpTo
     FROM inbox WHERE inboxId = (SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2)
     ORDER BY position DESC LIMIT ${MOST_READ})
@@ -55,6 +56,27 @@ export function newsStore(db: Database) {
            WHERE owner = ?1 AND other = news.sender AND isBlocked)
          GROUP BY 1`,
         ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
+      ),
+
+    /** Whether a message that waits for the device was read on another since. Only what came behind it is looked through. */
+    isRead: ({ account, udid }: DeviceRef, chatId: string, sender: string, created: string) =>
+      db.has(
+        `SELECT 1 FROM devices JOIN inbox AS news USING (inboxId)
+         CROSS JOIN inbox AS mark INDEXED BY inboxInOrder
+           ON mark.inboxId = news.inboxId AND mark.position > news.position
+         WHERE devices.account = ?1 AND udid = ?2
+         AND news.conversationId = ?3 AND news.sender = ?4 AND news.created = ?5
+         AND mark.conversationId = ?3 AND mark.kind = '${MARK_KIND}'
+         AND CAST(mark.body -> 'payload' ->> 'lastCreated' AS INTEGER) >= CAST(?5 AS INTEGER)
+         UNION ALL
+         SELECT 1 FROM devices CROSS JOIN groupPosts AS news
+         CROSS JOIN groupCopies ON groupCopies.inboxId = devices.inboxId AND post > news.id
+         CROSS JOIN groupPosts AS mark ON mark.id = post
+         WHERE devices.account = ?1 AND udid = ?2
+         AND news.groupId = ?3 AND news.sender = ?4 AND news.created = ?5
+         AND mark.groupId = ?3 AND mark.type = '${READ_MARK}'
+         AND CAST(mark.body ->> 'content' AS INTEGER) >= CAST(?5 AS INTEGER)`,
+        ...[account, udid, chatId, sender, created],
       ),
   };
 }

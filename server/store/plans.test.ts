@@ -99,6 +99,10 @@ test.each<[string, (store: Store) => unknown]>([
       groupPosts.dropWhereMoreThan(1000, { groupId: "1", sender: ada, created: "1.5" });
     },
   ],
+  [
+    "asking whether a message was read elsewhere",
+    ({ news }) => news.isRead({ account: ada, udid: "a" }, "1", ada, "1"),
+  ],
   ["replacing a read mark in a group", ({ groupPosts }) => groupPosts.keepFurthestMark(ada, "1")],
   [
     "taking an invitation to a group back",

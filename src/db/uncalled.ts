@@ -28,6 +28,7 @@ import {
 } from "./conversations/entries";
 import { chatsMissingFrom } from "./conversations/lists";
 import { getConversationsbyId, selectConversations } from "./conversations/read";
+import { countUnreadMessages } from "./conversations/unread";
 import { updateConversationUpdated } from "./conversations/write";
 import { currentAccount, requireAccount } from "./engine/account";
 import {
@@ -209,6 +210,10 @@ export function getLastUpdatedList(): Promise<LastUpdate[]> {
      WHERE isMessageFor = ? AND time != '' GROUP BY conversationId`,
     [currentAccount()],
   );
+}
+
+export function getUnreadConversationCountById(chatId: string): Promise<number> {
+  return tolerate("Counting the unread", countUnreadMessages(chatId, currentAccount()), 0);
 }
 
 /** All that waits on this device: unread messages, unseen calls, the other accounts' counts. */

@@ -39,6 +39,7 @@ export interface Device {
   ciphers: Ciphers;
   info: DeviceInfo;
   appState: AppStateSource;
+  attention: Attention;
   network: Network;
   vibration: Vibration;
   notifications: Notifications;
@@ -274,6 +275,12 @@ export interface AppStateSource {
   current(): AppState;
   /** Listeners run inside the browser's own event, before a hidden page's timers stall. */
   onChange(listener: (state: AppState) => void): Unsubscribe;
+}
+
+/** Whether somebody is at the phone. A window may stay in view for days after he has left it. */
+export interface Attention {
+  current(): boolean;
+  onChange(listener: (isThere: boolean) => void): Unsubscribe;
 }
 
 export interface NetworkState {

@@ -351,6 +351,24 @@ test("people, groups, pictures and what has been read are the same on both", asy
   laptop.markRead(pair);
   await eventually(() => dotOn(ada)).toBe(false);
 
+  // All of these come into an open chat: one as it is written, two that had waited, and a reaction.
+  ada.chatInFront.set(pair);
+  const unreadOnLaptop = () => laptop.dbService.getUnreadConversationCountById(pair);
+  const hears = async (text: string) =>
+    eventually(() => textsOn(laptop, pair)).toContain((await say(ben, ada, text)).content);
+  await hears("while she reads");
+  await eventually(unreadOnLaptop).toBe(0);
+  await ada.goOffline();
+  for (const text of ["in a tunnel", "still there"]) await hears(text);
+  await eventually(unreadOnLaptop).toBe(2);
+  await ada.goOnline();
+  await eventually(unreadOnLaptop).toBe(0);
+  await ben.setOwnReaction({ ...liked, isMine: false }, "heart", friend);
+  await eventually(() => rowOn(laptop, liked)).toMatchObject({ reactions: { heart: {} } });
+  await caughtUp(server, laptop);
+  await eventually(() => dotOn(laptop)).toBe(false);
+  ada.chatInFront.set("");
+
   const picture = crypto.getRandomValues(new Uint8Array(5000));
   for (const from of [ada, laptop, ben]) {
     const path = "/cache/picture.jpg";

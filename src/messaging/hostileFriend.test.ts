@@ -310,7 +310,7 @@ test("no id keeps the other devices from hearing what has been read, or marks mo
   await sendByHand(ada, ben, { type: Type.missedCall, sealed: { id } });
   await eventually(() => rowsOf(ben, ada)).toHaveLength(3);
   await eventually(unread).toHaveLength(2);
-  const call = await ben.dbService.getLastReceivedMessage(chatOf(ada, ben));
+  const call = await ben.dbService.getConversationLastMessage(chatOf(ada, ben));
   ben.messagesService.emitSeenMessageEvent(chatOf(ada, ben), call?.created ?? "", id);
   await eventually(unread).toEqual([]);
 });

@@ -144,10 +144,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
     const topic = type === EPushTypes.GroupMention ? `${chatId} ${type}` : chatId;
     tell(phone, {
       topic,
-      isWaiting: () =>
-        isOneToOne(chatId)
+      isWaiting() {
+        const hasYetToCome = isOneToOne(chatId)
           ? store.inbox.has(phone, created, chatId)
-          : store.groupPosts.has(phone, chatId, sender, created),
+          : store.groupPosts.has(phone, chatId, sender, created);
+        return hasYetToCome && !store.news.isRead(phone, chatId, sender, created);
+      },
       isFirstWord: () => isFirstWordOf(created, phone, chatId),
       compose() {
         const chat = wantsToHearOf(store, to)(chatId) ? chatFor(to, chatId, message) : null;

@@ -441,15 +441,20 @@ describe("a group of two", () => {
     });
 
     test("what he has read or written on one device is no news to his others", async () => {
-      const { udid } = addDevice(server.store, bob.number, "linked");
-      const news = () => server.store.news.waitingFor({ account: bob.number, udid }, ["text"]);
+      const tablet = {
+        account: bob.number,
+        udid: addDevice(server.store, bob.number, "linked").udid,
+      };
+      const news = () => server.store.news.waitingFor(tablet, ["text"]);
       const { created: lastCreated } = await write(phone, "read");
       await write(bobs, "his own");
       expect(news()).toMatchObject([{ chatId: groupId, amount: 1 }]);
       await bobs.ask("chatConfig", { type: "messageSeen", conversationId: groupId, lastCreated });
       expect(news()).toEqual([]);
-      await write(phone, "unread");
+      const { created } = await write(phone, "unread");
       expect(news()).toMatchObject([{ chatId: groupId, amount: 1 }]);
+      const isRead = (id: string) => server.store.news.isRead(tablet, groupId, ada.number, id);
+      expect([lastCreated, created].map(isRead)).toEqual([true, false]);
     });
 
     test("a file stays until each device has it, and its author learns of it", async () => {

@@ -210,6 +210,9 @@ describe("the inbox", () => {
     // Written early, on a phone that was offline.
     await sender.ask("chatConfig", toBob("3"));
     expect(news()).toMatchObject([{ chatId, amount: 2 }]);
+    const isRead = (created: string) =>
+      server.store.news.isRead(tablet, chatId, ada.number, created);
+    expect(["1", "2", "3", "4"].filter(isRead)).toEqual(["1", "2"]);
     await sender.ask("chatConfig", toBob("6", { type: "deleteMessages", content: '["3","4"]' }));
     expect(news()).toEqual([]);
   });

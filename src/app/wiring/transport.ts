@@ -2,6 +2,7 @@ import { inBackground } from "@/core/debugLog";
 import { provideDbPorts } from "@/db/ports";
 import { messagesService } from "@/messaging";
 import { groupEngine, stickerEngine } from "@/messaging/engines";
+import { tellRead } from "@/messaging/telling/readSync";
 import { followOrders } from "@/services/retention/selfDestruct";
 import {
   applyAndroidScreenShotBlockAccess,
@@ -22,7 +23,7 @@ import { provideTransportPorts } from "@/transport/ports";
 /** Says who gets each server event, and lets the socket take commands. It doesn't connect. */
 export function wireTransport(): void {
   const { emitSocketEvent } = socketService;
-  provideDbPorts({ emitSocketEvent });
+  provideDbPorts({ emitSocketEvent, tellRead });
   provideTransportPorts({
     ...messagesService,
     processGroupListener: (event) =>

@@ -1,18 +1,23 @@
 import { device } from "@/device";
+import { currentUserNumber } from "../account";
 import { mayShowChats, subscribeToLock } from "../appLock";
 import { callState } from "../state/calls";
 import { chatInFront } from "../state/chatInFront";
 
-/** The screens can be read: the app isn't hidden, and neither a lock nor a call's own window covers it. */
+/**
+ * Somebody reads the screens: he is at the phone, the app isn't hidden, and neither a lock nor a call's own window covers
+ * it.
+ */
 export function areScreensInSight(): boolean {
   const isCovered = callState.get().isCallLayerVisible || !mayShowChats();
-  return device.appState.current() === "active" && !isCovered;
+  return device.appState.current() === "active" && device.attention.current() && !isCovered;
 }
 
 /** Hears of whatever may put the screens in or out of sight, in the shape `useSyncExternalStore` reads. */
 export function followSight(listener: () => void): () => void {
   const stops = [
     device.appState.onChange(listener),
+    device.attention.onChange(listener),
     subscribeToLock(listener),
     callState.subscribe(listener),
   ];
@@ -20,6 +25,7 @@ export function followSight(listener: () => void): () => void {
 }
 
 /** What comes while another screen, such as the partner's profile, lies over the chat hasn't been read. */
-export function isChatInSight(chatId: string): boolean {
-  return chatInFront.get() === chatId && areScreensInSight();
+export function isChatInSight(chatId: string, account = currentUserNumber()): boolean {
+  const isInFront = chatInFront.get() === chatId && account === currentUserNumber();
+  return isInFront && areScreensInSight();
 }

@@ -304,6 +304,29 @@ describe("the preview", () => {
     expect(db.getCachedConversationById(CHAT)?.updated).toBe("4000");
   });
 
+  test.each([
+    ["sticker", {}, "4000"],
+    ["reaction", { metaData: { reactedMessageId: "3000" } }, undefined],
+  ])(
+    "of a %s outlasts earlier messages, and the chat keeps its place",
+    async (type, fields, left) => {
+      await addChat();
+      const text = { conversationId: CHAT, type: "text", user: FRIEND, content: "-" };
+      await db.addMessage({ ...text, created: "2000", time: "2000" });
+      await db.addMessage({ ...text, created: "3000", time: "3000", user: ME });
+      await db.addMessage({ ...text, created: "4000", time: "4000", type, ...fields });
+      async function shownWithout(created: string): Promise<string | undefined> {
+        await db.deleteMessagebyCreated({ conversationId: CHAT, created });
+        await db.setLastMessageOnMessageDelete(CHAT);
+        return db.getLastMessageForChatInPreferences(CHAT)?.created;
+      }
+      expect(await shownWithout("2000")).toBe("4000");
+      expect(db.getCachedConversationById(CHAT)?.updated).toBe("4000");
+      // The reaction was to this one.
+      expect(await shownWithout("3000")).toBe(left);
+    },
+  );
+
   test("falls back to the newest message it can show, then to nothing", async () => {
     await addChat({ updated: 5000 });
     await addMessage("2000");

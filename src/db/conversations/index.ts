@@ -10,7 +10,7 @@ import * as unread from "./unread";
 import * as write from "./write";
 
 const { chatsMissingFrom, ...listOperations } = lists;
-const { HAS_UNREAD, HAS_UNDELIVERED, ...counts } = unread;
+const { HAS_UNREAD, HAS_UNDELIVERED, countUnreadMessages, ...counts } = unread;
 
 export const conversationOperations = {
   ...chatList,

@@ -20,12 +20,11 @@ function hasMessage(condition: string): string {
 export const HAS_UNREAD = hasMessage("m.renderTime = 0");
 export const HAS_UNDELIVERED = hasMessage("m.dotBadge = 1 AND m.isMessageDelivered = 0");
 
-function countUnreadMessages(chatId: string, account: string): Promise<number> {
-  return readCount(
-    `SELECT count(DISTINCT time) FROM messages
-     WHERE isMessageFor = ? AND conversationId = ? AND renderTime = 0`,
-    [account, chatId],
-  );
+const IN_CHAT = "FROM messages WHERE isMessageFor = ?1 AND conversationId = ?2";
+const UNREAD_MESSAGES = `SELECT count(DISTINCT time) ${IN_CHAT} AND renderTime = 0`;
+
+export function countUnreadMessages(chatId: string, account: string): Promise<number> {
+  return readCount(UNREAD_MESSAGES, [account, chatId]);
 }
 
 function countUnreadChats(isSpam: boolean, account: string): Promise<number> {
@@ -43,10 +42,6 @@ export async function getConversationsCountbyId(
   const count = await countUnreadMessages(chatId, account);
   setChatCountInPreferences(chatId, count, account);
   return count;
-}
-
-export function getUnreadConversationCountById(chatId: string): Promise<number> {
-  return tolerate("Counting the unread", countUnreadMessages(chatId, currentAccount()), 0);
 }
 
 /** How many listed chats have something unread. Callers that overlap share one count. */
@@ -91,6 +86,42 @@ export async function getAllConversationsNumber(
   return counts.length > 0 ? counts : null;
 }
 
+function showDot(chatId: string, dotBadge: boolean, account: string): void {
+  const last = getLastMessageForChatInPreferences(chatId, account);
+  if (last && last.dotBadge !== dotBadge) {
+    setLastMessageForChatInPreferences(chatId, { ...last, dotBadge }, account);
+  }
+}
+
+interface ChatNews {
+  unread: number;
+  /** Something happened that doesn't count as unread: a reaction, or an own message that failed. */
+  hasDot: boolean;
+}
+
+/** What a person hasn't seen of a chat. */
+async function readNews(chatId: string, account: string): Promise<ChatNews> {
+  const [row] = await readRows<{ unread: number; hasDot: number }>(
+    `SELECT (${UNREAD_MESSAGES}) AS unread,
+       EXISTS (SELECT 1 ${IN_CHAT} AND dotBadge = 1) AS hasDot`,
+    [account, chatId],
+  );
+  return { unread: row?.unread ?? 0, hasDot: row?.hasDot === 1 };
+}
+
+export async function hasNews(chatId: string, account = currentAccount()): Promise<boolean> {
+  const { unread, hasDot } = await readNews(chatId, account);
+  return unread > 0 || hasDot;
+}
+
+/** For the chat's row in the list. It is kept, so that the next start can draw it at once. */
+export async function getNews(chatId: string, account = currentAccount()): Promise<ChatNews> {
+  const news = await readNews(chatId, account);
+  setChatCountInPreferences(chatId, news.unread, account);
+  showDot(chatId, news.hasDot, account);
+  return news;
+}
+
 /** Marks a chat read and takes its warning dot away. */
 export async function updateConversationCountToZero(
   chatId: string,
@@ -105,8 +136,5 @@ export async function updateConversationCountToZero(
     })),
   );
   removeChatCountInPreferences(chatId, account);
-  const last = getLastMessageForChatInPreferences(chatId, account);
-  if (last?.dotBadge) {
-    setLastMessageForChatInPreferences(chatId, { ...last, dotBadge: false }, account);
-  }
+  showDot(chatId, false, account);
 }

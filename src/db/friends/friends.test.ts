@@ -196,7 +196,7 @@ test("the contact list holds unblocked contacts by name, whatever the case", asy
 
 test("a new friend is announced with the whole list, official accounts left out", async () => {
   const emitSocketEvent = vi.fn();
-  provideDbPorts({ emitSocketEvent });
+  provideDbPorts({ emitSocketEvent, tellRead() {} });
   await dbService.addFriend(friend(OTHER), true);
   await dbService.addFriend(friend(OFFICIAL_NUMBERS.marketing), true);
   await add(FRIEND);
@@ -208,7 +208,7 @@ test("a new friend is announced with the whole list, official accounts left out"
 
 test("of more people than the server takes, the contacts are announced", async () => {
   const emitSocketEvent = vi.fn();
-  provideDbPorts({ emitSocketEvent });
+  provideDbPorts({ emitSocketEvent, tellRead() {} });
   await dbService.addFriend(friend(FRIEND), true);
   await write(
     `WITH RECURSIVE stranger(number) AS

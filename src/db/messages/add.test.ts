@@ -1,4 +1,4 @@
-import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
 import { at, CHAT, GROUP, OTHER_CHAT, own, read, received, store } from "@testing/messages";
 import { afterEach, describe, expect, test } from "vitest";
 import { prefService } from "@/core/prefs";
@@ -19,10 +19,21 @@ const picture = (path: string) => ({ type: "image", content: { path, text: "Look
 
 describe("a new message", () => {
   test.each<
-    [string, MessageDraft, { read: boolean; dot: boolean }, { open?: true; answered?: true }?]
+    [
+      string,
+      MessageDraft,
+      { read: boolean; dot: boolean },
+      { open?: true; alone?: true; answered?: true }?,
+    ]
   >([
     ["a friend's text", received(1), { read: false, dot: false }],
     ["a text in the open chat", received(1), { read: true, dot: false }, { open: true }],
+    [
+      "a text in a chat that was left open",
+      received(1),
+      { read: false, dot: false },
+      { open: true, alone: true },
+    ],
     ["an own text", own(1), { read: true, dot: false }],
     ["a note to self", own(1, { conversationId: createChatID(ME, ME) }), { read: true, dot: true }],
     ["a reaction", received(1, { type: "reaction" }), { read: true, dot: true }],
@@ -35,6 +46,7 @@ describe("a new message", () => {
     ],
   ])("is read and dotted as it should be: %s", async (_name, draft, expected, when = {}) => {
     if (when.open) chatInFront.set(CHAT);
+    phone.setAttention(!when.alone);
     await dbService.addMessage(draft, { callNotMissed: when.answered });
     expect(await read(draft)).toMatchObject({ renderTime: expected.read, dotBadge: expected.dot });
   });

@@ -1,5 +1,4 @@
 import { isChatInSight } from "@/core/chats/chatInSight";
-import { globalState } from "@/core/globalState";
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
@@ -14,7 +13,8 @@ import {
 import { requireAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { insertStatement, pickColumns } from "../engine/statements";
-import { arrivalFlags, movesChatUp, startsAnotherDay } from "./arrival";
+import { dbPorts } from "../ports";
+import { arrivalFlags, countsAsNews, movesChatUp, startsAnotherDay } from "./arrival";
 import { storedContent } from "./content";
 import { wasErased } from "./delete/markers";
 import type { Filter } from "./filter";
@@ -35,28 +35,29 @@ export interface AddMessageOptions {
 
 const STORED = fieldsWritten("stored");
 
+interface Circumstances extends AddMessageOptions {
+  account: string;
+  callNotMissed: boolean;
+  /** Somebody reads the chat at this moment. */
+  isInSight: boolean;
+}
+
 function prepare(
   draft: MessageDraft,
   previousTime: string | undefined,
-  options: AddMessageOptions & { account: string },
+  options: Circumstances,
 ): MessageRecord {
-  const { account } = options;
   const user = normaliseNumber(draft.user ?? "");
   const message = messageFrom({ ...draft, user, content: storedContent({ ...draft, user }) });
-  const { conversationId, time } = message;
   return {
     ...message,
-    ...arrivalFlags(message, {
-      account,
-      isChatOpen: globalState.currentUser === account && isChatInSight(conversationId),
-      callNotMissed: options.callNotMissed ?? false,
-    }),
-    isMessageFor: account,
+    ...arrivalFlags(message, options),
+    isMessageFor: options.account,
     isMessageDelivered: true,
     isViewOnce: message.metaData.viewOnce === true,
     showDayChangeBanner: options.bannerFromRecord
       ? message.showDayChangeBanner
-      : startsAnotherDay(time, previousTime),
+      : startsAnotherDay(message.time, previousTime),
   };
 }
 
@@ -131,8 +132,11 @@ export async function addMessages(
   const shown = getLastMessageForChatInPreferences(chatId, account);
   const isNews = standsBelow(shown);
   const movesUp = (message: MessageRecord) => movesChatUp(message.type) && isNews(message);
+  const { callNotMissed = false } = options;
+  const isInSight = isChatInSight(chatId, account);
+  const circumstances = { ...options, account, callNotMissed, isInSight };
   const messages = drafts.map((draft, index) =>
-    prepare(draft, drafts[index - 1]?.time ?? shown?.time, { ...options, account }),
+    prepare(draft, drafts[index - 1]?.time ?? shown?.time, circumstances),
   );
   // The row of a large group is long, so it is written for the newest alone.
   const newest = messages.findLast(movesUp);
@@ -149,6 +153,9 @@ export async function addMessages(
   if (moved) patchCachedConversation(chatId, { updated: moved.message.time }, account);
   // The newest was here already, and some before it weren't.
   if (moved && moved.message !== newest) await writeAll([moveChatUp(moved.message)]);
+  if (isInSight && stored.some(({ message }) => countsAsNews(message, circumstances))) {
+    dbPorts.tellRead(chatId);
+  }
 
   const repeated = inserts.filter(({ rowsAffected }) => !rowsAffected);
   await Promise.all(repeated.map(({ message }) => mergeRedelivery(account, message)));

@@ -4,34 +4,38 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 
-function canBeUnread(type: string): boolean {
-  return hasTrait(type, "countsAsUnread");
-}
-
 export function movesChatUp(type: string): boolean {
   return !hasTrait(type, "still");
 }
 
 interface Circumstances {
   account: string;
-  isChatOpen: boolean;
   callNotMissed: boolean;
+}
+
+/** Whether a person who isn't looking has to be told of a new message, by a count or a dot. */
+export function countsAsNews(
+  { user, type }: Pick<MessageRecord, "user" | "type">,
+  { account, callNotMissed }: Circumstances,
+): boolean {
+  if (user === account) return false;
+  const isAnsweredCall = type === EMsgTypes.acceptedCall && callNotMissed;
+  return type === EMsgTypes.reaction || (hasTrait(type, "countsAsUnread") && !isAnsweredCall);
 }
 
 /** Whether a new message counts as read, and whether its chat gets a dot. */
 export function arrivalFlags(
-  { user, type, conversationId }: Pick<MessageRecord, "user" | "type" | "conversationId">,
-  { account, isChatOpen, callNotMissed }: Circumstances,
+  message: Pick<MessageRecord, "user" | "type" | "conversationId">,
+  { isInSight, ...circumstances }: Circumstances & { isInSight: boolean },
 ): Pick<MessageRecord, "renderTime" | "dotBadge"> {
-  if (user === account) {
-    return { renderTime: true, dotBadge: conversationId === createChatID(account, account) };
+  const { account } = circumstances;
+  if (message.user === account) {
+    const isNote = message.conversationId === createChatID(account, account);
+    return { renderTime: true, dotBadge: isNote };
   }
-  if (isChatOpen) return { renderTime: true, dotBadge: false };
-  const isAnsweredCall = type === EMsgTypes.acceptedCall && callNotMissed;
-  return {
-    renderTime: isAnsweredCall || !canBeUnread(type),
-    dotBadge: type === EMsgTypes.reaction,
-  };
+  const isUnseen = !isInSight && countsAsNews(message, circumstances);
+  const isReaction = message.type === EMsgTypes.reaction;
+  return { renderTime: !isUnseen || isReaction, dotBadge: isUnseen && isReaction };
 }
 
 /** By the phone's own calendar. A chat's first message starts a day too. */

@@ -1,3 +1,4 @@
+import { isChatInSight } from "@/core/chats/chatInSight";
 import { getAccurateTime } from "@/core/time/clock";
 import { unwrapJson } from "@/wire/json";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
@@ -103,6 +104,11 @@ export function updateMessageDeliveredTime(
 
 const RESENDABLE = typeHas("content");
 
+/** Whoever has the chat before him sees what went wrong. For anybody else, its row in the list says so. */
+const warning = (chatId: string, account: string) => ({
+  dotBadge: !isChatInSight(chatId, account),
+});
+
 /** `content` is one id, a list of ids, or the JSON text of a list. */
 export function updateMessageNotDelivered(
   { conversationId, content }: Report<string | readonly string[]>,
@@ -111,23 +117,35 @@ export function updateMessageNotDelivered(
   const listed = unwrapJson(content);
   const createds = (Array.isArray(listed) ? listed : [content]).map(String);
   return setColumns(
-    { isMediaDeliveryFailed: true, isMessageDelivered: false, dotBadge: true },
+    {
+      isMediaDeliveryFailed: true,
+      isMessageDelivered: false,
+      ...warning(conversationId, account),
+    },
     and(inChat(account, conversationId), oneOf("created", createds), MINE, RESENDABLE),
     "byKey",
   );
 }
 
-const REFUSED = { isMessageDelivered: false, dotBadge: true };
+/** A message that somebody else wrote has lost its file. */
+export function warnOfMessage(key: MessageKey, account: string): Promise<void> {
+  return setColumns(warning(key.conversationId, account), byKey(account, key));
+}
+
+const refused = (chatId: string, account: string) => ({
+  isMessageDelivered: false,
+  ...warning(chatId, account),
+});
 
 /** The server wouldn't take it. Only what its author can send again is marked. */
 export function updateMessageRefused(key: MessageKey, account: string): Promise<void> {
-  return setColumns(REFUSED, and(own(key, account), RESENDABLE));
+  return setColumns(refused(key.conversationId, account), and(own(key, account), RESENDABLE));
 }
 
 /** Gives up the files that haven't gone up so far. They show as failed already. */
 export function refuseFailedUploads(chatId: string, account: string): Promise<void> {
   const failed = and(inChat(account, chatId), aboutToBeSent(account), "isMediaUploadingFailed = 1");
-  return setColumns(REFUSED, failed, "unsent");
+  return setColumns(refused(chatId, account), failed, "unsent");
 }
 
 const WELL = { isMessageDelivered: true, isMediaDeliveryFailed: false, dotBadge: false };

@@ -1,8 +1,11 @@
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { EMsgTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { type MessageKey, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { cachedConversation } from "../conversations/cache";
 import {
+  getLastMessageForChatInPreferences,
   removeLastMessageForChatInPreferences,
   setLastMessageForChatInPreferences,
 } from "../conversations/entries";
@@ -40,10 +43,30 @@ async function forgetLostEdit(chatId: string, account: string): Promise<void> {
   if (!(await readRow(`SELECT id FROM messages WHERE ${sql}`, params))) edit.remove();
 }
 
+/** Whether the chat still has the message, and a reaction also what it is to, which is an own message. */
+async function isStillThere(shown: MessageRecord, account: string): Promise<boolean> {
+  const { conversationId, type, metaData } = shown;
+  const keys: MessageKey[] = [shown];
+  if (type === EMsgTypes.reaction) {
+    keys.push({ conversationId, created: textFrom(metaData.reactedMessageId), user: account });
+  }
+  const found = keys.map((key) => {
+    const { sql, params } = and(byKey(account, key), ALIVE, shownInChatFilter);
+    return readRow(`SELECT id FROM messages WHERE ${sql}`, params);
+  });
+  return (await Promise.all(found)).every(Boolean);
+}
+
 async function refreshPreview(chatId: string, account: string): Promise<void> {
   const last = await readLastMessage(chatId, account);
+  const shown = getLastMessageForChatInPreferences(chatId, account);
+  // A sticker, or a reaction, is the preview from when it comes until something comes after it.
+  const isLatest = shown !== null && Number(shown.time) > Number(last?.time ?? 0);
+  if (isLatest && (await isStillThere(shown, account))) return;
+
   if (last) setLastMessageForChatInPreferences(chatId, last, account);
   else removeLastMessageForChatInPreferences(chatId, account);
+  if (last && last.created === shown?.created && last.time === shown.time) return;
 
   const time = last?.time || cachedConversation(chatId, account)?.created;
   if (time) await updateConversationUpdated(chatId, time, account);

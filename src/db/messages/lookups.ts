@@ -38,11 +38,12 @@ export function getConversationLastMessage(chatId: string): Promise<MessageRecor
   return findMessage(inOwnChat(chatId), NEWEST_FIRST);
 }
 
-/** The message or event by somebody else that was sent last: a large file comes in behind later words. */
-export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | null> {
+/** Of what somebody else has written and the person has read, the last that was sent: a large file comes in behind later words. */
+export function getLastReadMessage(chatId: string): Promise<MessageRecord | null> {
   // Judged by author and not by `isMine`, which is also set for a group's notices.
   const received = and(inOwnChat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
-  return findMessage(received, { index: "byTime", rest: "ORDER BY time DESC" });
+  const read = and(received, "renderTime IS NOT 0");
+  return findMessage(read, { index: "byTime", rest: "ORDER BY time DESC" });
 }
 
 function getNewestOf(type: EGroupTypes, chatId: string): Promise<MessageRecord | null> {

@@ -64,6 +64,7 @@ test.each<[string, () => Promise<unknown>]>([
   ["a seen report", () => dbService.updateBubbleMessageSeen(own(1), at(3))],
   ["a read mark", () => dbService.updateSeenUnreadTillMessageId(received(2))],
   ["opening a chat", () => dbService.updateConversationCountToZero(CHAT)],
+  ["what is new in a chat", () => dbService.getNews(CHAT)],
   ["the unread badge", () => dbService.getTotalConversationsCount()],
   ["the unread filter", () => dbService.getAllUnreadConversations()],
   ["the correction of the clock", () => dbService.mendStampsAhead(ME)],

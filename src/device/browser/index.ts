@@ -29,7 +29,7 @@ import { createNotifications } from "./phone/notifications";
 import { browserPermissions } from "./phone/permissions";
 import { createScreen } from "./phone/screen";
 import { createSound } from "./phone/sound";
-import { watchAppState, watchNetwork } from "./phone/states";
+import { watchAppState, watchAttention, watchNetwork } from "./phone/states";
 import { vibration } from "./phone/vibration";
 import { keepWindowVisible } from "./phone/visibleArea";
 import { databaseWorker, endDatabaseWorker } from "./storage/databaseWorker";
@@ -144,6 +144,7 @@ async function assemble(
     ciphers: createBrowserCiphers(),
     info: createInfo(uniqueId),
     appState,
+    attention: watchAttention(),
     network: watchNetwork(),
     vibration,
     notifications: createNotifications(),

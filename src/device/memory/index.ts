@@ -32,6 +32,8 @@ export interface MemoryDeviceOptions {
 export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkControls {
   permissions: MemoryPermissions;
   setAppState(state: AppState): void;
+  /** Whether somebody is at the phone. */
+  setAttention(isThere: boolean): void;
   setConnected(isConnected: boolean): void;
   setNetwork(state: Partial<NetworkState>): void;
   /** Each account whose backup is to be woken. */
@@ -65,6 +67,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     disk.values = new Map(values);
   });
   const appState = createWatched<AppState>("active");
+  const attention = createWatched(true);
   const network = createWatched(true);
   let engine: Promise<SendToEngine> | undefined;
   let killed = false;
@@ -121,6 +124,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       is24HourFormat: () => clockFormatOf(`en-${region}`),
     },
     appState,
+    attention,
     network: {
       isConnected: network.current,
       onChange: network.onChange,
@@ -139,6 +143,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     backgroundTimer: createMemoryBackgroundTimer(),
 
     setAppState: appState.set,
+    setAttention: attention.set,
     setConnected: network.set,
     setNetwork(state) {
       line = state;

@@ -74,8 +74,8 @@ function wantedFrom(
     mutedAt,
     mutedDuration,
     isMuted: isMuteOn({ mutedAt, mutedDuration }),
-    // The server knows nothing of what was written here while the phone was offline.
-    updated: Number(fields.updated) > Number(stored.updated) ? fields.updated : stored.updated,
+    // The server knows neither what was written here without a line nor what was erased here.
+    updated: stored.updated || fields.updated,
     offlineLockedBy,
     offlineLocked: offlineLockedBy !== "",
   };

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { paced } from "@/core/async/paced";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -30,12 +31,12 @@ export function emitSeenMessageEvent(
 }
 
 /**
- * Tells the other devices that everything here has been read. An own message can't say how far: a
- * device that is away would also mark messages that have come only to the others.
+ * Tells the other devices up to where the chat has been read. An own message can't say how far: a device that is away
+ * would also mark messages that have come only to the others.
  */
-export async function tellAllRead(chatId: string): Promise<void> {
+async function tellHowFar(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const last = await dbService.getLastReceivedMessage(chatId);
+  const last = await dbService.getLastReadMessage(chatId);
   if (!isSameAccount()) return;
   if (!last) return emitSeenMessageEvent(chatId, NOTHING_YET);
   if (hasTrait(last.type, "call")) {
@@ -45,12 +46,29 @@ export async function tellAllRead(chatId: string): Promise<void> {
   emitSeenMessageEvent(chatId, last.time || last.created);
 }
 
+/** The chats to tell of, each with whether its account is still signed in. */
+const untold = new Map<string, () => boolean>();
+
+/** Thousands may come into an open chat at once. */
+const telling = paced(
+  "Telling the other devices of a read chat",
+  async () => {
+    const chats = [...untold];
+    untold.clear();
+    for (const [chatId, isSameAccount] of chats) if (isSameAccount()) await tellHowFar(chatId);
+  },
+  { pauseMs: 500 },
+);
+
+/** For a chat in which something was read as it came. */
+export function tellRead(chatId: string): void {
+  untold.set(chatId, watchAccount());
+  telling.request();
+}
+
 async function tellIfUnread(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const hasDot = dbService.getLastMessageForChatInPreferences(chatId)?.dotBadge;
-  // Counted in the database: the cached count lags while the list is hidden.
-  const unread = await dbService.getUnreadConversationCountById(chatId);
-  if ((hasDot || unread > 0) && isSameAccount()) await tellAllRead(chatId);
+  if ((await dbService.hasNews(chatId)) && isSameAccount()) await tellHowFar(chatId);
 }
 
 /** Marks the chat read here and on the account's other devices. */

@@ -1,5 +1,5 @@
 import { createListeners, createWatched } from "../../shared/listeners";
-import type { AppState, AppStateSource, Network, NetworkState } from "../../types";
+import type { AppState, AppStateSource, Attention, Network, NetworkState } from "../../types";
 
 export function watchAppState(): AppStateSource {
   const read = (): AppState => (document.visibilityState === "hidden" ? "background" : "active");
@@ -9,6 +9,34 @@ export function watchAppState(): AppStateSource {
   addEventListener("pagehide", () => set("background"));
   addEventListener("pageshow", () => set(read()));
   return state;
+}
+
+/** Nobody reads for so long without touching anything. */
+const GONE_AFTER_MS = 2 * 60_000;
+/** No "scroll": the messages scroll by themselves when one comes. */
+const TOUCHES = ["pointerdown", "click", "wheel", "keydown", "input"];
+
+export function watchAttention(): Attention {
+  // Nothing covers a phone's window, and what stands beside another app there is read without having the focus.
+  const phone = matchMedia("(pointer: coarse)");
+  const isAhead = () => phone.matches || document.hasFocus();
+  const { set, ...attention } = createWatched(isAhead());
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function note(): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => set(false), GONE_AFTER_MS);
+    set(isAhead());
+  }
+  note();
+  const how = { capture: true, passive: true };
+  for (const touch of TOUCHES) addEventListener(touch, note, how);
+  // Some browsers tell of a mouse that rests on what scrolls, too.
+  const noteMove = ({ movementX, movementY }: PointerEvent) => (movementX || movementY) && note();
+  addEventListener("pointermove", noteMove, how);
+  for (const coming of ["focus", "pageshow"]) addEventListener(coming, note);
+  document.addEventListener("visibilitychange", note);
+  addEventListener("blur", () => phone.matches || set(false));
+  return attention;
 }
 
 const QUALITIES = { "slow-2g": "weak", "2g": "weak", "3g": "moderate" } as const;

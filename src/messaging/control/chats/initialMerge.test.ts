@@ -44,6 +44,19 @@ describe("the lists of a new connection", () => {
     });
   });
 
+  test("leave a chat in its place once its newest message has gone", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const before = (await chatOn(bob, chatId))?.updated;
+    const slip = await say(ada, bob, "oops");
+    await eventually(() => rowsOn(bob, chatId)).toEqual(["hello", "oops"]);
+    await bob.dbService.deleteMessagebyCreated(slip);
+    await bob.dbService.setLastMessageOnMessageDelete(chatId);
+    await bob.goOffline();
+    await bob.goOnline();
+    await bob.transport.conversationsMerged();
+    expect(await chatOn(bob, chatId)).toMatchObject({ updated: before });
+  });
+
   test("a chat that was opened meanwhile is protected as any other, and its friend told once", async () => {
     const [ada, bob] = [await open("Ada"), await open("Bob")];
     await befriend(ada, bob);
@@ -233,7 +246,5 @@ test("a listed group is stored once, and follows the server's changes", async ()
   expect(await ada.dbService.getAllGroups()).toMatchObject([stored]);
 
   await processGroupInit({ ...entry, groupName: "Runners", lastUpdate: 3000 });
-  expect(await ada.dbService.getAllGroups()).toMatchObject([
-    { ...stored, groupName: "Runners", updated: "3000" },
-  ]);
+  expect(await ada.dbService.getAllGroups()).toMatchObject([{ ...stored, groupName: "Runners" }]);
 });

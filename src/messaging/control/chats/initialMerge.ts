@@ -118,7 +118,7 @@ async function mergeGroup(
   moment: number,
 ): Promise<void> {
   const fields = groupFieldsFrom(entry);
-  const { chatId, chatContainIDs } = fields;
+  const { chatId } = fields;
   if (!chatId) return;
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (!stored) {
@@ -132,10 +132,6 @@ async function mergeGroup(
   const changes = withMuteSettled(stored, differences(stored, fields, GROUP_FIELDS));
   const lacksPicture = stored.imageUrl !== "" && stored.thumbLocalUrl === "";
   if (Object.keys(changes).length === 0 && !lacksPicture) return;
-  Object.assign(
-    changes,
-    chatContainIDs?.includes(account) && conversationChanges({ updated: entry.lastUpdate }),
-  );
   const groups = await groupEngine.ask((engine) => engine);
   if (groups) await groups.updateGroup(stored, changes);
   else await dbService.updateConversationsbyId(chatId, changes, account);

@@ -1,6 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { isChatInSight } from "@/core/chats/chatInSight";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
@@ -9,7 +8,6 @@ import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
 import { tombstoneOf } from "../../arrivals/draft";
 import type { ContentRule, Decoded, Incoming } from "../../arrivals/incoming";
 import { stickerEngine } from "../../engines";
-import { tellAllRead } from "../../telling/readSync";
 import { announceMessage, signalNewMessages } from "../announce";
 import { isPoisoned } from "../poison";
 
@@ -39,7 +37,7 @@ function downloadsByItself(draft: MessageDraft): boolean {
 }
 
 async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
-  const { chatId, account, isOwnCopy, road } = incoming;
+  const { account, isOwnCopy, road } = incoming;
   if (isOwnCopy) {
     await dbService.updateOnlyOneMessageByCreated(draft, account);
     await rule.afterStoringOwnCopy?.(incoming);
@@ -53,11 +51,7 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
       stickers.downloadMarketingMediaandUpdateMessage(draft),
     );
   }
-  if (road !== "live") return;
-  if (isChatInSight(chatId)) {
-    inBackground("Telling the other devices of a read message", tellAllRead(chatId));
-  }
-  announceMessage(incoming, draft);
+  if (road === "live") announceMessage(incoming, draft);
 }
 
 /** What had failed was sent again on another of the account's devices, and stands at the end of the chat there. */

@@ -97,7 +97,10 @@ export const processMediaTimeExceeded: MessageHandler = async (incoming) => {
   const state = stored?.content && mediaStateOf(stored);
   // A file that lies here still encrypted can be opened.
   if (stored && (state === "remote" || state === "failed")) {
-    await dbService.updateDownload(stored, GONE, account);
+    await Promise.all([
+      dbService.updateDownload(stored, GONE, account),
+      dbService.warnOfMessage(stored, account),
+    ]);
     await flagChat(incoming);
   }
   return road === "batch" ? "done" : "keep";

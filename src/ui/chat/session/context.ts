@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { areScreensInSight, followSight } from "@/core/chats/chatInSight";
 import { useStore } from "@/core/createStore";
 import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { type ChatState, isWatched } from "./state";
@@ -26,9 +27,10 @@ export function useChat<Value>(select: (state: ChatState) => Value): Value {
   return useStore(useChatSession(), select);
 }
 
-/** Whether a person can see the element now. A row that is mounted may be far off screen. */
+/** Whether a person sees the element now. A row that is mounted may be far off screen. */
 export function useIsSeen(element: RefObject<Element | null>, isWanted = true): boolean {
-  const isClear = useSyncExternalStore(subscribeToLayers, () => isWanted && !topLayerElement());
+  const isRead = useSyncExternalStore(followSight, () => isWanted && areScreensInSight());
+  const isClear = useSyncExternalStore(subscribeToLayers, () => isRead && !topLayerElement());
   const isLooking = useChat((state) => isClear && isWatched(state));
   const [isOnScreen, setOnScreen] = useState(false);
 

@@ -96,9 +96,8 @@ function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: R
 
 /** What arrived while another chat, a lock or a call lay on top counted as unread, or left a dot. */
 async function markRest({ chatId, me }: ChatState): Promise<void> {
-  const hasDot = dbService.getLastMessageForChatInPreferences(chatId, me)?.dotBadge;
-  const isNews = hasDot || (await dbService.getConversationsCountbyId(chatId, me)) > 0;
-  if (isNews && me === currentUserNumber()) markRead(chatId);
+  const hasNews = await dbService.hasNews(chatId, me);
+  if (hasNews && me === currentUserNumber()) markRead(chatId);
 }
 
 function markReadInSight(session: ChatSession): () => void {

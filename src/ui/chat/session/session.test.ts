@@ -141,21 +141,24 @@ describe("writing", () => {
     expect(above.texts()).toEqual([]);
   });
 
-  test.each(["a call", "a profile"])(
-    "what arrives while %s covers the chat is unread until the person is back",
+  test.each(["a call covers the chat", "a profile covers the chat", "nobody is at the phone"])(
+    "what arrives while %s is unread until the person is back",
     async (what) => {
       const { ada, ben } = await twoPhones();
       const bens = await openChatWith(ben, ada);
       const adas = await openChatWith(ada, ben);
       const unread = () => ada.dbService.getConversationsCountbyId(chatOf(ada, ben));
-      const isCall = what === "a call";
+      const isCall = what.startsWith("a call");
+      const isAlone = what.startsWith("nobody");
       if (isCall) ada.callState.set({ answerdCall: true, isCallLayerVisible: true });
+      else if (isAlone) ada.device.setAttention(false);
       else adas.blur();
       await bens.send("Here is the address");
       await eventually(adas.texts).toEqual(["Here is the address"]);
       await eventually(unread).toBe(1);
 
       if (isCall) ada.callState.set({ isCallLayerVisible: false });
+      else if (isAlone) ada.device.setAttention(true);
       else adas.focus();
       await eventually(unread).toBe(0);
     },
@@ -174,6 +177,22 @@ describe("writing", () => {
 
     ada.callState.set({ isCallLayerVisible: false });
     await eventually(hasDot).toBe(false);
+  });
+
+  test("a message that was refused leaves no dot once its author is back", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("Here is the address");
+    await eventually(() => adas.get().newest?.isMsgSent).toBe(true);
+    const hasNews = () => ada.dbService.hasNews(chatOf(ada, ben));
+    const refuse = () => ada.dbService.updateMessageRefused(newestOf(adas), ada.userNumber);
+    await refuse();
+    expect(await hasNews()).toBe(false);
+    adas.blur();
+    await refuse();
+    expect(await hasNews()).toBe(true);
+    adas.focus();
+    await eventually(hasNews).toBe(false);
   });
 
   test.each(["stays open", "is opened again"])(

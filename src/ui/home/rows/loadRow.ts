@@ -18,9 +18,7 @@ async function lastMessageOf(chatId: string): Promise<MessageRecord | null> {
   const cached = dbService.getLastMessageForChatInPreferences(chatId);
   if (!cached) return dbService.getLastMessageOfConversation(chatId);
   if (!lacksWords(cached)) return cached;
-  const stored = await dbService.getMessagebyCreated({ ...cached, conversationId: chatId });
-  // The dot may be for an earlier message, which never arrived.
-  return stored ? { ...stored, dotBadge: stored.dotBadge || cached.dotBadge } : cached;
+  return (await dbService.getMessagebyCreated({ ...cached, conversationId: chatId })) ?? cached;
 }
 
 /** "Kofi: I can take three in the car". `undefined` when nobody can be named. */
@@ -34,10 +32,12 @@ async function groupLine(
 }
 
 export async function loadRowState(chat: ChatDetails): Promise<RowState> {
-  const [last] = await Promise.all([
+  const [message, { hasDot }] = await Promise.all([
     lastMessageOf(chat.chatId),
-    dbService.getConversationsCountbyId(chat.chatId),
+    dbService.getNews(chat.chatId),
   ]);
+  // The dot may be for another message than the last.
+  const last = message && { ...message, dotBadge: hasDot };
   return compose(chat, last, chat.isGroup ? await groupLine(last, chat) : undefined);
 }
 

@@ -1,5 +1,5 @@
 import { FRIEND, ME, OTHER, withFreshDatabase } from "@testing/database";
-import { at, CHAT, GROUP, own, read, received, store } from "@testing/messages";
+import { at, CHAT, GROUP, own, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -107,6 +107,31 @@ test.each<[string, boolean, string, () => Promise<unknown>]>([
   ["a note to self", false, notes, () => store(own(1, { conversationId: notes }))],
   ["a text that was refused", true, CHAT, () => store(own(1)).then(() => refuse(1))],
   [
+    "a photo that was refused",
+    true,
+    CHAT,
+    () => store(own(1, { type: "image", content: { path: "a.jpg" } })).then(() => refuse(1)),
+  ],
+  [
+    "a friend's photo whose file has gone",
+    true,
+    CHAT,
+    async () => {
+      await store(received(1, { type: "image", content: { path: "a.jpg" } }), own(2));
+      await dbService.warnOfMessage(received(1), ME);
+    },
+  ],
+  [
+    "what has been looked at",
+    false,
+    CHAT,
+    async () => {
+      await store(own(1));
+      await refuse(1);
+      await dbService.updateConversationCountToZero(CHAT);
+    },
+  ],
+  [
     "one that has been sent again",
     false,
     CHAT,
@@ -123,14 +148,13 @@ test.each<[string, boolean, string, () => Promise<unknown>]>([
     async () => {
       await store(own(1), own(2));
       await dbService.updateMessageNotDelivered({ conversationId: CHAT, content: at(1) });
-      dbService.setLastMessageForChatInPreferences(CHAT, {
-        ...(await read(own(2))),
-        dotBadge: true,
-      });
     },
   ],
 ])("the dot for %s: %s", async (_, hasDot, chatId, happen) => {
   await dbService.addConversation({ chatId });
   await happen();
-  expect(await loadRowState(toChatDetails({ chatId }))).toMatchObject({ hasDot });
+  const listed = toChatDetails({ chatId });
+  expect(await loadRowState(listed)).toMatchObject({ hasDot });
+  // As the next start draws it.
+  expect(cachedRowState(listed)).toMatchObject({ hasDot });
 });

@@ -27,6 +27,9 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     if (link.expiresAt !== null && link.expiresAt <= Date.now()) return "expired";
     if (accounts.get(link.owner).state !== "active") return "not_found";
     if (contacts.isBlockedEitherWay(link.owner, visitor)) return "not_possible";
+    // Whoever was removed since may still have it, or a photo of the code.
+    const { isFriend, removedAt } = contacts.between(link.owner, visitor);
+    if (!isFriend && removedAt > link.createdAt) return "expired";
     const isSpent = link.kind === "share" && link.isUsed;
     return isSpent && !areFriends(visitor, link.owner) ? "expired" : null;
   }
@@ -55,12 +58,7 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     if (reason) refuse(reason, isOwnBlock ? { userNumber: link.owner } : {});
 
     const userNumber = link.owner;
-    // A new link is sent by its owner, also to somebody whom he had removed. A code may be an old photo.
-    const isKnown =
-      link.kind === "share"
-        ? areFriends(account, userNumber)
-        : contacts.between(account, userNumber).isFriend;
-    if (isKnown) refuse("already_friends", { userNumber });
+    if (areFriends(account, userNumber)) refuse("already_friends", { userNumber });
     const chat = store.conversations.member(createChatID(account, userNumber), account);
     if (chat?.isSpam && !chat.isDeleted) refuse("already_in_spam", { userNumber });
     links.addVisit(account, key);

@@ -100,21 +100,43 @@ test("who followed a link may repeat that, but not once its owner has removed hi
   expect(await follow()).toBe("error");
 });
 
-test("a new link brings back whom its owner had removed, a used one or a code doesn't", async () => {
-  const add = () => bob.ask("POST userFriend/link", { friendNumber: ada.number });
-  const [used, code] = [await ada.read("GET users/sharelink"), await ada.read("GET users/qrlink")];
-  await bob.read(info(used));
-  await add();
-  await ada.read("POST userFriend/unfreind", { friendNumber: bob.number });
-  expect(await bob.ask(info(used))).toMatchObject(refused("expired"));
-  expect(await bob.ask(info(code))).toMatchObject(refused("already_friends"));
-  expect((await add()).status).toBe("error");
+test.each(["sharelink", "qrlink", "reset"])(
+  "a link brings back whom its owner had removed only if it is newer (%s)",
+  async (newLink) => {
+    const add = () => bob.ask("POST userFriend/link", { friendNumber: ada.number });
+    const links = ["sharelink", "sharelink", "qrlink"].map((kind) => ada.read(`GET users/${kind}`));
+    const earlier = await Promise.all(links);
+    await bob.read(info(earlier[0] ?? ""));
+    await add();
+    await ada.read("POST userFriend/unfreind", { friendNumber: bob.number });
+    async function tryAll(): Promise<void> {
+      for (const link of earlier)
+        expect(await bob.ask(info(link))).toMatchObject(refused("expired"));
+      expect((await add()).status).toBe("error");
+    }
+    await tryAll();
+    await bob.read("POST userFriend/unfreind", { friendNumber: ada.number });
+    await tryAll();
 
-  expect(await bob.read(info(await ada.read("GET users/sharelink")), undefined, "userName")).toBe(
-    "Ada",
-  );
-  expect((await add()).status).toBe("ok");
-  expect((await ada.ask("GET userFriend/getall")).data).toEqual([{ userNumber: bob.number }]);
+    const link = await ada.read(`GET users/${newLink}`);
+    expect(await bob.read(info(link), undefined, "userName")).toBe("Ada");
+    const cleo = await signUpRaw(server, "Cleo");
+    const isReset = newLink === "reset";
+    // Of the code that was there before, she may have printed cards.
+    expect((await cleo.ask(info(earlier[2] ?? ""))).status).toBe(isReset ? "error" : "ok");
+    expect((await add()).status).toBe("ok");
+    expect((await ada.ask("GET userFriend/getall")).data).toEqual([{ userNumber: bob.number }]);
+  },
+);
+
+test("whoever has cut somebody off comes back to him by his old code", async () => {
+  const code = await ada.read("GET users/qrlink");
+  await bob.read(info(code));
+  await bob.read("POST userFriend/link", { friendNumber: ada.number });
+  await bob.read("POST userFriend/unfreind", { friendNumber: ada.number });
+  // Her phone follows.
+  await ada.read("POST userFriend/unfreind", { friendNumber: bob.number, upTo: Date.now() });
+  expect(await bob.read(info(code), undefined, "userName")).toBe("Ada");
 });
 
 test("a replaced QR link is dead, also for whoever has just scanned it", async () => {

@@ -55,7 +55,9 @@ export function createLookups(store: Store, limiter: Limiter) {
         limiter.count("missedLookups", asker);
         missesOf(address, asker).count();
       }
-      return refuse(account ? "friend_deleted" : "friend_not_exists");
+      // Upon "friend_deleted", a phone erases their chat. Whoever had blocked him keeps that.
+      const isKept = contacts.between(asker, number).isBlocked;
+      return refuse(account && !isKept ? "friend_deleted" : "friend_not_exists");
     },
 
     /** For a whole list of numbers: strangers drop out, whether they exist or not. */

@@ -4,10 +4,10 @@ import { SECOND } from "../time";
 import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./connecting/lifecycle";
 import { announceHiding } from "./connecting/presence";
 import { sayUnlinked } from "./connecting/unlinking";
-import { leaveOnClosing } from "./groups/wiping";
 import { sayRecordChanged } from "./handlers/devices";
 import { shareKey, tellOfContact } from "./handlers/friends";
 import { type Hub, inTurn } from "./hub";
+import { takeLeave } from "./leaving";
 import type { Connection } from "./line/connections";
 import type { Sender } from "./post/gate";
 
@@ -25,7 +25,7 @@ function tellOfKey(hub: Hub, device: Sender): void {
 
 /** Passes on what has happened to a device over HTTP. */
 export function followDevices(hub: Hub): void {
-  const { events, connections, store, turns } = hub;
+  const { events, connections, turns } = hub;
   const forEachSocket = (work: (connection: Connection) => void) => (device: DeviceRef) => {
     for (const connection of connections.ofDevice(device)) {
       inTurn(hub, connection, () => work(connection));
@@ -33,7 +33,7 @@ export function followDevices(hub: Hub): void {
   };
 
   events.on("standingsChanged", ({ account }) => {
-    if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub, [account]);
+    takeLeave(hub, account);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
   events.on("moveAhead", ({ onEnd, ...device }) =>

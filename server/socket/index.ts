@@ -13,9 +13,9 @@ import { dropHalfLinked } from "./connecting/unlinking";
 import { serveEvents } from "./events";
 import { followExpiry } from "./expiredFiles";
 import { followDevices } from "./followDevices";
-import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
 import { createHub, inTurn } from "./hub";
+import { takeLeave } from "./leaving";
 import { createCodec } from "./line/codec";
 import type { Connection } from "./line/connections";
 import { serveConnectionTest } from "./line/connectionTest";
@@ -112,7 +112,7 @@ export function serveSockets(server: HttpServer, context: Context) {
   });
   followDevices(hub);
   followExpiry(hub);
-  leaveOnClosing(hub);
+  for (const account of context.store.farewells.owed()) takeLeave(hub, account);
   const clock = watchForJumps();
   const watchman = setInterval(() => {
     // Phones ask for the time as they connect, and date what they write by it.

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
 import { FORGOTTEN_AT_ONCE } from "./forgetting";
@@ -36,6 +37,7 @@ export function closeAccount(db: Database, number: string): void {
       now + FAREWELL,
       number,
     );
+    db.put("farewellsOwed", { account: number });
     for (const [table, column] of ERASED_AT_ONCE) {
       db.run(`DELETE FROM ${table} WHERE ${column} = ?`, number);
     }
@@ -44,6 +46,26 @@ export function closeAccount(db: Database, number: string): void {
     db.run("DELETE FROM files WHERE owner = ? AND kind IN ('profilePicture', 'debugLog')", number);
   });
 }
+
+const owingRow = z.object({ account: z.string() });
+const closedRow = z.object({ closedAt: z.number() });
+
+/** Closed accounts of which their friends and groups haven't all heard yet. */
+export const farewellStore = (db: Database) => ({
+  owed: () => db.all(owingRow, "SELECT account FROM farewellsOwed").map(({ account }) => account),
+
+  /** When the account was closed; null if it owes nothing. */
+  owedSince: (account: string) =>
+    db.get(
+      closedRow,
+      "SELECT closedAt FROM farewellsOwed JOIN accounts ON number = account WHERE account = ?",
+      account,
+    )?.closedAt ?? null,
+
+  settle(account: string): void {
+    db.run("DELETE FROM farewellsOwed WHERE account = ?", account);
+  },
+});
 
 /**
  * A device goes with its last token, and what waits for it goes too. One that was taken from its owner may be signed

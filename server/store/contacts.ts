@@ -11,6 +11,8 @@ const contactRow = z.object({
   blockUponScreenshot: flagColumn,
   friendSince: z.number(),
   unblockedAt: z.number(),
+  /** When the owner last ended the friendship; 0 if the other one did. */
+  removedAt: z.number(),
 });
 
 /** How `owner` stands towards `other`. The opposite direction is a row of its own. */
@@ -26,14 +28,16 @@ const STRANGER = {
   blockUponScreenshot: false,
   friendSince: 0,
   unblockedAt: 0,
+  removedAt: 0,
 };
 
 const IS_KEPT = "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)";
 
 /** A former contact goes by the number, in threes, as on the owner's phone. */
 const UNFRIEND = `UPDATE contacts
-  SET isFriend = 0, name = substr(other, 1, 3) || ' ' || substr(other, 4, 3) || ' ' || substr(other, 7)
-  WHERE owner = ? AND isFriend = 1`;
+  SET isFriend = 0, removedAt = ?2,
+    name = substr(other, 1, 3) || ' ' || substr(other, 4, 3) || ' ' || substr(other, 7)
+  WHERE owner = ?1 AND isFriend = 1`;
 
 export function contactStore(db: Database) {
   const where = (condition: string) => (number: string) =>
@@ -136,24 +140,26 @@ export function contactStore(db: Database) {
       );
     },
 
-    /** Ends the friendship, unless either has added the other after `upTo`. */
-    unfriend(owner: string, other: string, upTo = Number.MAX_SAFE_INTEGER): void {
+    /** Ends the friendship. With `upTo` the other one has ended it then, and either may have added the other since. */
+    unfriend(owner: string, other: string, upTo?: number): void {
       db.run(
-        `${UNFRIEND} AND other = ?2 AND friendSince <= ?3 AND NOT EXISTS (
-           SELECT 1 FROM contacts WHERE owner = ?2 AND other = ?1 AND isFriend AND friendSince > ?3)`,
-        ...[owner, other, upTo],
+        `${UNFRIEND} AND other = ?3 AND friendSince <= ?4 AND NOT EXISTS (
+           SELECT 1 FROM contacts WHERE owner = ?3 AND other = ?1 AND isFriend AND friendSince > ?4)`,
+        ...[owner, upTo === undefined ? Date.now() : 0, other, upTo ?? Number.MAX_SAFE_INTEGER],
       );
     },
 
     unfriendAll(owner: string): void {
-      db.run(UNFRIEND, owner);
+      db.run(UNFRIEND, owner, Date.now());
     },
 
     block: (owner: string, other: string) => mark(owner, [other], "isBlocked"),
 
+    /** That of a closed account stays, as what it wrote is kept by that. Nobody is left to be let in. */
     unblock(owner: string, other: string): void {
       db.run(
-        "UPDATE contacts SET isBlocked = 0, unblockedAt = ? WHERE owner = ? AND other = ?",
+        `UPDATE contacts SET isBlocked = 0, unblockedAt = ? WHERE owner = ? AND other = ?
+         AND NOT EXISTS (SELECT 1 FROM accounts WHERE number = other AND state = 'closed')`,
         ...[Date.now(), owner, other],
       );
     },

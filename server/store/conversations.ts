@@ -170,8 +170,8 @@ export function conversationStore(db: Database) {
 
   return {
     /**
-     * The account's chats, without those that it has erased, those with closed accounts, and a flood of strangers'. Read as
-     * they are asked for, some at a time, of which perhaps none is listed.
+     * The account's chats, without those that it has erased, those with closed accounts that it hadn't blocked, and a flood
+     * of strangers'. Read as they are asked for, some at a time, of which perhaps none is listed.
      */
     *listOf(account: string): Generator<ListedChat[]> {
       const chatsFrom = listedFrom(account, false, MOST_UNANSWERED.chats);
@@ -191,7 +191,8 @@ export function conversationStore(db: Database) {
              coalesce(other.isSpam, 0) AS isPartnersSpam, coalesce(other.isFriend, 0) AS isPartnersFriend
            FROM members AS own JOIN conversations USING (chatId) JOIN chatTimes USING (chatId)
            LEFT JOIN members AS other ON other.chatId = own.chatId AND other.account <> own.account
-           JOIN accounts ON number = coalesce(other.account, own.account) AND state <> 'closed'
+           JOIN accounts ON number = coalesce(other.account, own.account) AND (state <> 'closed' OR EXISTS (
+             SELECT 1 FROM contacts WHERE owner = own.account AND contacts.other = number AND isBlocked))
            WHERE own.account = ? AND own.rowid > ? AND own.rowid <= ? AND NOT own.isDeleted
              AND (own.rowid >= iif(own.isSpam, ?, ?) OR own.hasWritten OR NOT (own.isSpam OR own.isUnasked) OR EXISTS (
                SELECT 1 FROM contacts WHERE owner = own.account AND contacts.other = other.account AND contacts.isFriend))

@@ -225,17 +225,6 @@ export function groupStore(db: Database) {
         account,
       ) ?? { all: 0, unanswered: 0 },
 
-    /** Accounts that have been closed and are still listed somewhere, ask to be, or have messages there. */
-    closedMembers: () =>
-      db
-        .all(
-          accountRow,
-          `SELECT DISTINCT account FROM groupMembers JOIN accounts ON number = account
-           WHERE state = 'closed'
-           AND (standing <> 'deleted' OR request = 'pending' OR (joinedAt > 0 AND erasedUpTo < closedAt))`,
-        )
-        .map(({ account }) => account),
-
     newest: () =>
       db.get(groupRow, "SELECT * FROM chatGroups WHERE NOT isDeleted ORDER BY rowid DESC LIMIT 1"),
 

@@ -6,7 +6,7 @@ import { backupObjectStore } from "./backupObjects";
 import { backupStore } from "./backups";
 import { callStore } from "./calls";
 import { closedFile } from "./closedToOthers";
-import { closeAccount, eraseClosedAccounts } from "./closing";
+import { closeAccount, eraseClosedAccounts, farewellStore } from "./closing";
 import { contactStore } from "./contacts";
 import { conversationStore } from "./conversations";
 import { openDatabase } from "./database";
@@ -56,6 +56,7 @@ export function openStore(folder: string) {
     contacts: contactStore(db),
     conversations,
     devices,
+    farewells: farewellStore(db),
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
     groupPosts,

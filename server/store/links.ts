@@ -14,6 +14,7 @@ const linkRow = z.object({
   key: z.string(),
   owner: z.string(),
   kind: z.enum(["share", "qr", "business"]),
+  createdAt: z.number(),
   expiresAt: z.number().nullable(),
   isUsed: flagColumn,
 });
@@ -24,17 +25,24 @@ export function linkStore(db: Database) {
   return {
     create(owner: string, kind: Link["kind"]): string {
       const key = randomUUID();
-      const expiresAt = kind === "share" ? Date.now() + SHARE_LINK_LIFE : null;
-      db.put("links", { key, owner, kind, expiresAt });
+      const createdAt = Date.now();
+      const expiresAt = kind === "share" ? createdAt + SHARE_LINK_LIFE : null;
+      db.put("links", { key, owner, kind, createdAt, expiresAt });
       return key;
     },
 
     find: (key: string) => db.get(linkRow, "SELECT * FROM links WHERE key = ?", key),
 
+    /**
+     * The newest code, if it lets in everybody. Whom the owner has removed since may stand before him today. The earlier
+     * codes, of which some may be printed, go on working for all others.
+     */
     currentQrKey: (owner: string) =>
       db.get(
         linkRow,
-        "SELECT * FROM links WHERE owner = ? AND kind = 'qr' AND expiresAt IS NULL",
+        `SELECT * FROM links WHERE owner = ?1 AND kind = 'qr' AND expiresAt IS NULL AND NOT EXISTS (
+           SELECT 1 FROM contacts WHERE owner = ?1 AND NOT isFriend AND removedAt > createdAt)
+         ORDER BY createdAt DESC LIMIT 1`,
         owner,
       )?.key,
 

@@ -24,6 +24,9 @@ test("what the first release kept is there, and counts towards the quotas until 
     "INSERT INTO devices (account, udid, role) VALUES ('ada', 'phone', 'primary'), ('bob', 'phone', 'primary')",
     `INSERT INTO devices (account, udid, role, lastSeen) VALUES
      ('bob', 'a phone that was lost as it was on', 'linked', ${Date.parse("2020-01-03")})`,
+    "INSERT INTO contacts (owner, other, name) VALUES ('ada', 'bob', 'a friend once')",
+    `INSERT INTO links (key, owner, kind, expiresAt) VALUES
+     ('her code', 'ada', 'qr', NULL), ('for him', 'ada', 'share', ${Date.now()})`,
     "INSERT INTO conversations (chatId, creator, createdAt, updatedAt) VALUES ('chat', 'ada', 0, 0)",
     `INSERT INTO members (chatId, account, firstMessages) VALUES ('chat', 'ada', '["1"]'), ('chat', 'bob', '[]')`,
     `INSERT INTO inbox VALUES (1, 'bob', 'phone', '1', 'chat', 'ada', 'message text', '"olá"', 0)`,
@@ -32,13 +35,16 @@ test("what the first release kept is there, and counts towards the quotas until 
   }
   old.close();
 
-  const { accounts, inbox, devices, conversations, close } = openStore(folder);
+  const { accounts, contacts, links, inbox, devices, conversations, close } = openStore(folder);
   onTestFinished(close);
   expect(accounts.thumbOf("ada")).toBe("her face");
   expect(accounts.get("ada").profile.userName).toBe("Ada");
   expect(inbox.waitingFor({ account: "bob", udid: "phone" })).toMatchObject([{ body: "olá" }]);
   expect(devices.all("ada")).toMatchObject([{ owesNewPin: false }]);
   expect(devices.all("bob")).toMatchObject([{ owesNewPin: true }, { owesNewPin: true }]);
+  const { removedAt } = contacts.between("ada", "bob");
+  expect(removedAt).toBeGreaterThan(links.find("her code")?.createdAt ?? 0);
+  expect(removedAt).toBeLessThan(links.find("for him")?.createdAt ?? 0);
   const members = conversations.find("ada", "chat")?.members;
   expect(members).toMatchObject([{ hasWritten: true }, { hasWritten: false }]);
   expect(inbox.bytesFrom("ada")).toBe(6);

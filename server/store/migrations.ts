@@ -746,6 +746,24 @@ const ABSENCES = `
 
 const UNBLOCKED_AT = "ALTER TABLE contacts ADD COLUMN unblockedAt INTEGER NOT NULL DEFAULT 0";
 
+/** Accounts that were closed before are still to leave their groups where a stop has cut that short. */
+const FAREWELLS_OWED = `
+  CREATE TABLE farewellsOwed (account TEXT PRIMARY KEY) WITHOUT ROWID;
+  INSERT INTO farewellsOwed SELECT DISTINCT account FROM groupMembers JOIN accounts ON number = account
+  WHERE state = 'closed'
+  AND (standing <> 'deleted' OR request = 'pending' OR (joinedAt > 0 AND erasedUpTo < closedAt))`;
+
+/**
+ * Whoever was removed comes back by no earlier link. Of earlier removals nobody knows when that was, or who has ended the
+ * friendship. They count as the owner's wish, and as made after his code, but before the personal links of the last days.
+ * Only those who were friends once have a name here.
+ */
+const REMOVED_AT = `
+  ALTER TABLE contacts ADD COLUMN removedAt INTEGER NOT NULL DEFAULT 0;
+  UPDATE contacts SET removedAt = 1 WHERE NOT isFriend AND name <> '';
+  ALTER TABLE links ADD COLUMN createdAt INTEGER NOT NULL DEFAULT 0;
+  UPDATE links SET createdAt = expiresAt - 7 * 86400000 WHERE kind = 'share'`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -800,4 +818,6 @@ export const MIGRATIONS: readonly string[] = [
   GROUP_CHAT_SINCE,
   ABSENCES,
   UNBLOCKED_AT,
+  FAREWELLS_OWED,
+  REMOVED_AT,
 ];

@@ -238,7 +238,7 @@ export function* sendMissingFriends(hub: Hub, connection: Connection, known: str
 
 /**
  * An earlier phone that the account comes back to still has as contacts, or as blocked, who are neither
- * since, and who has closed his account.
+ * since, and who has closed his account, unless he was blocked by then.
  */
 export function sendFormerFriends(hub: Hub, connection: Connection, known: string[]): Steps {
   const { accounts, contacts } = hub.store;
@@ -247,7 +247,8 @@ export function sendFormerFriends(hub: Hub, connection: Connection, known: strin
   const met = contacts.everKeptBy(to).filter(({ other }) => isKnown.has(other));
   const open = accounts.openAmong(met.map(({ other }) => other));
   const type = EUPDATEUSERINFO.ACCOUNT_DELETED;
-  for (const { other: from } of met.filter(({ other }) => !open.has(other))) {
+  const gone = met.filter(({ other, isBlocked }) => !open.has(other) && !isBlocked);
+  for (const { other: from } of gone) {
     const farewell = { type, from, to, data: { type } };
     hub.post.send(connection, EScoketEvents.UPDATE_USER_REAL_TIMEINFO, farewell);
   }

@@ -2,7 +2,6 @@
 import { OWN_MESSAGES } from "@/wire/socket/groups";
 import { inStretches, type Steps } from "../../steps";
 import type { GroupMember } from "../../store/groups";
-import { MINUTE } from "../../time";
 import type { Hub } from "../hub";
 import type { Draft } from "../messages/messages";
 import { writtenOf } from "../messages/moments";
@@ -11,8 +10,6 @@ import { eraseForEveryone } from "./erasing";
 import { recordAbout } from "./groupPost";
 import { partForGood } from "./members";
 import { hasForgotten, hasJoined, type Seat, seatIn } from "./rights";
-
-const TRY_AGAIN_AFTER = MINUTE;
 
 /** What the account wrote up to then goes from every member's phone, as it does from its friends'. */
 function eraseWritten(hub: Hub, from: Sender, seat: Seat, upTo: number): void {
@@ -46,26 +43,13 @@ function leaveGroups(
 }
 
 /**
- * Whoever has closed his account is in no group, and nothing of his is in those that he left before.
- * A start sees to those whose closing was cut short.
+ * Whoever has closed his account is in no group, and nothing of his is in those that he left before. A second
+ * try goes on where the first has failed.
  */
-export function leaveOnClosing(
-  hub: Hub,
-  accounts = hub.store.groups.closedMembers(),
-  closedAt = Date.now(),
-): void {
-  for (const account of accounts) {
-    const from = { account, udid: "", address: "" };
-    // A second try goes on where the first has failed.
-    const isConcerned = ({ joinedAt, erasedUpTo }: GroupMember) =>
-      joinedAt > 0 && erasedUpTo < closedAt;
-    const what = "Leaving a closed account's groups";
-    const begin = () => leaveGroups(hub, from, closedAt, isConcerned);
-    hub.errands.run(from, what, begin, (error) => {
-      hub.settings.reportFault(what, error);
-      setTimeout(() => leaveOnClosing(hub, [account], closedAt), TRY_AGAIN_AFTER).unref();
-    });
-  }
+export function leaveOnClosing(hub: Hub, from: Sender, closedAt: number): Steps {
+  const isConcerned = ({ joinedAt, erasedUpTo }: GroupMember) =>
+    joinedAt > 0 && erasedUpTo < closedAt;
+  return leaveGroups(hub, from, Date.now(), isConcerned);
 }
 
 /** The reversed PIN. The calling phone is told as well: it may have had the list of its groups before this came. */

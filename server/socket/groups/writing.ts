@@ -91,6 +91,14 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
   }
 }
 
+/** Whoever is blocked would see by it when the one who has opened his file is here. */
+function readersOf(hub: Hub, group: Group, { type, user }: GroupRecord): string[] {
+  const participants = participantsOf(hub, group);
+  if (type !== EMsgTypes.viewOnceOpened) return participants;
+  const { between } = hub.store.contacts;
+  return participants.filter((account) => !between(user, account).isBlocked);
+}
+
 /**
  * Pushes a message. Some are for one member alone, a member who is named hears that he was, and the
  * blocked make no noise.
@@ -139,7 +147,7 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   const isCapture = record.type === EGroupTypes.SCREEN_SHOT;
   const type = isCapture ? EGroupTypes.SCREEN_SHOT : EGroupTypes.CREATE_MESSAGE;
   const event = { type, ...(pushToken && { pushToken, syncPushToken }) };
-  shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
+  shareInGroup(hub, caller, group, record, { to: readersOf(hub, group, record), event });
   if (record.type === EMsgTypes.viewOnceOpened) {
     hub.keptFiles.releaseOpened(account, groupId, record.content);
   }

@@ -69,16 +69,47 @@ type News = Omit<FriendInfo, "to">;
 const saysGoodbye = ({ type, data }: News): boolean =>
   [type, data.type].includes(EUPDATEUSERINFO.ACCOUNT_DELETED);
 
+interface Parting {
+  approach: "parting" | "farewell";
+  words: object;
+}
+
 /**
- * The server's own wording of a block or a farewell, which pass a block and so must be true. Upon a
+ * The server's own wording of a block, which passes a block, and of a farewell, so both must be true. Upon a
  * farewell the friend's phone forgets the sender, and all that he wrote to any of its accounts.
  */
-function partingIn({ store }: Hub, from: string, info: FriendInfo) {
+function partingIn({ store }: Hub, from: string, info: FriendInfo): Parting | null {
   const { changeBlockStatus, ACCOUNT_DELETED } = EUPDATEUSERINFO;
   const { type, to } = info;
-  if (type === changeBlockStatus) return { blocked: store.contacts.between(from, to).isBlocked };
+  if (type === changeBlockStatus) {
+    const blocked = store.contacts.between(from, to).isBlocked;
+    return { approach: "parting", words: { blocked } };
+  }
   if (!saysGoodbye(info)) return null;
-  return store.accounts.findOpen(from) ? refuse("not_allowed") : { type: ACCOUNT_DELETED };
+  if (store.accounts.findOpen(from)) refuse("not_allowed");
+  return { approach: "farewell", words: { type: ACCOUNT_DELETED } };
+}
+
+const friendNotice = (
+  from: string,
+  to: string,
+  type: EUPDATEUSERINFO,
+  data: { created: string; type?: string },
+) => ({
+  event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
+  payload: { type, from, to, data },
+  sender: from,
+  conversationId: createChatID(from, to),
+  created: data.created,
+  topic: type,
+});
+
+/** In the name of an account that is closed. A repeat with the same `created` takes the place of the first. */
+export function sayFarewell(hub: Hub, from: Asker, to: string, created: string): void {
+  const friend = reach(hub.store, from, to, "farewell");
+  const type = EUPDATEUSERINFO.ACCOUNT_DELETED;
+  const notice = friendNotice(from.account, to, type, { type, created });
+  if (friend) hub.post.notify(friend, { ...notice, isErasure: true });
 }
 
 /** `whenFull`: news for many skips the one who has no space. His phone fetches it when he writes. */
@@ -90,7 +121,7 @@ function sendFriendInfo(hub: Hub, caller: Asker, info: FriendInfo, whenFull?: "s
     refuse("inbox_full");
   }
   const parting = partingIn(hub, from, info);
-  const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
+  const friend = reach(hub.store, caller, to, parting?.approach ?? "profile");
   const mostOfSpace = shareFor(EMsgTypes.userPrivacy);
   if (!friend || (whenFull === "skip" && !hasSpace(hub, friend, mostOfSpace))) return;
 
@@ -105,15 +136,8 @@ function sendFriendInfo(hub: Hub, caller: Asker, info: FriendInfo, whenFull?: "s
   const created = info.data.created ?? hub.nextCreated();
   // Upon the key, a phone that doesn't know the sender asks the server for the rest.
   const given = isFromStranger(friend) ? { publicKey } : info.data;
-  const data = { ...(parting ?? { ...given, ...known }), created };
-  hub.post.notify(friend, {
-    event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
-    payload: { type, from, to, data },
-    sender: from,
-    conversationId: createChatID(from, to),
-    created,
-    topic: type,
-  });
+  const data = { ...(parting?.words ?? { ...given, ...known }), created };
+  hub.post.notify(friend, friendNotice(from, to, type, data));
 }
 
 /** Sends the news to those among `numbers` who take the caller's profile, and have space for it. */

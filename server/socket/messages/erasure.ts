@@ -3,6 +3,7 @@ import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
+import type { Asker } from "../../security/lookups";
 import type { Steps } from "../../steps";
 import { inStretches } from "../../steps";
 import type { Store } from "../../store";
@@ -137,9 +138,21 @@ export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: 
     repeatOnOwnDevices(hub, caller, update, { isErasure: true });
   }
   relistForCaller(hub, caller, chatId);
+  eraseAt(hub, caller, partner, erasure);
+}
 
-  const theirDevices = reach(hub.store, caller, partner, "erasure");
+function eraseAt(hub: Hub, from: Asker, partner: string, erasure: Erasure): void {
+  const theirDevices = reach(hub.store, from, partner, "erasure");
   if (theirDevices) eraseForPartner(hub, theirDevices, erasure);
+}
+
+/** For an account that is closed, and has no chats itself any more. */
+export function eraseAtPartner(hub: Hub, from: Asker, partner: string, upTo: number): void {
+  eraseAt(hub, from, partner, {
+    chatId: createChatID(from.account, partner),
+    upTo,
+    keepsOut: true,
+  });
 }
 
 function eraseForPartner(hub: Hub, theirDevices: Audience, erasure: Erasure): void {

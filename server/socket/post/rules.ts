@@ -76,6 +76,7 @@ const haveTie: Rule = (it) => it.isKnown || it.sides !== null;
 const mayWrite: Rule = (it) => noBlock(it) && settingsAdmit(it);
 const mayRemark: Rule = (it) => mayWrite(it) && haveTie(it);
 const isHeard: Rule = (it) => !it.isBlocked && (it.isKnown || mayRemark(it));
+const haveDealt: Rule = (it) => haveTie(it) || (settingsAdmit(it) && it.haveMet());
 const mayBefriend: Rule = (it) => isHeard(it) || (mayWrite(it) && it.haveMet());
 
 const takesVoice: Rule = ({ receiver: { allowVoiceNotes }, isFriend }) =>
@@ -107,15 +108,19 @@ export const APPROACHES = {
   voice: (it) => mayWrite(it) && takesVoice(it),
   /** Shows in a chat, but can't start one: a banner, a reaction, an edit, typing. */
   remark: mayRemark,
-  /** Keeps a chat in step: reports, timers and locks. */
+  /** Keeps a chat in step: timers and locks. */
   upkeep: isHeard,
+  /** What the sender's phone says by itself, as he reads. Whoever is blocked by him would see by it when he is here. */
+  report: (it) => isHeard(it) && !it.isBlocking,
   friendship: mayBefriend,
   /** The sender's name, picture, key and permissions. */
   profile: (it) => noBlock(it) && mayBefriend(it),
   /** What was written can always be taken back, but whoever has blocked its author keeps it. */
   erasure: (it) => !it.isBlocked && haveTie(it),
-  /** The sender has blocked or unblocked the receiver, or is gone. It passes a block. */
-  parting: (it) => it.isBlocked || haveTie(it) || (settingsAdmit(it) && it.haveMet()),
+  /** The sender has blocked or unblocked the receiver. It passes a block. */
+  parting: (it) => it.isBlocked || haveDealt(it),
+  /** The sender has closed his account, and what he wrote goes with him. Whoever has blocked him keeps it. */
+  farewell: (it) => !it.isBlocked && haveDealt(it),
   /** Into a group. */
   groupInvitation: (it) => noBlock(it) && takesGroups(it),
   call: takesCalls("allowCalls"),
@@ -133,17 +138,21 @@ const APPROACH_BY_TYPE: Partial<Record<EMsgTypes, Approach>> &
   [EMsgTypes.reaction]: "remark",
   [EMsgTypes.editMessage]: "remark",
   [EMsgTypes.deleteMessages]: "erasure",
-  [EMsgTypes.deleteMessageForMe]: "upkeep",
-  [EMsgTypes.bubbleMessageSeen]: "upkeep",
-  [EMsgTypes.viewOnceOpened]: "upkeep",
+  [EMsgTypes.deleteMessageForMe]: "report",
+  [EMsgTypes.bubbleMessageSeen]: "report",
+  [EMsgTypes.viewOnceOpened]: "report",
+  [EMsgTypes.ssUnblockRequest]: "upkeep",
+  [EMsgTypes.conversationDeleted]: "upkeep",
   [EMsgTypes.userPrivacy]: "profile",
   [EMsgTypes.friendAction]: "friendship",
 };
 
 export function approachOf(type: EMsgTypes): Approach {
-  const opensChat = isContent(type) || isCall(type);
-  const byFamily = opensChat ? "writing" : isShownInChat(type) ? "remark" : "upkeep";
-  return APPROACH_BY_TYPE[type] ?? byFamily;
+  const ownWay = APPROACH_BY_TYPE[type];
+  if (ownWay) return ownWay;
+  if (isContent(type) || isCall(type)) return "writing";
+  if (isShownInChat(type)) return "remark";
+  return hasTrait(type, "setting") ? "upkeep" : "report";
 }
 
 interface Countable {

@@ -117,6 +117,58 @@ describe("friends", () => {
     expect(await newsFor(cleo)).toEqual([]);
   });
 
+  describe("of an account that is closed", () => {
+    const CLOSINGS: [string, () => Promise<unknown>][] = [
+      ["whose phone says nothing", () => ada.change("POST users/deactive")],
+      [
+        "as the server is killed",
+        async () => {
+          server.store.closeAccount(ada.number);
+          await server.restart();
+        },
+      ],
+    ];
+
+    test.each(CLOSINGS)("%s, each friend hears, and loses the chat", async (_, close) => {
+      const cleo = await signUpRaw(server, "Cleo");
+      server.store.contacts.befriend(cleo.number, ada.number, "Ada");
+      await (await connect(ada)).ask("chatConfig", toBob("1"));
+      await close();
+      const isSettled = () => server.store.farewells.owed().length === 0;
+      await eventually(isSettled).toBe(true);
+      const gone = { type: "ACCOUNT_DELETED", from: ada.number };
+      const [bobs, cleos] = [await connect(bob), await connect(cleo)];
+      expect(bobs.payloadsOf("convoConfig")).toMatchObject([{ type: "DELETEFOREVEYONE" }]);
+      expect(bobs.payloadsOf("GET_USER_ALL_MESSAGES")).toEqual([[]]);
+      for (const { payloadsOf } of [bobs, cleos]) {
+        expect(payloadsOf("UPDATE_USER_REAL_TIMEINFO")).toMatchObject([gone]);
+      }
+    });
+
+    test("whoever had blocked it keeps all, also on another phone and once the block is lifted", async () => {
+      const leaver = await connect(ada);
+      await leaver.ask("chatConfig", toBob("1"));
+      await bob.read("POST UserFriend/block", { friendNumber: ada.number });
+      await ada.change("POST users/deactive");
+      await leaver.ask("UPDATE_USER_REAL_TIMEINFO", { type: "ACCOUNT_DELETED", to: bob.number });
+      await eventually(() => server.store.farewells.owed()).toEqual([]);
+
+      for (const lift of [
+        async () => {},
+        () => bob.read("POST UserFriend/unblock", { friendNumber: ada.number }),
+      ]) {
+        await lift();
+        const phone = await connect(bob, { isNewUserLoggedIn: true });
+        await phone.ask("updateFriendsForce", ada.number);
+        expect(phone.payloadsOf("INIT")).toMatchObject([{ data: { conversations: [{ chatId }] } }]);
+        expect(phone.payloadsOf("GET_USER_ALL_MESSAGES")).toMatchObject([[{ created: "1" }]]);
+        for (const event of ["convoConfig", "UPDATE_USER_REAL_TIMEINFO", "UPDATE_USER_SETTING"]) {
+          expect(phone.payloadsOf(event)).toEqual([]);
+        }
+      }
+    });
+  });
+
   test("the friend list comes in pages, and a device is told once of whom it lacks", async () => {
     const numbers = Array.from({ length: 100 }, (_, index) => String(300_000_000 + index));
     server.store.transaction(() => {

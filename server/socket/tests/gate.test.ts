@@ -122,6 +122,30 @@ describe("who may write", () => {
     expect(types).toEqual(["deleteMessages", "changeBlockStatus"]);
   });
 
+  test("whoever is blocked hears what the other does to their chat, and nothing that her phone says by itself", async () => {
+    befriend();
+    const [sender, receiver] = [await connect(ada), await connect(bob)];
+    await sender.ask("chatConfig", toBob("1"));
+    await receiver.ask("chatConfig", toAda("2"));
+    server.store.contacts.block(ada.number, bob.number);
+    await receiver.settle();
+    receiver.heard.length = 0;
+    await tryEverything(sender);
+    await receiver.settle();
+    const types = receiver.heard.map(({ payload }) => {
+      const { type, message } = recordFrom(payload);
+      return recordFrom(message).type ?? type;
+    });
+    const settings = ["UPDATE_BUBBLE_TIMER", "UPDATE_CHAT_LOCK", "OFFLINELOCK", "OFFLINEUNLOCK"];
+    expect(types.toSorted()).toEqual(
+      [
+        ...[...typesWith("setting"), ...settings, "ssUnblockRequest", "ALLOW_COMMUNICATION"],
+        ...["deleteMessages", "conversationDeleted"],
+        ...["friendAction", "friendAction", "changeBlockStatus"],
+      ].sort(),
+    );
+  });
+
   test("a chat that was deleted under Friends only isn't brought back by a stranger", async () => {
     await (await connect(ada)).ask("chatConfig", toBob("1"));
     setBob({ allowMessages: "FRIENDS" })();

@@ -204,6 +204,18 @@ describe("a group of two", () => {
       expect(await contentsFor(bob)).toEqual(["again"]);
     });
 
+    test("the author of a file hears who has opened it, unless she has blocked him", async () => {
+      const open = () => {
+        const message = groupMessage("viewOnceOpened", { content: "1" });
+        return config(bobs, "CREATE_MESSAGE", { message });
+      };
+      await open();
+      server.store.contacts.block(bob.number, ada.number);
+      await open();
+      const heard = (await heardBy(phone)).map((event) => "message" in event && event.message.type);
+      expect(heard.filter((type) => type === "viewOnceOpened")).toHaveLength(1);
+    });
+
     test("whoever may write no more gives what he wrote no new words either", async () => {
       const cleo = await signUpWithKeys(server, "Cleo");
       const old = await write(bobs, "old");

@@ -5,10 +5,13 @@ import {
   befriend,
   bob,
   connect,
+  deletion,
   heardBy,
+  link,
   server,
   toAda,
   toBob,
+  waitingFor,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { formWith } from "@testing/raw/rawApi";
@@ -39,6 +42,29 @@ test.each(HIDING)("nobody hears that her words have reached whoever %s", async (
   hide();
   await report("3");
   expect(await reports()).toHaveLength(1);
+});
+
+test("nobody hears when his words are read by whoever has blocked him, though her other devices do", async () => {
+  const tablet = link(bob);
+  const phone = await connect(ada);
+  await phone.ask("chatConfig", toBob("1"));
+  await (await connect(tablet)).ask("DELETE_MULTIPLE_MESSAGES", JSON.parse(deletion("1")));
+  const reader = await connect(bob);
+  const reports = ["bubbleMessageSeen", "viewOnceOpened", "deleteMessageForMe"];
+  const read = async (first: number) => {
+    for (const [at, type] of [...reports, "messageNotDelivered"].entries()) {
+      const content = type === "deleteMessageForMe" ? '["1"]' : "1";
+      await reader.ask("chatConfig", toAda(String(first + at), { type, content }));
+    }
+    return (await heardBy(phone, "chatConfig")).length;
+  };
+  expect(await read(2)).toBe(4);
+  server.store.contacts.block(bob.number, ada.number);
+  expect(await read(12)).toBe(4);
+  expect(await waitingFor(ada)).toHaveLength(4);
+  expect(await waitingFor(tablet)).toMatchObject(
+    [...reports, ...reports].map((type) => ({ type })),
+  );
 });
 
 test.each(HIDING)(

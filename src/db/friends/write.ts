@@ -189,6 +189,7 @@ async function update(
   const hasOtherKey = publicKey !== "" && publicKey !== before?.publicKey;
   const secret = textFrom(values.secretKey);
   const isNewlyBlocked = values.isBlockedByMe && !before?.isBlockedByMe;
+  const isNewlyShutOut = values.isBlockedByFriend && !before?.isBlockedByFriend;
   // An answer that knows of no block may come from a server that has forgotten it.
   if (isNewlyBlocked) values.blockedAt = getAccurateTime();
   else if (values.isBlockedByMe === false && options.asked === undefined) values.blockedAt = null;
@@ -197,7 +198,8 @@ async function update(
     const noted = [
       hasOtherKey && noticeKeyOf({ userNumber, publicKey }, account),
       secret && keepReplacedSecret(userNumber, secret, account),
-      isNewlyBlocked && startUnseenTimers(createChatID(account, userNumber), account),
+      (isNewlyBlocked || isNewlyShutOut) &&
+        startUnseenTimers(createChatID(account, userNumber), account),
     ];
     return Promise.all([change(), ...noted]);
   });

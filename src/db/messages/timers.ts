@@ -37,8 +37,8 @@ export async function updateBubbleMessageSeen(
 }
 
 /**
- * Starts the timers of own messages whose reader is being blocked, as word that he has seen them can't come any more.
- * They don't count as seen, so he keeps them until he has looked.
+ * Starts the timers of own messages once one of the two has blocked the other, as word that they were seen can't come any
+ * more. They don't count as seen, so their reader keeps them until he has looked.
  */
 export async function startUnseenTimers(chatId: string, account: string): Promise<void> {
   const sent = and(inChat(account, chatId), DISAPPEARING, MINE, "isMsgSent = 1");

@@ -1,13 +1,24 @@
 import type { TestServer } from "@testing/network/server";
 import { makeCurrent, register } from "@testing/phones/accounts";
-import { chatOf, eventually, rowWith, say, sendByHand, textsOf } from "@testing/phones/chatting";
-import { befriend, noteDevices } from "@testing/phones/messenger";
+import {
+  allTold,
+  caughtUp,
+  chatOf,
+  eventually,
+  rowWith,
+  say,
+  sendByHand,
+  textsOf,
+} from "@testing/phones/chatting";
+import { befriend, noteDevices, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
   type Guarded,
   guardedFriends,
+  load,
   openGuarded,
+  openGuardedWith,
   PIN,
   switchOnDecoyPin,
 } from "@testing/phones/security";
@@ -473,29 +484,90 @@ test("a clock that was set ahead without a line erases nothing beyond this phone
   expect(signedIn()).toEqual([false, true]);
 });
 
-test("a friend who was away forgets an account that was deleted meanwhile", async () => {
-  const { ada, ben } = await chatting();
-  const picture = `${ada.globalState.directoryUrl}/album.jpg`;
-  await ada.device.files.write(picture, "bytes");
-  await ada.dbService.addMessage({
-    ...(await say(ada, ben, "and the pictures?")),
-    user: ben.userNumber,
-    isMine: false,
-    created: "1",
-    type: "multiImages",
-    content: JSON.stringify(["Yarvo/album.jpg"]),
-  });
-  await ada.goOffline();
-
-  await ben.apiService.deactivate();
+async function sayFarewell(ben: Guarded): Promise<void> {
   await ben.accountDeletedEmitter();
   await ben.deleteAllLogs({ isAccountClosed: true });
   await ben.signoutProcess({ skipServerLogout: true });
-  await ada.goOnline();
+}
 
+test.each([
+  ["says so to all", sayFarewell],
+  ["loses its line", (ben: Guarded) => ben.goOffline()],
+])(
+  "a friend who was away forgets an account that was deleted on a phone that %s",
+  async (_, leave) => {
+    const { ada, ben } = await chatting();
+    const picture = `${ada.globalState.directoryUrl}/album.jpg`;
+    await ada.device.files.write(picture, "bytes");
+    await ada.dbService.addMessage({
+      ...(await say(ada, ben, "and the pictures?")),
+      user: ben.userNumber,
+      isMine: false,
+      created: "1",
+      type: "multiImages",
+      content: JSON.stringify(["Yarvo/album.jpg"]),
+    });
+    await ada.goOffline();
+
+    await ben.apiService.deactivate();
+    await leave(ben);
+    await ada.goOnline();
+
+    await eventually(() => holdings(ada)).toEqual([0, 0]);
+    expect(await textsOf(ada, ben)).toEqual([]);
+    await eventually(() => ada.device.files.exists(picture)).toBe(false);
+  },
+);
+
+/** Ada's phone also has what the rows of its chats do. */
+async function friendsWithRows() {
+  const server = await openServer();
+  const loadHome = async () => ({
+    ...(await load()),
+    ...(await import("@/ui/home/rows/loadRow")),
+  });
+  const ada = await openGuardedWith(server, loadHome);
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  return { server, ada, ben };
+}
+
+test("words for somebody who had deleted his account by then leave no chat behind", async () => {
+  const { server, ada, ben } = await friendsWithRows();
+  await ada.goOffline();
+  await ben.apiService.deactivate();
+  await eventually(() => server.store.farewells.owed()).toEqual([]);
+  await delay(5);
+  await ada.sendText({ to: ben.userNumber, text: "are you there?" });
+  await ada.goOnline();
+  await eventually(async () => (await holdings(ada))[1]).toBe(0);
+
+  expect(await ada.loadPartner(chatOf(ada, ben))).toBeNull();
   await eventually(() => holdings(ada)).toEqual([0, 0]);
-  expect(await textsOf(ada, ben)).toEqual([]);
-  await eventually(() => ada.device.files.exists(picture)).toBe(false);
+});
+
+test("whoever had blocked an account that is deleted keeps its words and calls, also where it can't be looked up", async () => {
+  const { server, ada, ben } = await friendsWithRows();
+  await say(ben, ada, "meet at nine");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  await ada.dbService.addCallLog({ id: "call", from: ben.userNumber, receiver: ada.userNumber });
+  await ada.messagesService.justBlockUser(ben);
+  await ben.apiService.deactivate();
+  await sayFarewell(ben);
+  await eventually(() => server.store.farewells.owed()).toEqual([]);
+  await caughtUp(server, ada);
+  const kept = async () => [
+    await textsOf(ada, ben),
+    await ada.dbService.getTerminatedUserCallLogIds(ben.userNumber),
+  ];
+  expect(await holdings(ada)).toEqual([1, 1]);
+  expect(await kept()).toEqual([["meet at nine"], ["call"]]);
+
+  // A new phone has the chat from a backup, and not the person.
+  await ada.dbService.deleteFriendByNumber(ben.userNumber);
+  expect(await ada.loadPartner(chatOf(ada, ben))).toBeNull();
+  await allTold(ada);
+  expect(await kept()).toEqual([["meet at nine"], ["call"]]);
 });
 
 test("call logs stay while the server can't be told, unless the account is closed", async () => {

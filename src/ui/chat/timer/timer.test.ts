@@ -126,18 +126,25 @@ describe("a message that runs out", () => {
     expect(await filesWith(ada, "This one stays")).not.toEqual([]);
   });
 
-  test("goes from an author who blocks its reader, and stays with him until he has seen it", async () => {
-    const { server, ada, ben, chatId, see } = await seenMessage(1);
-    ada.watchExpiry();
-    ben.watchExpiry();
-    await ada.justBlockUser(ben);
-    await eventually(() => tracesOn(ada, chatId)).toEqual(NO_TRACES);
-    await allTold(ada);
-    await caughtUp(server, ben);
-    expect((await tracesOn(ben, chatId)).files.length).toBeGreaterThan(1);
-    await see();
-    await eventually(() => tracesOn(ben, chatId)).toEqual(NO_TRACES);
-  });
+  test.each([
+    ["blocks its reader", "ada", "ben"],
+    ["was blocked by its reader", "ben", "ada"],
+  ] as const)(
+    "goes from an author who %s, and stays with him until he has seen it",
+    async (_, by, whom) => {
+      const phones = await seenMessage(1);
+      const { server, ada, ben, chatId, see } = phones;
+      ada.watchExpiry();
+      ben.watchExpiry();
+      await phones[by].justBlockUser(phones[whom]);
+      await eventually(() => tracesOn(ada, chatId)).toEqual(NO_TRACES);
+      await allTold(phones[by]);
+      await caughtUp(server, ben);
+      expect((await tracesOn(ben, chatId)).files.length).toBeGreaterThan(1);
+      await see();
+      await eventually(() => tracesOn(ben, chatId)).toEqual(NO_TRACES);
+    },
+  );
 
   test("goes at the next start, without a connection, when the app was closed meanwhile", async () => {
     const { server, ada, ben, chatId, see } = await seenMessage(3600);

@@ -80,6 +80,35 @@ test("a video is compressed upright, and never into sound alone", async () => {
   expect(await device.lengthOfVideo(clip.slice(0, 1100))).toMatch(/Nothing is left/);
 });
 
+/** Two and a half silent seconds, with the name of whoever has recorded them in front. */
+function taggedMp3(name: string): Buffer {
+  const frame = Buffer.alloc(417);
+  frame.writeUInt32BE(0xfffb90c4);
+  const artist = Buffer.from(`TPE1\0\0\0${String.fromCharCode(name.length + 1)}\0\0\0${name}`);
+  const tags = Buffer.from(`ID3\x03\0\0\0\0\0${String.fromCharCode(artist.length)}`);
+  return Buffer.concat([tags, artist, ...Array<Buffer>(100).fill(frame)]);
+}
+
+test("a sound of any kind plays as long without its tags", async () => {
+  const { device } = await startPhone();
+  const name = "Ada Lovelace";
+  const sounds: [file: Buffer, tag: string, seconds: number][] = [
+    [taggedMp3(name), name, 2.6],
+    [readFileSync(fixture("located.mp4")), "loci", 1],
+  ];
+  // A voice note that was saved to the phone is called an M4A, and may be any of these.
+  for (const kind of ["WAV", "OGG", "WebM"] as const) {
+    sounds.push([Buffer.from(await device.recordingOf(name, kind)), name, 1]);
+  }
+  for (const [file, tag, seconds] of sounds) {
+    expect(file.includes(tag)).toBe(true);
+    const stored = await device.storedWithoutTags([...file]);
+    expect(stored.text).not.toContain(tag);
+    expect(stored.text.length, "not encoded anew").toBeLessThan(1.1 * file.length);
+    expect(stored.seconds).toBeCloseTo(seconds, 1);
+  }
+});
+
 test("a browser that lacks something is told what", async () => {
   const { phone, device } = await startPhone();
   expect(await device.missingCapabilities()).toEqual([]);

@@ -1,4 +1,4 @@
-import { readdir, readFile } from "node:fs/promises";
+import { open, readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, test } from "vitest";
@@ -252,6 +252,21 @@ test("a file is written whole or not at all, through a full disk and through kil
     expect(found.round).toBeGreaterThanOrEqual(reported);
     expect(await device.filesOnDisk()).toEqual(["large.bin"]);
   }
+});
+
+test("an overwritten file keeps none of its bytes on the disk, and takes no more room", async () => {
+  const { phone, device } = await startPhone();
+  // More than is overwritten in one go, which ends with a part of a block.
+  const size = 9_000_001;
+  await device.writeLarge(7, size);
+  const content = "\x07".repeat(64);
+  const [path = ""] = await filesHolding(phone, content);
+  // Whoever holds a file open reads its bytes even after another one has taken its name.
+  await using held = await open(join(phone.profile, path));
+  await limitStorage(phone, 1);
+  expect(await device.overwriteLarge()).toBe("ok");
+  expect(await device.readLarge()).toMatchObject({ size });
+  expect((await held.readFile()).includes(content)).toBe(false);
 });
 
 test("files are kept in the app's folders, and no path leads to the database", async () => {

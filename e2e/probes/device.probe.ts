@@ -1,6 +1,22 @@
-import type { DatabaseConnection, Device, ResizeOptions, SqlStatement } from "@/device";
+import {
+  AudioBufferSource,
+  BufferTarget,
+  OggOutputFormat,
+  Output,
+  Quality,
+  WavOutputFormat,
+  WebMOutputFormat,
+} from "mediabunny";
+import {
+  type DatabaseConnection,
+  type Device,
+  installDevice,
+  type ResizeOptions,
+  type SqlStatement,
+} from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
 import { DatabaseOpenError, SqlError } from "@/device/errors";
+import { storeWithoutTags } from "@/services/files/soundTags";
 
 declare global {
   /** Given to the page by the test that kills it. */
@@ -129,6 +145,8 @@ const LARGE = "/documents/large.bin";
 export const writeLarge = (round: number, bytes: number) =>
   outcome(() => device.files.write(LARGE, new Uint8Array(bytes).fill(round)));
 
+export const overwriteLarge = () => outcome(() => device.files.overwrite(LARGE));
+
 export function keepWritingLarge(bytes: number): void {
   void (async () => {
     for (let round = 1; ; round++) {
@@ -221,6 +239,38 @@ export function stackScreens(names: string[]): void {
 }
 
 export const authenticate = async () => (await device.biometrics.authenticateBiometric()).status;
+
+const KINDS = { WAV: WavOutputFormat, OGG: OggOutputFormat, WebM: WebMOutputFormat };
+
+/** A second, with the name of whoever has recorded it. */
+export async function recordingOf(artist: string, kind: keyof typeof KINDS): Promise<number[]> {
+  const target = new BufferTarget();
+  const output = new Output({ format: new KINDS[kind](), target });
+  const codec = kind === "WAV" ? "pcm-s16" : "opus";
+  const source = new AudioBufferSource({ codec, quality: new Quality("low") });
+  output.addAudioTrack(source);
+  output.setMetadataTags({ artist });
+  await output.start();
+  const second = new AudioBuffer({ length: 48_000, sampleRate: 48_000 });
+  second.copyToChannel(
+    Float32Array.from({ length: 48_000 }, (_, at) => Math.sin(at / 20)),
+    0,
+  );
+  await source.add(second);
+  await output.finalize();
+  return [...new Uint8Array(target.buffer ?? [])];
+}
+
+/** What is left of a sound without its tags: its bytes as text, and its seconds. */
+export async function storedWithoutTags(bytes: number[]) {
+  installDevice(device);
+  const path = "/cache/sound.m4a";
+  await storeWithoutTags({ file: new Blob([new Uint8Array(bytes)]) }, path);
+  const text = new TextDecoder("latin1").decode(
+    await (await device.files.read(path)).arrayBuffer(),
+  );
+  return { text, seconds: await device.sound.getDuration(path) };
+}
 
 /** How long it is, in milliseconds, or why it can't be played. */
 export async function lengthOfVideo(bytes: number[]) {

@@ -71,6 +71,18 @@ test("of a file that its phone has sent twice, only the first copy goes within h
   ]);
 });
 
+test("a debug log says with whom its sender writes, and goes after a month", async () => {
+  const server = await serverWith({});
+  const { db, files } = server.store;
+  const ada = await signUpRaw(server);
+  const sendLog = () => ada.read("POST /api/aws/errorfiles", formWith("Told 200000002"));
+  await sendLog();
+  db.run("UPDATE files SET createdAt = createdAt - ?", 31 * DAY);
+  const latest = await sendLog();
+  await files.removeExpired(90 * DAY);
+  expect(await readdir(join(server.dataFolder, "files"))).toEqual([latest.split("/").at(-1)]);
+});
+
 test("files that have run out make space on a disk so full that nothing can be written down", async () => {
   const server = await serverWith({});
   const { store, dataFolder } = server;

@@ -25,6 +25,8 @@ export interface Attempt {
   attempt: number;
 }
 
+/** The page on which the app sends one names these days. */
+const DEBUG_LOG_LIFE = 30 * DAY;
 /** For an upload whose message never came, or that no group was told of. */
 const UNCLAIMED_LIFE = 3 * DAY;
 /**
@@ -142,13 +144,17 @@ export function fileStore(db: Database, folder: string) {
       }
     },
 
-    /** A message's file waits `life` milliseconds at most. `tell` hears who had yet to fetch one. */
+    /**
+     * A message's file waits `life` milliseconds at most, and a debug log has a life of its own. `tell` hears who had
+     * yet to fetch one.
+     */
     async removeExpired(
       life: number,
       tell: (awaited: AwaitedFile[]) => void = () => {},
     ): Promise<void> {
-      const next = () =>
-        those("kind = 'media' AND createdAt < ? LIMIT ?", Date.now() - life, REMOVED_AT_ONCE);
+      const olderThan = (age: number, kind: StoredFile["kind"]) =>
+        those("kind = ? AND createdAt < ? LIMIT ?", kind, Date.now() - age, REMOVED_AT_ONCE);
+      const next = () => [...olderThan(life, "media"), ...olderThan(DEBUG_LOG_LIFE, "debugLog")];
       // Once files are kept for fewer days than before, most of them may have to go.
       for (let files = next(); files.length > 0; files = next()) {
         const ids = files.map(({ id }) => id);

@@ -40,6 +40,8 @@ export interface Audio {
   describe(path: string, signal?: AbortSignal): Promise<AudioFacts>;
   /** Into an MP4, since no browser encodes MP3. */
   compress(from: string, to: string, bitrate: number, signal?: AbortSignal): Promise<void>;
+  /** A WAV, OGG, FLAC or WebM as it sounds. Rejects all else with an `UnreadableMediaError`. */
+  copyWithoutTags(from: string, to: string, signal?: AbortSignal): Promise<void>;
 }
 
 export interface AudioFacts {

@@ -99,6 +99,8 @@ export interface SharedFile {
   filePath: string | Blob;
   fileName: string;
   fileType: "image" | "video" | "document";
+  /** It was one in the chat from which it is passed on. */
+  wasVoiceNote?: boolean;
 }
 
 /** By another app, through the system's share sheet or a drop. */

@@ -144,6 +144,8 @@ export interface Files {
   /** Removes a file or a whole folder; a missing one is no failure. */
   remove(path: string): Promise<void>;
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
+  /** Writes noise over the very bytes, which takes no more room. A missing file is no failure. */
+  overwrite(path: string): Promise<void>;
   /** Removes many files at once. Folders stay. */
   removeFiles(paths: readonly string[]): Promise<void>;
   /** The bytes of many together. What is a folder, or can't be reached, has none. */

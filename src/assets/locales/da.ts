@@ -889,7 +889,7 @@ const texts: TextTable = {
     "Logfiler hjælper os med at finde ud af, hvorfor noget ikke virker. De siger, hvad Yarvo gjorde og hvornår, og rummer ingen beskeder, pinkoder eller nøgler.",
   DEBUG_LOGS_TWO: "Sådan hjælper du",
   DEBUG_LOGS_THREE:
-    "Slå dem til, gør det, der gik galt, igen, åbn så logfilerne, og send os den nyeste. De slettes efter 12 timer.",
+    "Slå dem til, gør det, der gik galt, igen, åbn så logfilerne, og send os den nyeste. De slettes fra denne telefon efter 12 timer. En log, du sender, viser, hvem der skrev og hvornår, og serveren gemmer den i højst 30 dage.",
   NO_DEBUG_LOGS: "Intet er logget endnu",
   SUBMIT_TO_YARVO: "Send til Yarvo",
   DEBUG_LOGS_SUBMITTED: "Logfilerne er sendt til Yarvo.",

@@ -931,7 +931,7 @@ const texts: TextTable = {
     "Protokolle helfen uns herauszufinden, warum etwas nicht geht. Darin steht, was Yarvo wann getan hat, aber keine Nachrichten, PINs oder Schlüssel.",
   DEBUG_LOGS_TWO: "So hilfst du mit",
   DEBUG_LOGS_THREE:
-    "Schalte sie ein und wiederhole, was schiefging. Öffne dann die Protokolldateien und schick uns die neueste. Nach 12 Stunden werden sie gelöscht.",
+    "Schalte sie ein und wiederhole, was schiefging. Öffne dann die Protokolldateien und schick uns die neueste. Nach 12 Stunden werden sie auf diesem Telefon gelöscht. Ein Protokoll, das du schickst, zeigt, wer wann geschrieben hat, und bleibt bis zu 30 Tage auf dem Server.",
   NO_DEBUG_LOGS: "Noch nichts protokolliert",
   SUBMIT_TO_YARVO: "An Yarvo senden",
   DEBUG_LOGS_SUBMITTED: "Die Protokolle sind bei Yarvo angekommen.",

@@ -897,7 +897,7 @@ const texts: TextTable = {
     "Los registros nos ayudan a saber por qué algo no funciona. Dicen qué hizo Yarvo y cuándo, y no contienen mensajes, PIN ni claves.",
   DEBUG_LOGS_TWO: "Cómo ayudar",
   DEBUG_LOGS_THREE:
-    "Actívalos, repite lo que salió mal, abre los archivos de registro y envíanos el más reciente. Se eliminan después de 12 horas.",
+    "Actívalos, repite lo que salió mal, abre los archivos de registro y envíanos el más reciente. Se eliminan de este teléfono después de 12 horas. El registro que envías muestra quién escribió y cuándo, y el servidor lo guarda 30 días como máximo.",
   NO_DEBUG_LOGS: "Aún no hay registros",
   SUBMIT_TO_YARVO: "Enviar a Yarvo",
   DEBUG_LOGS_SUBMITTED: "Los registros se enviaron a Yarvo.",

@@ -917,7 +917,7 @@ const texts: TextTable = {
     "Les journaux nous aident à comprendre pourquoi quelque chose ne marche pas. Ils disent ce que Yarvo a fait et quand, et ne contiennent ni messages, ni codes PIN, ni clés.",
   DEBUG_LOGS_TWO: "Comment aider",
   DEBUG_LOGS_THREE:
-    "Activez-les, refaites ce qui n’a pas marché, puis ouvrez les fichiers journaux et envoyez-nous le plus récent. Ils sont supprimés au bout de 12 heures.",
+    "Activez-les, refaites ce qui n’a pas marché, puis ouvrez les fichiers journaux et envoyez-nous le plus récent. Ils sont supprimés de ce téléphone au bout de 12 heures. Un journal que vous envoyez montre qui a écrit et quand, et le serveur le garde 30 jours au plus.",
   NO_DEBUG_LOGS: "Aucun journal pour l’instant",
   SUBMIT_TO_YARVO: "Envoyer à Yarvo",
   DEBUG_LOGS_SUBMITTED: "Les journaux ont été envoyés à Yarvo.",

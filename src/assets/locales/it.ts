@@ -903,7 +903,7 @@ const texts: TextTable = {
     "I log ci aiutano a capire perché qualcosa non funziona. Dicono che cosa ha fatto Yarvo e quando, e non contengono messaggi, PIN o chiavi.",
   DEBUG_LOGS_TWO: "Come puoi aiutare",
   DEBUG_LOGS_THREE:
-    "Attivali, ripeti ciò che non ha funzionato, poi apri i file di log e inviaci il più recente. Vengono eliminati dopo 12 ore.",
+    "Attivali, ripeti ciò che non ha funzionato, poi apri i file di log e inviaci il più recente. Vengono eliminati da questo telefono dopo 12 ore. Un log che invii mostra chi ha scritto e quando, e il server lo conserva per 30 giorni al massimo.",
   NO_DEBUG_LOGS: "Ancora nessun log",
   SUBMIT_TO_YARVO: "Invia a Yarvo",
   DEBUG_LOGS_SUBMITTED: "I log sono stati inviati a Yarvo.",

@@ -898,7 +898,7 @@ const texts: TextTable = {
     "Dzienniki pomagają nam ustalić, dlaczego coś nie działa. Mówią, co i kiedy robiło Yarvo, i nie zawierają wiadomości, PIN-ów ani kluczy.",
   DEBUG_LOGS_TWO: "Jak pomóc",
   DEBUG_LOGS_THREE:
-    "Włącz je, powtórz to, co się nie udało, potem otwórz pliki dzienników i wyślij nam najnowszy. Po 12 godzinach są usuwane.",
+    "Włącz je, powtórz to, co się nie udało, potem otwórz pliki dzienników i wyślij nam najnowszy. Po 12 godzinach są usuwane z tego telefonu. Wysłany dziennik pokazuje, kto i kiedy pisał, a serwer przechowuje go najwyżej 30 dni.",
   NO_DEBUG_LOGS: "Nic jeszcze nie zapisano",
   SUBMIT_TO_YARVO: "Wyślij do Yarvo",
   DEBUG_LOGS_SUBMITTED: "Dziennik wysłano do Yarvo.",

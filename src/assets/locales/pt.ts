@@ -904,7 +904,7 @@ const texts: TextTable = {
     "Os logs nos ajudam a descobrir por que algo não funciona. Eles dizem o que o Yarvo fez e quando, e não contêm mensagens, PINs nem chaves.",
   DEBUG_LOGS_TWO: "Como ajudar",
   DEBUG_LOGS_THREE:
-    "Ative os logs, repita o que deu errado, depois abra os arquivos de log e envie o mais recente. Eles são excluídos depois de 12 horas.",
+    "Ative os logs, repita o que deu errado, depois abra os arquivos de log e envie o mais recente. Eles são excluídos deste telefone depois de 12 horas. Um log que você envia mostra quem escreveu e quando, e o servidor o guarda por 30 dias, no máximo.",
   NO_DEBUG_LOGS: "Ainda não há logs",
   SUBMIT_TO_YARVO: "Enviar ao Yarvo",
   DEBUG_LOGS_SUBMITTED: "Os logs foram enviados ao Yarvo.",

@@ -908,7 +908,7 @@ const texts: TextTable = {
     "Jurnalele ne ajută să aflăm de ce nu merge ceva. Ele spun ce a făcut Yarvo și când, și nu conțin mesaje, PIN-uri sau chei.",
   DEBUG_LOGS_TWO: "Cum poți ajuta",
   DEBUG_LOGS_THREE:
-    "Activează-le, repetă ce nu a mers, apoi deschide fișierele jurnal și trimite-ni-l pe cel mai nou. Se șterg după 12 ore.",
+    "Activează-le, repetă ce nu a mers, apoi deschide fișierele jurnal și trimite-ni-l pe cel mai nou. Se șterg de pe acest telefon după 12 ore. Un jurnal pe care îl trimiți arată cine a scris și când, iar serverul îl păstrează cel mult 30 de zile.",
   NO_DEBUG_LOGS: "Încă niciun jurnal",
   SUBMIT_TO_YARVO: "Trimite la Yarvo",
   DEBUG_LOGS_SUBMITTED: "Jurnalele au fost trimise la Yarvo.",

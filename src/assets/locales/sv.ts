@@ -901,7 +901,7 @@ const texts: TextTable = {
     "Loggar hjälper oss att ta reda på varför något inte fungerar. De säger vad Yarvo gjorde och när, och innehåller inga meddelanden, PIN-koder eller nycklar.",
   DEBUG_LOGS_TWO: "Så kan du hjälpa till",
   DEBUG_LOGS_THREE:
-    "Slå på dem, gör om det som gick fel, öppna sedan loggfilerna och skicka den nyaste till oss. De tas bort efter 12 timmar.",
+    "Slå på dem, gör om det som gick fel, öppna sedan loggfilerna och skicka den nyaste till oss. De tas bort från den här telefonen efter 12 timmar. En logg som du skickar visar vem som skrev och när, och servern sparar den i högst 30 dagar.",
   NO_DEBUG_LOGS: "Inget har loggats än",
   SUBMIT_TO_YARVO: "Skicka till Yarvo",
   DEBUG_LOGS_SUBMITTED: "Loggarna har skickats till Yarvo.",

@@ -902,7 +902,7 @@ const texts: TextTable = {
     "Günlükler bir şeyin neden çalışmadığını bulmamıza yardım eder. Uygulamanın neyi ne zaman yaptığını yazar; mesaj, PIN kodu veya anahtar içermez.",
   DEBUG_LOGS_TWO: "Nasıl yardım edersiniz",
   DEBUG_LOGS_THREE:
-    "Günlükleri açın, sorun çıkan işi yineleyin, sonra günlük dosyalarını açıp en yenisini bize gönderin. 12 saat sonra silinirler.",
+    "Günlükleri açın, sorun çıkan işi yineleyin, sonra günlük dosyalarını açıp en yenisini bize gönderin. 12 saat sonra bu telefondan silinirler. Gönderdiğiniz günlük kimin ne zaman yazdığını gösterir ve sunucuda en fazla 30 gün kalır.",
   NO_DEBUG_LOGS: "Henüz günlük yok",
   SUBMIT_TO_YARVO: "Yarvo ekibine gönder",
   DEBUG_LOGS_SUBMITTED: "Günlükler Yarvo ekibine gönderildi.",

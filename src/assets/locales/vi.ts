@@ -894,7 +894,7 @@ const texts: TextTable = {
     "Nhật ký giúp chúng tôi tìm ra vì sao có gì đó không hoạt động. Nhật ký ghi Yarvo đã làm gì và khi nào, không chứa tin nhắn, mã PIN hay khóa.",
   DEBUG_LOGS_TWO: "Cách giúp chúng tôi",
   DEBUG_LOGS_THREE:
-    "Bật nhật ký, làm lại thao tác bị lỗi, rồi mở các tệp nhật ký và gửi cho chúng tôi tệp mới nhất. Chúng bị xóa sau 12 giờ.",
+    "Bật nhật ký, làm lại thao tác bị lỗi, rồi mở các tệp nhật ký và gửi cho chúng tôi tệp mới nhất. Chúng bị xóa khỏi điện thoại này sau 12 giờ. Nhật ký bạn gửi cho thấy ai đã viết và khi nào, và được lưu trên máy chủ tối đa 30 ngày.",
   NO_DEBUG_LOGS: "Chưa ghi gì",
   SUBMIT_TO_YARVO: "Gửi cho Yarvo",
   DEBUG_LOGS_SUBMITTED: "Đã gửi nhật ký cho Yarvo.",

@@ -1,4 +1,4 @@
-import { withFreshDatabase } from "@testing/database";
+import { phone, withFreshDatabase } from "@testing/database";
 import { expect, test, vi } from "vitest";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -11,6 +11,7 @@ import {
   deleteMessageFilesWithoutAddingGarbage,
   deleteWallpaperFromDirectorybyName,
 } from "./mediaFiles";
+import { stillPathOf } from "./mediaPaths";
 
 withFreshDatabase();
 
@@ -28,6 +29,20 @@ test("a wipe leaves neither the file nor its record", async () => {
   await deleteLocalFiles("a.jpg", { created: "1", type: EMsgTypes.image });
   expect(await mediaNames()).toEqual(["b.jpg"]);
   expect(await dbService.getPendingMediaUpdates()).toEqual([]);
+});
+
+test("noise covers a photo and its still before they go, on a full disk too", async () => {
+  await createMedia("a.jpg");
+  const still = stillPathOf(`${media}/a.jpg`);
+  await device.files.write(still, SECRET);
+  vi.spyOn(device.files, "removeFiles").mockRejectedValue(new ExpectedError("killed"));
+  phone.setDiskFull(true);
+  await deleteLocalFiles("a.jpg", { created: "1", type: EMsgTypes.image });
+
+  const folders = [media, still.slice(0, still.lastIndexOf("/"))];
+  const left = (await Promise.all(folders.map(device.files.list))).flat();
+  expect(left.map(({ size }) => size)).toEqual([SECRET.length, SECRET.length]);
+  for (const { path } of left) expect(await device.files.readText(path)).not.toBe(SECRET);
 });
 
 test("a file that another wipe takes meanwhile is no fault", async () => {

@@ -17,8 +17,6 @@ export interface MediaOwner {
   content?: unknown;
 }
 
-/** The most that `getRandomValues` fills in one call. */
-const NOISE_BLOCK_BYTES = 65_536;
 /** A chat of years has thousands, and whatever else is written waits for each lot. */
 const DELETED_AT_ONCE = 100;
 
@@ -61,22 +59,34 @@ async function deleteFiles(paths: readonly string[]): Promise<boolean> {
 
 const deleteFile = (path: string) => deleteFiles([path]);
 
-function noise(size: number): Blob {
-  const block = new Blob([crypto.getRandomValues(new Uint8Array(NOISE_BLOCK_BYTES))]);
-  return new Blob(Array(Math.ceil(size / NOISE_BLOCK_BYTES)).fill(block)).slice(0, size);
-}
-
-async function overwrite(path: string): Promise<void> {
-  const size = await device.files.sizeOfFiles([path]);
-  if (!size) return;
+async function moveAside(path: string, aside: string): Promise<void> {
+  // A folder has no size, nor has a file that is missing.
+  if (!(await device.files.sizeOfFiles([path]))) return;
   try {
-    await device.files.move(path, asideOf(path));
+    await device.files.move(path, aside);
   } catch (error) {
     // Another wipe, whose turn came first, may have taken it.
     if (await device.files.exists(path)) throw error;
-    return;
   }
-  await device.files.write(asideOf(path), noise(size));
+}
+
+/** With its still, which shows the same, and with what a wipe that was cut short has moved. */
+async function overwrite(path: string): Promise<void> {
+  const aside = asideOf(path);
+  const moves = [
+    [path, aside],
+    [stillPathOf(path), stillPathOf(aside)],
+  ] as const;
+  for (const [from, to] of moves) {
+    await moveAside(from, to);
+    await device.files.overwrite(to);
+  }
+}
+
+/** True once nothing of it is left. */
+async function wipe(path: string): Promise<boolean> {
+  await tolerate("Overwriting a media file", overwrite(path));
+  return deleteFiles(wipedWith(path));
 }
 
 /**
@@ -91,10 +101,9 @@ export async function deleteLocalFiles(
   if (!path) return;
   // Records are unique by `created`, and each picture of an album needs one of its own.
   const recordId = type === EMsgTypes.multiImages ? `${created}:${path}` : created;
-  const wipe = { created: recordId, type, content: path };
-  await tolerate("Recording a wipe", corePorts.db.addMediaUpdates(wipe));
-  await tolerate("Overwriting a media file", overwrite(path));
-  if (await deleteFiles(wipedWith(path))) await forgetWipe(recordId);
+  const record = { created: recordId, type, content: path };
+  await tolerate("Recording a wipe", corePorts.db.addMediaUpdates(record));
+  if (await wipe(path)) await forgetWipe(recordId);
 }
 
 async function forgetWipe(recordId: string): Promise<void> {
@@ -104,9 +113,10 @@ async function forgetWipe(recordId: string): Promise<void> {
 /** Deletes the single file of each message, and finishes the wipes whose records it is given. */
 export async function deleteMessageFiles(owners: readonly MediaOwner[]): Promise<void> {
   for (const owner of owners) {
-    if (owner.type === EMsgTypes.multiImages && !isWipeRecord(owner)) continue;
-    const deleted = await Promise.all(filesOf(owner).map(deleteFile));
-    if (isWipeRecord(owner) && deleted.every(Boolean)) await forgetWipe(owner.created);
+    if (isWipeRecord(owner)) {
+      const gone = await Promise.all(confine(owner.content).map(wipe));
+      if (gone.every(Boolean)) await forgetWipe(owner.created);
+    } else if (owner.type !== EMsgTypes.multiImages) await deleteFiles(filesOf(owner));
   }
 }
 

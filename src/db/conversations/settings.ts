@@ -2,11 +2,11 @@ import { tolerate } from "@/core/debugLog";
 import { NO_VOICE_FILTER } from "@/device/voices/names";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
-import { readRow } from "../engine/execute";
+import { readRow, writeAll } from "../engine/execute";
 import { cachedConversation } from "./cache";
 import { changeConversation } from "./change";
 import { getConversationsbyId, selectConversations } from "./read";
-import { readWaitingVoice } from "./voices";
+import { leaveVoice, readWaitingVoice } from "./voices";
 
 export type MuteStatus = Pick<ChatDetails, "isMuted" | "mutedAt" | "mutedDuration">;
 export type OfflineLock = Pick<ChatDetails, "offlineLocked" | "offlineLockedBy">;
@@ -53,8 +53,16 @@ export async function getChatBackground(chatId: string): Promise<string | null> 
   return (await getConversationsbyId(chatId))?.background ?? null;
 }
 
-export async function saveVoiceFilter(voiceFilter: string, chatId: string): Promise<void> {
-  await changeConversation(chatId, { voiceFilter }, currentAccount());
+/** It writes before it waits. */
+export async function saveVoiceFilter(
+  voiceFilter: string,
+  chatId: string,
+  account = currentAccount(),
+): Promise<void> {
+  await Promise.all([
+    changeConversation(chatId, { voiceFilter }, account),
+    writeAll(leaveVoice(chatId, voiceFilter, account)),
+  ]);
 }
 
 async function findVoiceFilter(chatId: string, account: string) {

@@ -37,6 +37,25 @@ export function forgetVoice(
   };
 }
 
+/** Has the voice wait if the chat isn't here: another device may have chosen it ahead of the first message. */
+export function leaveVoice(chatId: string, voice: string, account: string): SqlStatement[] {
+  const noting = insertSelecting("erasedMessages", {
+    erasedFor: "?",
+    chatId: "?",
+    messageId: "?",
+    author: "?",
+    erasedAt: "?",
+  });
+  return [
+    forgetVoice(chatId, account),
+    {
+      sql: `${noting} WHERE NOT EXISTS
+            (SELECT 1 FROM conversations WHERE isChatFor = ? AND chatId = ?)`,
+      params: [account, chatId, WAITING_VOICE, voice, getAccurateTime(), account, chatId],
+    },
+  ];
+}
+
 /** For a chat that has just been stored. */
 export function recallVoice(chatId: string, account: string): SqlStatement {
   return {

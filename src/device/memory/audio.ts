@@ -50,6 +50,9 @@ export function createMemoryAudio(
         return answers.sound;
       },
       compress: (from, to) => files.copy(from, to),
+      async copyWithoutTags(from, to) {
+        await files.write(to, (await files.readText(from)).replace("tags:", ""));
+      },
     },
   };
 }

@@ -35,6 +35,13 @@ export function createMemoryFileStore(disk: Disk): FileStore {
       files.delete(from);
       files.set(to, file);
     },
+    async overwrite(path, from, to) {
+      const file = files.get(path);
+      if (!file?.content) return;
+      const noise = new Uint8Array(to - from).fill(0xaa);
+      const content = new Blob([file.content.slice(0, from), noise, file.content.slice(to)]);
+      files.set(path, { ...file, content });
+    },
     async remove(removed) {
       for (const path of files.keys()) {
         if (path === removed || path.startsWith(`${removed}/`)) files.delete(path);

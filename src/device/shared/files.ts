@@ -5,6 +5,8 @@ const ROOTS: readonly string[] = Object.values(FOLDERS);
 
 /** Each question takes several trips to the browser, and a folder may hold tens of thousands. */
 const ASKED_AT_ONCE = 50;
+/** A video takes seconds, and other changes of files get their turn in between. */
+const OVERWRITTEN_AT_ONCE = 8 * 1024 * 1024;
 
 export type FileFacts = Omit<FileEntry, "name" | "path">;
 export const FOLDER_FACTS: FileFacts = { isDirectory: true, size: 0, modified: 0 };
@@ -21,6 +23,8 @@ export interface FileStore {
   write(path: string, content: Blob): Promise<void>;
   /** Moves one file, in place of another or into a folder that exists. Copies nothing. */
   rename(from: string, to: string): Promise<void>;
+  /** Writes noise over a stretch of the very bytes, if the file is there. */
+  overwrite(path: string, from: number, to: number): Promise<void>;
   remove(path: string): Promise<void>;
   /** Removes only files, and as many as it can. */
   removeFiles(paths: readonly string[]): Promise<void>;
@@ -121,6 +125,14 @@ export function createFiles(store: FileStore): Files {
     append: (path, content) => inTurn(() => put(confine(path), content, "append")),
     copy: transfer(copyTree),
     move: transfer(moveTree),
+    async overwrite(given) {
+      const path = confine(given);
+      const size = await store.sizeOfFiles([path]);
+      for (let from = 0; from < size; from += OVERWRITTEN_AT_ONCE) {
+        const to = Math.min(from + OVERWRITTEN_AT_ONCE, size);
+        await inTurn(() => store.overwrite(path, from, to));
+      }
+    },
     remove,
     removeFiles: (paths) => inTurn(async () => store.removeFiles(paths.map(confine))),
     async sizeOfFiles(paths) {

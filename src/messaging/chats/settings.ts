@@ -1,6 +1,7 @@
-/** Passes on what was set for a chat: its mute, timer and offline lock. */
+/** Passes on what was set for a chat: its mute, timer, offline lock, and the voice and the saving of what is sent. */
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { MuteStatus } from "@/db/conversations/settings";
@@ -11,7 +12,7 @@ import { numberFrom } from "@/wire/fields";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
 import { inChatOrder } from "../arrivals/order";
-import { noteIfLatestChoice } from "../telling/ownDevices";
+import { commitAndSync, noteIfLatestChoice } from "../telling/ownDevices";
 import { isMuteOn, MINUTE_MS } from "./muted";
 
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
@@ -56,6 +57,21 @@ export async function storeMute(
 ): Promise<void> {
   const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
   await settleMute(chatId, { isMuted: minutes > 0, mutedAt, mutedDuration: minutes }, choice);
+}
+
+/** The voice of the account's notes to the chat, on all of its devices. */
+export async function chooseVoiceFilter(voiceFilter: string, chatId: string): Promise<void> {
+  const change = { type: "voiceFilter", chatId, voiceFilter };
+  await commitAndSync(() => dbService.saveVoiceFilter(voiceFilter, chatId), change);
+}
+
+/** Whether the others may save what any of the account's devices sends them in the chat. */
+export async function chooseAllowDownload(isAllowed: boolean, chatId: string): Promise<void> {
+  const choice = prefs.ALLOW_DOWNLOAD.of(chatId, requireCurrentUser());
+  // At once, for the next preview.
+  choice.set(isAllowed);
+  const change = { type: "allowDownload", chatId, isAllowed: String(isAllowed) };
+  await commitAndSync(() => choice.save(isAllowed), change);
 }
 
 export function emitBubbleMessageTimerEvent(

@@ -62,8 +62,9 @@ const inTurn = createKeyedQueue();
 function recordOf(media: MediaToSend, account: string): MessageRecord {
   const { chatId, type, text = "", allowDownload = false, viewOnce = false } = media;
   const { disappearsAfter = 0, videoLength = 0, metaData } = media;
-  // These two fields would tell the server where a forwarded file lay.
-  const { thumbPath, originalMediaPath, ...facts } = media.imageMetaData ?? {};
+  // The first two would tell the server where a forwarded file lay, and only a document goes by its name.
+  const { thumbPath, originalMediaPath, fileName, fileType, ...rest } = media.imageMetaData ?? {};
+  const facts = type === EMsgTypes.file ? { ...rest, fileName, fileType } : rest;
   const partner = partnerInChat(chatId, account);
   const created = String(getUniqueMessageTime());
   const disappears = disappearsAfter > 0;

@@ -103,7 +103,8 @@ test("a picture, an album and a document reach a friend who was away, and then l
   expect(ada.mediaEngine.ifLoaded()).toBeUndefined();
   await ben.goOffline();
   const imageMetaData = { fileName: "plan.pdf", fileType: "pdf" };
-  const picture = await send(EMsgTypes.image, [300 * KB], { text: "look" });
+  const named = { fileName: "Cleo at home.jpg" };
+  const picture = await send(EMsgTypes.image, [300 * KB], { text: "look", imageMetaData: named });
   const album = await send(EMsgTypes.multiImages, [KB, 0, 600 * KB]);
   const document = await send(EMsgTypes.file, [512 * KB], { imageMetaData });
   const all = [picture, album, document];
@@ -118,7 +119,9 @@ test("a picture, an album and a document reach a friend who was away, and then l
   for (const { message, digests } of all) expect(await digestsOn(ben, message)).toEqual(digests);
   const rows = await rowsOf(ben, ada);
   expect(rows).toHaveLength(4);
-  expect(visualContentOf((await rowOn(ben, picture.message))?.content).text).toBe("look");
+  const shown = await rowOn(ben, picture.message);
+  expect(visualContentOf(shown?.content).text).toBe("look");
+  expect(shown?.imageMetaData.fileName, "the name of a document alone").toBeUndefined();
   expect((await rowOn(ben, document.message))?.content).toMatch(/^Yarvo\/[\w-]+\.pdf$/);
   for (const phone of [ada, ben]) await eventually(() => filesOn(phone)).toHaveLength(5);
   await eventually(onServer).toEqual([]);
@@ -478,13 +481,13 @@ test("a document that was changed after it was picked isn't sent, and that is sa
 test("a document that is just being overwritten isn't passed on", async () => {
   const { ada, ben, send } = await setUp();
   const { message } = await send(EMsgTypes.file, [KB]);
-  const { write } = ada.device.files;
+  const { overwrite } = ada.device.files;
   let outcome: unknown;
-  vi.spyOn(ada.device.files, "write").mockImplementationOnce(async (...noise) => {
+  vi.spyOn(ada.device.files, "overwrite").mockImplementationOnce(async (path) => {
     const file = { type: EMsgTypes.file, paths: [message.content], isShared: true } as const;
     const sending = ada.sendMedia({ chatId: chatOf(ada, ben), ...file });
     outcome = await sending.catch(ada.explainTransfer);
-    await write(...noise);
+    await overwrite(path);
   });
   await ada.deleteFilesForMessages([message]);
   expect(outcome).toMatch(/no longer on your phone/);

@@ -55,7 +55,14 @@ test("the support team is offered a translation only where there is somebody to 
 test.each([
   [
     { type: "voice", content: "1.mp3" },
-    [{ fileType: "document", fileName: "", filePath: "file:///documents/Yarvo/1.mp3" }],
+    [
+      {
+        fileType: "document",
+        fileName: "",
+        filePath: "file:///documents/Yarvo/1.mp3",
+        wasVoiceNote: true,
+      },
+    ],
   ],
   [
     { type: "document", content: "1.pdf", imageMetaData: { fileName: "CV.pdf" } },

@@ -49,8 +49,9 @@ const FORWARDED_AS = new Map<string, SharedFile["fileType"]>([
 export function setForwardMessage(message: MessageRecord): void {
   const fileType = FORWARDED_AS.get(message.type) ?? "document";
   const fileName = (message.type === EMsgTypes.file && message.imageMetaData.fileName) || "";
+  const shared = { fileType, fileName, wasVoiceNote: message.type === EMsgTypes.voice };
   const files = mediaPathsOf(message)
-    .map((path) => ({ filePath: pathFinder(path, { asDocumentUrl: true }), fileType, fileName }))
+    .map((path) => ({ filePath: pathFinder(path, { asDocumentUrl: true }), ...shared }))
     .filter(({ filePath }) => filePath !== "");
   if (files.length > 0) showShareModal(files, message.conversationId);
 }

@@ -24,6 +24,7 @@ const WORDS = {
   photos: { waiting: "PROCESSING_IMAGES", unreadable: "NO_IMAGE_DATA_FOUND" },
   video: { waiting: "PROCESSING_VIDEO", unreadable: "VIDEO_NOT_READABLE" },
   document: { waiting: "PROCESSING_DOCUMENT", unreadable: "FILE_NOT_PREPARED" },
+  sound: { waiting: "PROCESSING_DOCUMENT", unreadable: "AUDIO_NOT_READABLE" },
 } as const;
 
 /** A failure is told to the person, and gives `undefined`. */

@@ -36,7 +36,7 @@ export const help = {
     "Logs help us find out why something doesn’t work. They say what Yarvo did and when, and hold no messages, PINs or keys.",
   DEBUG_LOGS_TWO: "How to help",
   DEBUG_LOGS_THREE:
-    "Turn them on, do again what went wrong, then open the log files and send us the newest. They’re deleted after 12 hours.",
+    "Turn them on, do again what went wrong, then open the log files and send us the newest. They’re deleted from this phone after 12 hours. A log that you send shows who wrote and when, and the server keeps it for up to 30 days.",
   NO_DEBUG_LOGS: "Nothing has been logged yet",
   SUBMIT_TO_YARVO: "Send to Yarvo",
   DEBUG_LOGS_SUBMITTED: "Debug Logs Submitted to Yarvo successfully.",

@@ -229,6 +229,25 @@ describe("deleting whole chats", () => {
     expect(await left()).toEqual([1]);
   });
 
+  test("who may save what is sent there is forgotten only if its owner erases the chat", async () => {
+    const maySave = prefs.ALLOW_DOWNLOAD.of(CHAT, ME);
+    maySave.set(false);
+    for (const [time, isOthers] of [
+      [5, true],
+      [6, false],
+    ] as const) {
+      await dbService.addConversation({ chatId: CHAT });
+      expect(await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(time)), isOthers }, ME)).toBe(
+        "removed",
+      );
+      expect(maySave.isStored()).toBe(isOthers);
+    }
+
+    maySave.set(false);
+    await dbService.eraseAllChatsUpTo(Number(at(7)), ME);
+    expect(maySave.isStored(), "which would tell of the chat").toBe(false);
+  });
+
   test.each<[string, () => Promise<unknown>]>([
     ["something newer was written", () => store(own(9))],
     ["the erasure was cut short", () => dbService.eraseChatUpTo(CHAT, { upTo: Number(at(5)) }, ME)],

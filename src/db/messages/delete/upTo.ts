@@ -132,7 +132,10 @@ export async function eraseChatUpTo(
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
   }
-  const hasNewerDraft = await forgetChat(chatId, account, limitsOf(erasure).upTo);
+  const hasNewerDraft = await forgetChat(chatId, account, {
+    upTo: limitsOf(erasure).upTo,
+    isOthers: erasure.isOthers,
+  });
   const { sql, params } = isEmpty(inChat(account, chatId));
   const isOver = !hasNewerDraft && (await readCount(`SELECT ${sql}`, params)) > 0;
   return isOver ? "removed" : "unlisted";

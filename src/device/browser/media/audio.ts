@@ -53,6 +53,11 @@ async function decode(file: Blob): Promise<VoiceRequest["sound"]> {
 }
 
 export function createAudio(files: Files): Audio {
+  async function convert(request: SoundRequest, to: string, signal?: AbortSignal): Promise<void> {
+    const store = (bytes: ArrayBuffer) => files.write(to, new Blob([bytes]));
+    await runJob(startConverter(), request, store, { signal });
+  }
+
   return {
     open,
     async voiceFilter(path, name, signal) {
@@ -61,13 +66,14 @@ export function createAudio(files: Files): Audio {
       return runJob(startWorker(), request, use, { signal });
     },
     async describe(path, signal) {
-      const request: SoundRequest = { file: await files.read(path) };
+      const request: SoundRequest = { job: "describe", file: await files.read(path) };
       return runJob(startConverter(), request, (facts: AudioFacts) => facts, { signal });
     },
     async compress(from, to, bitrate, signal) {
-      const request: SoundRequest = { file: await files.read(from), bitrate };
-      const store = (bytes: ArrayBuffer) => files.write(to, new Blob([bytes]));
-      return runJob(startConverter(), request, store, { signal });
+      await convert({ job: "compress", file: await files.read(from), bitrate }, to, signal);
+    },
+    async copyWithoutTags(from, to, signal) {
+      await convert({ job: "copy", file: await files.read(from) }, to, signal);
     },
   };
 }

@@ -71,6 +71,10 @@ export async function openFileStore(): Promise<FileStore> {
       await file.move(await folderAt(parentOf(to)), nameOf(to));
     },
 
+    async overwrite(path, from, to) {
+      await unlessMissing(writer.write({ path, from, to }));
+    },
+
     async remove(path) {
       const folder = await unlessMissing(folderAt(parentOf(path)));
       if (folder) await unlessMissing(folder.removeEntry(nameOf(path), { recursive: true }));

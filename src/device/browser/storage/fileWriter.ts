@@ -2,10 +2,9 @@ import { ExpectedError, UnreachableError } from "@/wire/expected";
 import { createSilenceTimer } from "@/wire/silence";
 import { isOfLine, LIFE_SILENCE_MS, onWorkerFailure } from "../workerFailures";
 
-export interface WriteRequest {
-  path: string;
-  content: Blob;
-}
+/** A whole file, or noise over a stretch of one. */
+export type WriteRequest =
+  { path: string; content: Blob } | { path: string; from: number; to: number };
 
 export type WriterReport = "started" | "alive" | "written" | { name: string; message: string };
 
@@ -13,8 +12,8 @@ export type WriterReport = "started" | "alive" | "written" | { name: string; mes
 const START_DEADLINE_MS = 30_000;
 
 /**
- * Writes whole files, in order, through a worker: older iPhones let no page write one. The worker
- * starts with `getReady` or the first write, and one that fails is replaced at the next.
+ * Writes whole files, and noise over old ones, in order, through a worker: older iPhones let no page write one. The
+ * worker starts with `getReady` or the first write, and one that fails is replaced at the next.
  */
 export function createFileWriter() {
   const waiting: { resolve(): void; reject(error: Error): void }[] = [];

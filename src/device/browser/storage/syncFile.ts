@@ -1,4 +1,4 @@
-interface SyncAccess {
+export interface SyncAccess {
   write(bytes: Uint8Array, options: { at: number }): number;
   truncate(size: number): void;
   flush(): void;

@@ -1,4 +1,4 @@
-import { allTold, caughtUp, eventually, say } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -11,7 +11,7 @@ import {
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
-import { noteDevices } from "@testing/phones/messenger";
+import { befriend, noteDevices } from "@testing/phones/messenger";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -211,6 +211,26 @@ describe("a second device", () => {
     await ada.goOnline();
     await allTold(ada);
     for (const phone of [ada, bob, tablet]) await isSetTo(phone, 30);
+  });
+
+  test("disguises its notes and forbids saving as the first does, from the chat's first message on", async () => {
+    const [ada, bob] = [await open("Ada"), await open("Bob")];
+    const tablet = await linkDevice(ada);
+    await befriend(ada, bob);
+    const chatId = chatOf(ada, bob);
+    const choicesOn = async ({ dbService, prefs, userNumber }: Phone) => [
+      await dbService.getVoiceFilterName(chatId),
+      prefs.ALLOW_DOWNLOAD.of(chatId, userNumber).get(),
+    ];
+    await ada.chooseVoiceFilter("Hacker Filter", chatId);
+    await ada.chooseAllowDownload(false, chatId);
+    await eventually(() => choicesOn(tablet)).toEqual(["Hacker Filter", false]);
+    await say(bob, ada, "Hello");
+    await eventually(() => chatOn(tablet, chatId)).toMatchObject({ voiceFilter: "Hacker Filter" });
+
+    await noteDevices(tablet, ada);
+    await tablet.chooseVoiceFilter("None", chatId);
+    await eventually(() => choicesOn(ada)).toEqual(["None", false]);
   });
 
   test("agrees with the first on a choice that both made while they were apart", async () => {

@@ -4,6 +4,7 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
@@ -61,6 +62,13 @@ const pinChat: OwnChange = async ({ chatId, isPinned, chatPinTime }, account) =>
   await dbService.setPin(textFrom(chatId), isTrue(isPinned) ? textFrom(chatPinTime) : "", account);
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
 };
+
+/** Both hold for a chat that has yet to come here, too: its first message may bring a note or a photo. */
+const changeVoice: OwnChange = ({ chatId, voiceFilter }, account) =>
+  dbService.saveVoiceFilter(textFrom(voiceFilter), textFrom(chatId), account);
+
+const allowDownload: OwnChange = ({ chatId, isAllowed }, account) =>
+  prefs.ALLOW_DOWNLOAD.of(textFrom(chatId), account).save(isTrue(isAllowed));
 
 /**
  * The server tells the timer of a one-to-one chat by itself, since the partner sets it too. Earlier
@@ -129,6 +137,8 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["favoriteFriend", unlessOverruled(favouriteFriend)],
   ["pinConversation", unlessOverruled(pinChat)],
   ["groupBubbleSettings", unlessOverruled(setGroupTimer)],
+  ["voiceFilter", unlessOverruled(changeVoice)],
+  ["allowDownload", unlessOverruled(allowDownload)],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["newDeviceAdded", noteNewDevice],

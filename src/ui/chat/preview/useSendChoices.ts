@@ -4,6 +4,7 @@ import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { chooseAllowDownload } from "@/messaging/chats/settings";
 import { canAnyChatReceiveViewOnce } from "@/messaging/send/viewOnce";
 import { isNoteToSelf, type Offer, offerFor, type Recipients } from "./offer";
 import type { Notice } from "./options/CenterToast";
@@ -56,7 +57,6 @@ export type Choosing = ReturnType<typeof useSendChoices>;
 
 export function useSendChoices({ to, bubbleDuration, medium }: Opening) {
   const offer = useOffer(to);
-  const ownChoice = ofChat(prefs.ALLOW_DOWNLOAD, offer);
   const [choices, setChoices] = useState<SendChoices>(() => ({
     viewOnce: false,
     bubbleDuration,
@@ -87,7 +87,10 @@ export function useSendChoices({ to, bubbleDuration, medium }: Opening) {
       announceViewOnce();
     }
     // Only the switch itself is remembered, not what view once does to it.
-    if (pressed.on === "download") ownChoice?.set(pressed.isAllowed);
+    if (pressed.on === "download" && offer.downloadChoiceOf) {
+      const chosen = chooseAllowDownload(pressed.isAllowed, offer.downloadChoiceOf);
+      inBackground("Storing who may save", chosen);
+    }
     setChoices(next);
   }
 

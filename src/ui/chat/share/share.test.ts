@@ -262,6 +262,26 @@ describe("forwarding", () => {
     await alertsOn(ada).toEqual(["Ben isn’t taking voice notes right now."]);
   });
 
+  test("a shared sound goes without its name and its recorder's notes", async () => {
+    const { ada, ben } = await threePhones();
+    ada.device.answers.soundSeconds = 3;
+    pressSend(ada);
+    const fileName = "Interview with Cleo.m4a";
+    const sound = {
+      ...documentNamed(fileName),
+      filePath: new File(["ID3\x03\0\0\0\0\0\x03Adavoice"], fileName),
+    };
+    expect(await ada.onSendCallBack([sound], [await targetOn(ada, ben)], () => {})).toBe(true);
+
+    await eventually(() => rowsOf(ben, ada)).toMatchObject([{ type: EMsgTypes.voice }]);
+    for (const [row] of [await rowsOf(ada, ben), await rowsOf(ben, ada)]) {
+      expect(row?.imageMetaData.voiceDuration).toBe("00:03");
+      expect(JSON.stringify(row)).not.toContain("Interview");
+    }
+    const [sent] = await rowsOf(ada, ben);
+    expect(await ada.device.files.readText(`/documents/${sent?.content}`)).toBe("voice");
+  });
+
   test("of several documents the next waits for the end of a lock that has come meanwhile", async () => {
     const { ada, ben } = await threePhones();
     const send = vi.fn((chatIds: readonly string[]) => {

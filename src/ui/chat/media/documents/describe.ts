@@ -1,25 +1,58 @@
-/** The message that a previewed file goes as, but for the file. */
-import { logFailure } from "@/core/debugLog";
+/** What a previewed file goes as: a document with its name, or a voice note. */
+import { inBackground } from "@/core/debugLog";
+import { uuidv4 } from "@/core/helpers/random";
+import { device } from "@/device";
+import { unlessGone } from "@/messaging/files/localFiles";
+import { workingInCache } from "@/services/files/cleanUp";
+import { compressAudioSmart } from "@/services/files/compressAudio";
 import { getAudioDurationInSeconds } from "@/services/files/sizes";
-import { refuse } from "@/services/pickers/choose";
+import { storeWithoutTags } from "@/services/files/soundTags";
+import { reading } from "@/services/pickers/choose";
 import { EMsgTypes } from "@/wire/enums";
 import type { DocumentChoice, DocumentFile } from "./open";
 
-function factsOf({ fileName, fileType }: DocumentFile) {
-  return { height: 200, width: 200, fileName, fileType: fileType.slice(1) };
+const SIZE = { height: 200, width: 200 };
+
+export function asDocument(
+  { fileName, fileType }: DocumentFile,
+  { allowDownload }: DocumentChoice,
+) {
+  const imageMetaData = { ...SIZE, fileName, fileType: fileType.slice(1) };
+  return { type: EMsgTypes.file, allowDownload, imageMetaData };
 }
 
-export function asDocument(document: DocumentFile, { allowDownload }: DocumentChoice) {
-  return { type: EMsgTypes.file, allowDownload, imageMetaData: factsOf(document) };
+async function describeSound(sound: string, metaCompression?: object) {
+  const voiceDuration = await getAudioDurationInSeconds(sound);
+  const imageMetaData = { ...SIZE, voiceDuration };
+  return { type: EMsgTypes.voice, imageMetaData, metaData: { metaCompression } };
 }
 
-/** Undefined, once the person is told, when it is no sound. */
-export async function asVoiceNote(document: DocumentFile, sound: string | Blob) {
-  try {
-    const voiceDuration = await getAudioDurationInSeconds(sound);
-    return { type: EMsgTypes.voice, imageMetaData: { ...factsOf(document), voiceDuration } };
-  } catch (error) {
-    logFailure("Measuring a sound", error);
-    return refuse("AUDIO_NOT_READABLE");
-  }
+type VoiceNote = Awaited<ReturnType<typeof describeSound>>;
+
+/**
+ * Every sound file that goes as a voice note passes here, and leaves its name and its tags behind. It is measured and
+ * re-encoded from a path, so `store` finds it in the cache. True if that was true. `isCompressed` makes a rich MP3
+ * smaller, for which a slow phone may take a minute.
+ */
+export function sendAsVoiceNote(
+  { file: given, fileType, wasVoiceNote }: DocumentFile,
+  store: (note: VoiceNote, sound: string) => Promise<boolean | undefined>,
+  { isCompressed = false } = {},
+): Promise<boolean> {
+  const { files } = device;
+  const copy = `${files.folders.cache}/${uuidv4()}${fileType}`;
+  let sound = copy;
+  return workingInCache(async () => {
+    const note = await reading("sound", async (signal) => {
+      const file = typeof given === "string" ? await unlessGone(given, files.read(given)) : given;
+      await storeWithoutTags({ file, wasVoiceNote }, copy, signal);
+      const smaller = isCompressed ? await compressAudioSmart(copy, signal) : undefined;
+      sound = smaller?.uri ?? copy;
+      return describeSound(sound, smaller?.metaCompression);
+    });
+    const isStored = note !== undefined && (await store(note, sound)) === true;
+    const copies = new Set([copy, sound]);
+    inBackground("Removing a sound's copies", files.deleteLocalFiles([...copies]));
+    return isStored;
+  });
 }

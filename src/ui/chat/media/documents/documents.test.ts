@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { needsSaving } from "./kinds";
 import { scaleFor } from "./pdf/drawPage";
 import { readTextPreview } from "./textPreview";
 
@@ -15,6 +16,11 @@ test.each([
   ["a damaged letter", ["üb", new Uint8Array([0xfc])], { text: "üb\ufffd", isCut: false }],
 ])("the preview of a text: %s", async (_, parts, preview) => {
   expect(await readTextPreview(new Blob(parts))).toEqual(preview);
+});
+
+test("only what can be read here is sent to somebody who may not save it", () => {
+  const types = [".PDF", ".txt", ".docx", ".m4a"];
+  expect(types.filter(needsSaving)).toEqual([".docx", ".m4a"]);
 });
 
 test.each([

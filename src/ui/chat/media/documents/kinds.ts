@@ -28,12 +28,9 @@ const FILETYPES = new Map<string, FileKind>([
   [".mp3", AUDIO],
 ]);
 
-const OF_USE_UNSAVED = [".pdf", ".mp3", ".m4a", ".txt"];
-
 /** `fileType` is an ending with its dot, here and below. */
 export const kindOf = (fileType: string) => FILETYPES.get(fileType.toLowerCase()) ?? OTHER;
 
-/** Such a file is only sent to somebody who may save it. */
-export function needsSaving(fileType: string): boolean {
-  return fileType !== "" && !OF_USE_UNSAVED.includes(fileType.toLowerCase());
-}
+/** Saving is the only way into such a file, so it is only sent to somebody who may. */
+export const needsSaving = (fileType: string) =>
+  fileType !== "" && kindOf(fileType).body === "none";

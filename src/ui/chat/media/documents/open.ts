@@ -8,7 +8,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
 import type { Recipients } from "../../preview/offer";
 import { mayPassOn } from "../passOn/saveMedia";
-import { kindOf, needsSaving } from "./kinds";
+import { needsSaving } from "./kinds";
 
 export interface DocumentFile {
   /** A stored file's path, or one that has just been picked. */
@@ -16,6 +16,7 @@ export interface DocumentFile {
   fileName: string;
   /** The file's ending, with the dot. */
   fileType: string;
+  wasVoiceNote?: boolean | undefined;
   fromChat?: string | undefined;
 }
 
@@ -52,8 +53,7 @@ export function openDocumentViewer(message: MessageRecord): void {
   const isHere = mediaStateOf(message) === "ready";
   const file = isHere ? pathFinder(message.content) : "";
   const fileType = getFileExtension(file);
-  // Saving is the only way into a kind that has no preview.
-  const canSave = mayPassOn(message) || needsSaving(fileType) || kindOf(fileType).body === "none";
+  const canSave = mayPassOn(message) || needsSaving(fileType);
   const fileName = message.imageMetaData.fileName ?? "";
   const fromChat = message.conversationId;
   void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave, fromChat });

@@ -2,8 +2,8 @@ import { useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
 import { NO_VOICE_FILTER } from "@/device/voices/names";
+import { chooseVoiceFilter } from "@/messaging/chats/settings";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -25,7 +25,7 @@ export function VoiceFilter({ params: { chatId } }: ScreenProps<"VoiceFilter">) 
   const [selected = saved, select] = useState<string>();
 
   function save(): void {
-    inBackground("Storing a voice filter", dbService.saveVoiceFilter(selected, chatId));
+    inBackground("Storing a voice filter", chooseVoiceFilter(selected, chatId));
     leave?.();
   }
 

@@ -2,7 +2,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
+import { chooseVoiceFilter } from "@/messaging/chats/settings";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import styles from "./filters.module.css";
@@ -28,7 +28,7 @@ export function VoiceFilterModal({
   const { voiceFilters } = globalState;
 
   function choose(name: string): void {
-    inBackground("Storing a voice filter", dbService.saveVoiceFilter(name, chatId));
+    inBackground("Storing a voice filter", chooseVoiceFilter(name, chatId));
     callBack(name);
   }
 

@@ -20,7 +20,7 @@ import { processing, refuse } from "@/services/pickers/choose";
 import { readPhotos } from "@/services/pickers/photos";
 import { readVideo } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
-import { asDocument, asVoiceNote } from "../../media/documents/describe";
+import { asDocument, sendAsVoiceNote } from "../../media/documents/describe";
 import { previewDocument } from "../../media/documents/open";
 import type { Recipients } from "../../preview/offer";
 import { previewImages, previewVideo } from "../../preview/open";
@@ -154,25 +154,24 @@ async function previewSharedVideo(
 
 /** A sound file goes as a voice note. */
 async function previewSharedDocument(
-  { filePath, fileName }: SharedFile,
+  { filePath, fileName, wasVoiceNote }: SharedFile,
   { targets, fromChat, deliver }: Preview,
 ): Promise<void> {
   const isStored = typeof filePath === "string";
   const file = isStored ? withoutScheme(filePath) : filePath;
   const fileType = getFileExtension(isStored ? filePath : fileName).toLowerCase();
-  const document = { file, fileName, fileType, fromChat };
+  const document = { file, fileName, fileType, fromChat, wasVoiceNote };
   const isVoiceNote = AUDIO_EXTENSIONS.includes(fileType);
+  const deliverAs = (message: Omit<MediaToShare, "files">, path: string | Blob) =>
+    processing("document", () => deliver({ ...message, files: [{ path, text: "" }] }));
   const { to } = await openingFor(targets);
   await previewDocument(document, {
     to,
     isVoiceNote,
     send: (choice) =>
-      processing("document", async () => {
-        const message = isVoiceNote
-          ? await asVoiceNote(document, file)
-          : asDocument(document, choice);
-        return message && deliver({ ...message, files: [{ path: file, text: "" }] });
-      }),
+      isVoiceNote
+        ? sendAsVoiceNote(document, deliverAs)
+        : deliverAs(asDocument(document, choice), file),
   });
 }
 

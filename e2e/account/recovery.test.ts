@@ -106,6 +106,11 @@ test("whoever has only an email gets a new password by it, and with that a new P
   await recovery.askForCode(phone);
   await recovery.enterCode(phone, world);
   await recovery.chooseNewPassword(phone, PASSWORD);
+  // Somebody who turns back here has the password all the same.
+  await phone.sees("Choose a new PIN");
+  await phone.page.getByTestId("modal_ChangePin").getByTestId("back").click();
+  await phone.tap("Forgot PIN?");
+  await recovery.proveByPassword(phone, PASSWORD);
   await recovery.chooseNewPin(phone, "2468");
   await enterPin(phone, "2468");
   await phone.page.getByRole("textbox", { name: "Enter your password" }).fill(PASSWORD);

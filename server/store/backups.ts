@@ -51,6 +51,10 @@ export function backupStore(db: Database) {
     return backup;
   }
 
+  function snapshotGone(account: string): void {
+    if (find(account)) save(account, { lastCreated: "", deviceName: "", deviceUdid: "" });
+  }
+
   return {
     find,
     save,
@@ -60,8 +64,11 @@ export function backupStore(db: Database) {
 
     stampSuccess: (account: string) => save(account, { lastCreated: timeNow() }),
 
-    snapshotGone(account: string): void {
-      if (find(account)) save(account, { lastCreated: "", deviceName: "", deviceUdid: "" });
+    snapshotGone,
+
+    /** What was stored before that moment has nothing left to restore. */
+    snapshotWiped(account: string, upTo: number): void {
+      if (Date.parse(`${find(account)?.lastCreated}Z`) < upTo) snapshotGone(account);
     },
   };
 }

@@ -3,7 +3,8 @@ import type { TestServer } from "@testing/network/server";
 import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/phones/backup";
 import { eventually } from "@testing/phones/chatting";
 import { adaWhoKeeps, type Drafts, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles";
-import { expect, test } from "vitest";
+import { signInOn } from "@testing/phones/signIn";
+import { expect, test, vi } from "vitest";
 import type { BackupRunPhase } from "./backupState";
 
 /** A text, and a picture that was sent. */
@@ -137,3 +138,38 @@ test.each<[Name, "downloading" | "database" | "media"]>([
   const lookIn = () => survivor.backup.catchUp("app-active").then(() => historyOn(survivor));
   await eventually(lookIn).toEqual(history);
 });
+
+test.each([false, true])(
+  "whoever logs out after a restore was killed, and in again, is still asked about it (taken up by then: %s)",
+  async (isTakenUp) => {
+    const { server, ada } = await adaWhoKeeps(writtenAt(1100));
+    const { userNumber, pin } = ada;
+    await switchOn(ada);
+    await backUp(ada);
+    const history = await historyOn(ada);
+    const killed = await signInOnNewPhone(server, ada, pin);
+    await killed.setRestoreState(userNumber, "fetching");
+    const phone = Object.assign(await killed.restart(), { userNumber });
+
+    const { backupFiles } = phone.device;
+    const { downloadBackupFile } = backupFiles;
+    let goOn = () => {};
+    const isSignedIn = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    const download = vi.spyOn(backupFiles, "downloadBackupFile");
+    download.mockImplementationOnce((...given) =>
+      isSignedIn.then(() => downloadBackupFile(...given)),
+    );
+    const resumed = isTakenUp && phone.resumeRestoreIfIncomplete();
+    if (isTakenUp) await eventually(() => download.mock.calls).toHaveLength(1);
+    await phone.signoutProcess();
+    await signInOn(phone, ada);
+    expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+    // By that its page knows whether to ask, or to follow what is under way.
+    expect(phone.isDbRestoreInFlight()).toBe(isTakenUp);
+    goOn();
+    expect(await (resumed || phone.restoreFromActiveSource())).toBe(true);
+    await eventually(() => historyOn(phone)).toEqual(history);
+  },
+);

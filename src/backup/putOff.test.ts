@@ -1,5 +1,13 @@
-import { backUp, backupFriends, letPass, signInOnNewPhone, switchOn } from "@testing/phones/backup";
+import {
+  backUp,
+  backupFriends,
+  letPass,
+  openBlankBackupPhone,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/phones/backup";
 import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { link } from "@testing/phones/linking";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 
@@ -106,3 +114,18 @@ test("a restore that was put off is offered again only once another phone has ma
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
   expect(pending()).toBeNull();
 });
+
+test.each([false, true])(
+  "whoever restores later is told if a linked device lacks what has come back (linked since: %s)",
+  async (isLinked) => {
+    const { server, ben, phone } = await adaWhoPutsOff();
+    const news = () => phone.appStore.getState().customToastsList.map((it) => it.toastMessage);
+    const laptop = await openBlankBackupPhone(server);
+    if (isLinked) await link(phone, laptop);
+    await eventually(() => phone.prefs.DEVICES_UNKNOWN.of(phone.userNumber).get()).toBe(false);
+    expect(await phone.restoreFromActiveSource()).toBe(true);
+    await eventually(() => textsOf(phone, ben)).toHaveLength(2);
+    const notice = expect.stringContaining("not on your linked devices");
+    await eventually(news).toEqual(isLinked ? [notice] : []);
+  },
+);

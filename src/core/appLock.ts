@@ -4,6 +4,7 @@
  */
 
 import { useSyncExternalStore } from "react";
+import { isPlausible } from "@/wire/time";
 import { APP_BUILD } from "@/wire/version";
 import { currentUserNumber } from "./account";
 import { watchAccount } from "./async/lateReplies";
@@ -14,6 +15,7 @@ import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
 import { noteProofs, proofsOf } from "./state/proofs";
 import { isSocketConnected, socketState } from "./state/socket";
+import { getAccurateTime } from "./time/clock";
 import type { Typed } from "./typed";
 
 /** Locks that have a screen of their own. Their owners show and lift them. */
@@ -210,9 +212,11 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
   settlePasswordQuestion(account);
   if (isConcealing()) setConcealing(false);
   // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.
-  const isOwnerBack = pin !== TYPED_RECENTLY && proofsOf(account).owner === "away";
+  const isTypedNow = pin !== TYPED_RECENTLY;
+  const isOwnerBack = isTypedNow && proofsOf(account).owner === "away";
   noteProofs(account, {
     hasPin: true,
+    typedAt: isTypedNow ? getAccurateTime() : Number(ownRecord.get().pinDisabledTime),
     isUnheard: !isHeard,
     ...(isOwnerBack && { owner: "here" }),
   });
@@ -238,6 +242,15 @@ export function settlePassword(account: string, _password: Typed): void {
   if (account !== currentUserNumber()) return;
   noteProofs(account, { isPasswordOwed: false });
   announceLock();
+}
+
+/**
+ * Whether the account was opened here with its real PIN after that moment, and with no decoy since. A time to come is from
+ * a clock that was wrong, and proves nothing.
+ */
+export function wasOpenedSince(moment: number): boolean {
+  const { typedAt = 0 } = proofsOf(currentUserNumber());
+  return !isConcealing() && typedAt > moment && isPlausible(typedAt, getAccurateTime());
 }
 
 /** For the page that holds the person while the account's keys are changed. */

@@ -86,6 +86,7 @@ export const routeData: RouteData = {
     ...recoveryMeans(scene),
     isRecoveryEmail: true,
     pinChangedCallback: ignore,
+    passwordChangedCallback: ignore,
   }),
   UpdateScreen: none,
   RecoverLoginIDScreen: none,

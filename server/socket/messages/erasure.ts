@@ -180,8 +180,10 @@ export function* eraseEverything(
   const message = vouched(hub, account, wipe.message);
   const upTo = writtenOf(message);
   const own = ownDevicesOf(caller);
-  const { accounts, conversations } = hub.store;
+  const { accounts, backups, conversations } = hub.store;
   accounts.update(account, { wipedUpTo: Math.max(wipedUpTo(hub, account), upTo) });
+  // The phone deletes the files, unless it is ended for good before that.
+  backups.snapshotWiped(account, upTo);
   const update = { type: "reversePinTriggered", upTo };
   repeatOnOwnDevices(hub, caller, update, { isErasure: true, topic: update.type });
   const chatIds = conversations.idsOf(account);

@@ -260,6 +260,23 @@ describe("conversations", () => {
     expect(await ada.ask("GET users")).not.toHaveProperty("data.wipedUpTo");
   });
 
+  test("a reversed PIN that is heard of late costs no backup that was stored since", async () => {
+    const a = await open(ada);
+    const { backups } = server.store;
+    const [typedAt, laterAt] = [Date.now() - MINUTE, Date.now() + 500];
+    backups.snapshotStored(ada.number, { deviceName: "Phone", deviceUdid: ada.udid });
+    backups.snapshotStored(bob.number, { deviceName: "Phone", deviceUdid: bob.udid });
+    const hasBackup = ({ number }: typeof ada) => Boolean(backups.find(number)?.lastCreated);
+    for (const [moment, isSpared] of [
+      [typedAt, true],
+      [laterAt, false],
+    ] as const) {
+      const message = { type: "reversePinTriggered", created: String(moment) };
+      await a.ask("REVERSE_PIN_TRIGGERED", { friends: [bob.number], message });
+      expect([hasBackup(ada), hasBackup(bob)]).toEqual([isSpared, true]);
+    }
+  });
+
   test("what was stamped before the server's clock was set back holds up nothing after it", async () => {
     const [a, b] = [await connect(ada), await connect(bob)];
     const groupId = "1700000000000";

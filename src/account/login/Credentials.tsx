@@ -36,6 +36,7 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
   const [signIn] = useState(() => new SignIn(account.userNumber));
   const [page, setPage] = useState<"pin" | "password">("pin");
   const [pinLength, setPinLength] = useState(account.pinLength);
+  const [recovery, setRecovery] = useState(account.recovery);
   const [password, setPassword] = useState("");
   const [warning, setWarning] = useState<WrongAttemptInfo>();
   const [isBusy, whileBusy] = useBusy();
@@ -43,7 +44,13 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
   const lastPassword = useRef("");
 
   const replacePin = () =>
-    onForgotPinFromLogin(account, (pin) => setPinLength(pinLengthFrom(pin.length)));
+    onForgotPinFromLogin(
+      { ...account, recovery },
+      {
+        pinChangedCallback: (pin) => setPinLength(pinLengthFrom(pin.length)),
+        passwordChangedCallback: () => setRecovery({ ...recovery, isPsdChange: true }),
+      },
+    );
   const replaceForgotten = useEffectEvent(() => {
     if (forgotten === "pin") replacePin();
     else if (forgotten) onForgotPassword(account, () => {});

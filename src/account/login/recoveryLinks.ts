@@ -1,11 +1,11 @@
 import { plainAlerts } from "@/core/alerts";
-import { navigationEmit, Screens } from "@/core/navigation";
+import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import type { FoundAccount } from "./flow/accountCheck";
 
 export function onForgotPinFromLogin(
   { userNumber, recovery }: FoundAccount,
-  pinChangedCallback: (pin: string) => void,
+  callbacks: Pick<ParamsOfRoute<"forgotPin">, "pinChangedCallback" | "passwordChangedCallback">,
 ): void {
   const means = {
     isRecoveryQuestion: recovery.isRecoveryQ,
@@ -21,7 +21,7 @@ export function onForgotPinFromLogin(
     isRecoveryEmail: recovery.isRecoveryE,
     phraseHint: recovery.phraseHint,
     yarvoNumber: userNumber,
-    pinChangedCallback,
+    ...callbacks,
   };
   navigationEmit({ type: "navigate", routeName: Screens.forgotPin, params });
 }

@@ -328,6 +328,38 @@ test("a backup whose code hadn't come as the app was ended goes with the next st
   expect(await left(phone)).toEqual(NOTHING);
 });
 
+/** How Ada comes back while her backup has still to go. */
+const RETURNS: Record<string, (phone: Starting, server: TestServer) => Promise<Starting>> = {
+  async "there, with a PIN that she has chosen since"(phone) {
+    await changePin(phone);
+    await phone.signoutProcess();
+    await signInOn(phone, { ...phone, pin: typed("1379") });
+    return phone;
+  },
+  async "on a new phone"(phone, server) {
+    const next = await openPhone(server, "Guest");
+    await signInOn(next, phone);
+    return next;
+  },
+};
+
+test.each(Object.keys(RETURNS))(
+  "nor is it offered to its owner, who signs in %s, since it would bring nothing back",
+  async (where) => {
+    const { server, ada, left } = await adaWithMuch();
+    const deletion = vi.spyOn(ada.device.backupFiles, "deleteBackupObject");
+    deletion.mockResolvedValue({ status: "failed", data: "no connection" });
+    expect(await reverse(ada)).toEqual({ isAccepted: true });
+    await ada.chatsErased();
+    const isTried = () => ada.backupPrefs.lastSuccessAt.of(ada.userNumber).isStored();
+    await eventually(isTried).toBe(false);
+    await eventually(() => left(ada)).toEqual({ ...NOTHING, backups: 1 });
+    const phone = await RETURNS[where]?.(await kill(ada), server);
+    expect(phone?.moves.at(-1)).toMatchObject({ routeName: "messages" });
+    expect(phone?.RestoreOfferStore.getPending()).toBeNull();
+  },
+);
+
 test.each([false, true])(
   "a reverse PIN that its owner has given up on another device costs the chats here alone (killed amid it: %s)",
   async (isKilled) => {

@@ -215,6 +215,8 @@ const texts: TextTable = {
     "Backup er slået fra. For at slå den til igen skal denne telefon bruge tolv nye ord.",
   RESTORE_SKIPPING: "Sletter backuppen…",
   RESTORE_COMPLETE: "Dine chats er tilbage.",
+  RESTORED_ON_PHONE_ALONE:
+    "Dine gamle chats er tilbage på denne telefon, men ikke på dine tilknyttede enheder. Fjern enhederne, og tilknyt dem igen for også at få chattene dér.",
   RESTORE_FAILED: "Din backup kunne ikke gendannes. Den er der stadig: Prøv igen.",
   RESTORE_NOTHING_FOUND: "Der er ingen backup af denne konto.",
 

@@ -230,6 +230,8 @@ const texts: TextTable = {
     "Das Backup ist ausgeschaltet. Um es wieder einzuschalten, braucht dieses Telefon zwölf neue Wörter.",
   RESTORE_SKIPPING: "Das Backup wird gelöscht…",
   RESTORE_COMPLETE: "Deine Chats sind zurück.",
+  RESTORED_ON_PHONE_ALONE:
+    "Deine alten Chats sind auf diesem Telefon zurück, aber nicht auf deinen verknüpften Geräten. Um sie auch dort zu haben, entferne die Geräte und verknüpfe sie erneut.",
   RESTORE_FAILED:
     "Dein Backup konnte nicht wiederhergestellt werden. Es ist noch da: Versuche es erneut.",
   RESTORE_NOTHING_FOUND: "Von diesem Konto gibt es kein Backup.",

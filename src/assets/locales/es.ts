@@ -221,6 +221,8 @@ const texts: TextTable = {
     "La copia de seguridad está desactivada. Para volver a activarla, este teléfono necesita doce palabras nuevas.",
   RESTORE_SKIPPING: "Eliminando la copia…",
   RESTORE_COMPLETE: "Tus chats están de vuelta.",
+  RESTORED_ON_PHONE_ALONE:
+    "Tus chats anteriores están de vuelta en este teléfono, pero no en tus dispositivos vinculados. Para tenerlos también allí, quita esos dispositivos y vincúlalos de nuevo.",
   RESTORE_FAILED: "No se pudo restaurar tu copia. Sigue ahí: inténtalo de nuevo.",
   RESTORE_NOTHING_FOUND: "No hay ninguna copia de esta cuenta.",
 

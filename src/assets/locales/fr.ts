@@ -224,6 +224,8 @@ const texts: TextTable = {
     "La sauvegarde est désactivée. Pour la réactiver, il faut douze nouveaux mots à ce téléphone.",
   RESTORE_SKIPPING: "Suppression de la sauvegarde…",
   RESTORE_COMPLETE: "Vos discussions ont été restaurées.",
+  RESTORED_ON_PHONE_ALONE:
+    "Vos anciennes discussions sont de retour sur ce téléphone, mais pas sur vos appareils associés. Pour les y retrouver aussi, retirez ces appareils et associez-les à nouveau.",
   RESTORE_FAILED: "Votre sauvegarde n’a pas pu être restaurée. Elle est toujours là : réessayez.",
   RESTORE_NOTHING_FOUND: "Il n’existe aucune sauvegarde de ce compte.",
 

@@ -220,6 +220,8 @@ const texts: TextTable = {
     "Il backup è disattivato. Per riattivarlo, a questo telefono servono dodici parole nuove.",
   RESTORE_SKIPPING: "Eliminazione del backup…",
   RESTORE_COMPLETE: "Le tue chat sono state ripristinate.",
+  RESTORED_ON_PHONE_ALONE:
+    "Le tue vecchie chat sono di nuovo su questo telefono, ma non sui dispositivi collegati. Per averle anche lì, rimuovi quei dispositivi e collegali di nuovo.",
   RESTORE_FAILED: "Non è stato possibile ripristinare il backup. È ancora lì: riprova.",
   RESTORE_NOTHING_FOUND: "Non c’è nessun backup di questo account.",
 

@@ -212,6 +212,8 @@ const texts: TextTable = {
     "백업이 꺼져 있어요. 다시 켜려면 이 휴대폰에 새 단어 12개가 필요해요.",
   RESTORE_SKIPPING: "백업을 삭제하는 중…",
   RESTORE_COMPLETE: "채팅을 되찾았어요.",
+  RESTORED_ON_PHONE_ALONE:
+    "예전 채팅을 이 휴대폰에서 되찾았지만, 연결된 기기에는 없어요. 거기에서도 보려면 기기 연결을 해제한 뒤 다시 연결해 주세요.",
   RESTORE_FAILED: "백업을 복원하지 못했어요. 백업은 그대로 있으니 다시 시도해 주세요.",
   RESTORE_NOTHING_FOUND: "이 계정의 백업이 없어요.",
 

@@ -219,6 +219,8 @@ const texts: TextTable = {
     "Kopia zapasowa jest wyłączona. Aby znów ją włączyć, ten telefon potrzebuje dwunastu nowych słów.",
   RESTORE_SKIPPING: "Usuwanie kopii…",
   RESTORE_COMPLETE: "Twoje czaty zostały przywrócone.",
+  RESTORED_ON_PHONE_ALONE:
+    "Twoje dawne czaty są znowu na tym telefonie, ale nie na połączonych urządzeniach. Aby mieć je także tam, usuń te urządzenia i połącz je ponownie.",
   RESTORE_FAILED: "Nie udało się przywrócić kopii. Nadal istnieje: spróbuj ponownie.",
   RESTORE_NOTHING_FOUND: "To konto nie ma kopii zapasowej.",
 

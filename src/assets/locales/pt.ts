@@ -219,6 +219,8 @@ const texts: TextTable = {
     "O backup está desativado. Para ativá-lo de novo, este telefone precisa de doze palavras novas.",
   RESTORE_SKIPPING: "Excluindo o backup…",
   RESTORE_COMPLETE: "As suas conversas estão de volta.",
+  RESTORED_ON_PHONE_ALONE:
+    "As suas conversas antigas estão de volta neste telefone, mas não nos dispositivos conectados. Para ter as conversas lá também, remova esses dispositivos e conecte-os de novo.",
   RESTORE_FAILED: "Não foi possível restaurar o seu backup. Ele continua lá: tente de novo.",
   RESTORE_NOTHING_FOUND: "Não há backup desta conta.",
 

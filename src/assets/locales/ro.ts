@@ -219,6 +219,8 @@ const texts: TextTable = {
     "Backupul este dezactivat. Ca să îl activezi din nou, acest telefon are nevoie de douăsprezece cuvinte noi.",
   RESTORE_SKIPPING: "Se șterge backupul…",
   RESTORE_COMPLETE: "Conversațiile tale au fost restaurate.",
+  RESTORED_ON_PHONE_ALONE:
+    "Conversațiile tale vechi sunt din nou pe acest telefon, dar nu și pe dispozitivele asociate. Ca să le ai și acolo, elimină acele dispozitive și asociază-le din nou.",
   RESTORE_FAILED: "Backupul nu s-a putut restaura. Este încă acolo: încearcă din nou.",
   RESTORE_NOTHING_FOUND: "Nu există niciun backup al acestui cont.",
 

@@ -223,6 +223,8 @@ const texts: TextTable = {
     "Säkerhetskopieringen är av. För att slå på den igen behöver den här telefonen tolv nya ord.",
   RESTORE_SKIPPING: "Tar bort säkerhetskopian…",
   RESTORE_COMPLETE: "Dina chattar är tillbaka.",
+  RESTORED_ON_PHONE_ALONE:
+    "Dina gamla chattar är tillbaka på den här telefonen, men inte på dina länkade enheter. Ta bort enheterna och länka dem igen för att få chattarna där också.",
   RESTORE_FAILED: "Säkerhetskopian kunde inte återställas. Den finns kvar: försök igen.",
   RESTORE_NOTHING_FOUND: "Det finns ingen säkerhetskopia av det här kontot.",
 

@@ -218,6 +218,8 @@ const texts: TextTable = {
     "Yedekleme kapalı. Yeniden açmak için bu telefona on iki yeni kelime gerekiyor.",
   RESTORE_SKIPPING: "Yedek siliniyor…",
   RESTORE_COMPLETE: "Sohbetleriniz geri geldi.",
+  RESTORED_ON_PHONE_ALONE:
+    "Eski sohbetleriniz bu telefona geri geldi, ancak bağlı cihazlarınıza gelmedi. Orada da olmaları için bu cihazları kaldırıp yeniden bağlayın.",
   RESTORE_FAILED: "Yedeğiniz geri yüklenemedi. Hâlâ duruyor: yeniden deneyin.",
   RESTORE_NOTHING_FOUND: "Bu hesabın yedeği yok.",
 

@@ -217,6 +217,8 @@ const texts: TextTable = {
   RESTORE_SKIPPED_WITHOUT_KEY: "Sao lưu đang tắt. Để bật lại, điện thoại này cần mười hai từ mới.",
   RESTORE_SKIPPING: "Đang xóa bản sao lưu…",
   RESTORE_COMPLETE: "Các cuộc trò chuyện đã trở lại.",
+  RESTORED_ON_PHONE_ALONE:
+    "Các cuộc trò chuyện cũ đã trở lại trên điện thoại này, nhưng chưa có trên các thiết bị đã liên kết. Để có ở đó nữa, hãy gỡ các thiết bị ấy rồi liên kết lại.",
   RESTORE_FAILED: "Không khôi phục được bản sao lưu. Bản đó vẫn còn: hãy thử lại.",
   RESTORE_NOTHING_FOUND: "Tài khoản này không có bản sao lưu.",
 

@@ -202,6 +202,8 @@ const texts: TextTable = {
   RESTORE_SKIPPED_WITHOUT_KEY: "备份已关闭。要重新开启，这部手机需要12个新单词。",
   RESTORE_SKIPPING: "正在删除备份…",
   RESTORE_COMPLETE: "聊天已恢复。",
+  RESTORED_ON_PHONE_ALONE:
+    "以前的聊天已恢复到这部手机，但已关联的设备上没有。想在那里也看到，请移除这些设备，再重新关联。",
   RESTORE_FAILED: "无法恢复备份。备份还在，请重试。",
   RESTORE_NOTHING_FOUND: "此账号没有备份。",
 

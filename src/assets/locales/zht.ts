@@ -203,6 +203,8 @@ const texts: TextTable = {
   RESTORE_SKIPPED_WITHOUT_KEY: "備份已關閉。要重新開啟，這部手機需要 12 個新字詞。",
   RESTORE_SKIPPING: "正在刪除備份…",
   RESTORE_COMPLETE: "已還原對話。",
+  RESTORED_ON_PHONE_ALONE:
+    "以前的對話已還原到這部手機，但已連結的裝置上沒有。如想在那裏也看到，請移除這些裝置，再重新連結。",
   RESTORE_FAILED: "無法還原備份。備份仍在，請再試。",
   RESTORE_NOTHING_FOUND: "此帳戶沒有備份。",
 

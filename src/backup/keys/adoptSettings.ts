@@ -36,10 +36,12 @@ function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: str
   const createdAt = parseServerTime(settings.lastCreated);
   const success = lastSuccessAt.of(account);
   if (createdAt > success.get()) success.set(createdAt);
-  if (createdAt === 0 && success.get() > 0 && !isVemmoDestination(account)) {
-    // It was given up on another phone. An offer of it would hold back all others.
-    RestoreOfferStore.forget(account);
-    inBackground("Forgetting a backup that is gone", resetBackupDataKeepingSettings(account));
+  if (createdAt === 0 && !isVemmoDestination(account)) {
+    // It was given up on another phone, or emptied by a reverse PIN. An offer of it would hold back all others.
+    if (RestoreOfferStore.getPending(account)) RestoreOfferStore.forget(account);
+    if (success.get() > 0) {
+      inBackground("Forgetting a backup that is gone", resetBackupDataKeepingSettings(account));
+    }
   }
   noteWhoseBackup(settings, account, createdAt);
 }

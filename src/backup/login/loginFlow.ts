@@ -5,7 +5,7 @@ import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { backupAccount, isLeftToPhone } from "../account";
 import { finishPurgeOf } from "../purge/purge";
-import { shouldOfferRestore } from "../restore/sequence";
+import { forgetKilledRestore, shouldOfferRestore } from "../restore/sequence";
 import { RestoreOfferStore } from "../state/offerStore";
 import { applyLoginBackupSettings, type LoginBackupAnswer } from "./settings";
 
@@ -21,7 +21,10 @@ async function isWorthAsking(): Promise<boolean> {
   const isOffered = !(await finishPurgeOf(account)) && (await shouldOfferRestore());
   if (isOffered === undefined || !isSameAccount()) return false;
   // Noted before its page has opened: an app that is killed until then asks again.
-  if (isOffered) await tolerate("Noting an offer", RestoreOfferStore.note(account));
+  if (isOffered) {
+    await tolerate("Noting an offer", RestoreOfferStore.note(account));
+    await forgetKilledRestore(account);
+  }
   backupPrefs.isLoginSettled.of(account).set(true);
   return isOffered;
 }

@@ -52,7 +52,7 @@ export async function shouldOfferRestore(): Promise<boolean | undefined> {
   // The restore screen shows the device of origin only for an offer that it belongs to.
   setLastDeviceInfo(NO_ORIGIN);
   const account = backupAccount();
-  if (!account || isDbRestoreInFlight(account) || areOnlyFilesOwed(account)) return false;
+  if (!account || areOnlyFilesOwed(account)) return false;
 
   // Its person knows of it.
   const isPutOff = RestoreOfferStore.isPutOff(account);
@@ -154,6 +154,14 @@ async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise
 }
 
 const running = new Set<string>();
+
+/**
+ * For an offer: the restore that a kill has cut short begins anew with its answer. The offer's page would wait for its end.
+ * One that is under way, and has outlasted a sign-out, is followed there.
+ */
+export async function forgetKilledRestore(account: string): Promise<void> {
+  if (!running.has(account)) await clearFailedRestore(account);
+}
 
 /** Resolves with "busy" while another restore runs. */
 export async function restoreFromBackup(

@@ -1,7 +1,12 @@
+import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { isSocketConnected } from "@/core/state/socket";
+import { sayNews } from "@/core/store";
+import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
+import { dbService } from "@/db";
 import { device } from "@/device";
 import { reconnect } from "@/transport";
 import { qlog } from "../log";
@@ -9,6 +14,14 @@ import { clearFailedRestore, setRestoreActive, setRestoreState } from "../state/
 import type { OnRestoreStep } from "../state/steps";
 import { untilPurged } from "../state/untilPurged";
 import { applyRestoreFromFile } from "./merge";
+
+/** They were given what was here when they were linked, and nothing brings them the rest. */
+async function tellOfLinkedDevices(account: string): Promise<void> {
+  const areKnown = !prefs.DEVICES_UNKNOWN.of(account).get();
+  if (!areKnown || (await dbService.isOnlyDevice(account)) || account !== currentUserNumber())
+    return;
+  sayNews(translateText("RESTORED_ON_PHONE_ALONE"), { hideIcon: true });
+}
 
 /**
  * Restores from a snapshot in a staging file, which is gone afterwards, and keeps the restore's state.
@@ -34,6 +47,7 @@ export async function restoreStagedDatabase(
     await setRestoreState(account, "media");
     // Where the offer came late, friends have changed some of these messages meanwhile, which the server has kept.
     if (isSocketConnected()) inBackground("Fetching later changes", reconnect());
+    inBackground("Looking for linked devices", tellOfLinkedDevices(account));
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });
     return true;

@@ -6,6 +6,8 @@ interface Proofs {
   /** The account that these proofs hold for, and no other. */
   account: string;
   hasPin: boolean;
+  /** When somebody typed the PIN that has opened the chats last. */
+  typedAt?: number;
   /** The chats were opened before the server was heard, which may have another PIN. */
   isUnheard?: boolean;
   /** Undefined until the lock has looked whether the account asks for it. */

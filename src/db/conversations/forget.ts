@@ -29,10 +29,18 @@ function writtenSince(moment: number, chatId: string, account: string) {
   });
 }
 
-/** Whatever waits to be sent, however new. A chat that stays keeps all else. */
-export async function forgetUnsent(chatId: string, account: string): Promise<void> {
-  const recordingsGone = clearVoiceDraftInPreference(chatId, account);
-  for (const name of ["draft", "caption"] as const) prefs[name].of(chatId, account).remove();
+/** Whatever waits to be sent, unless it was changed after `upTo`. A chat that stays keeps all else. */
+export async function forgetUnsent(
+  chatId: string,
+  account: string,
+  upTo = Number.POSITIVE_INFINITY,
+): Promise<void> {
+  const spared = writtenSince(upTo, chatId, account);
+  const recordingsGone =
+    !spared.includes("voiceDraft") && clearVoiceDraftInPreference(chatId, account);
+  for (const name of ["draft", "caption"] as const) {
+    if (!spared.includes(name)) prefs[name].of(chatId, account).remove();
+  }
   await recordingsGone;
 }
 

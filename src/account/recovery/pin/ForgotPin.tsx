@@ -32,6 +32,8 @@ interface Means {
 interface ForgotPinParams extends Means {
   isRecoveryEmail: boolean;
   pinChangedCallback: (newPin: string) => void;
+  /** From now on the account has a password of its own, whether or not a new PIN follows. */
+  passwordChangedCallback: () => void;
 }
 
 declare module "@/core/navigation" {
@@ -128,6 +130,7 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
 
   /** An email wins only a new password, and that proves the account as well as any other. */
   async function proveByNewPassword(password: string): Promise<void> {
+    params.passwordChangedCallback();
     const meta = await passwordDigest(params.yarvoNumber, password);
     chooseNewPin({ type: "password", meta, code: "" });
   }

@@ -143,6 +143,8 @@ export const backup = {
     "Backup is off. To turn it on again, this phone needs twelve new words.",
   RESTORE_SKIPPING: "Deleting the backup…",
   RESTORE_COMPLETE: "Your chats are back.",
+  RESTORED_ON_PHONE_ALONE:
+    "Your old chats are back on this phone, but not on your linked devices. To have them there too, remove those devices and link them again.",
   RESTORE_FAILED: "Your backup couldn’t be restored. It is still there: try again.",
   RESTORE_NOTHING_FOUND: "There is no backup of this account.",
 };

@@ -1,13 +1,14 @@
 /** `UPDATE_USER_SETTING`: what the server passes on from another device of the account. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { isConcealing, setConcealing } from "@/core/appLock";
+import { isConcealing, setConcealing, wasOpenedSince } from "@/core/appLock";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService, dbStorage } from "@/db";
+import { chatIdsOf, forgetUnsent } from "@/db/conversations/forget";
 import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
@@ -47,10 +48,28 @@ const setMute: OwnChange = async (change, account) => {
   await settleMute(chatId, { isMuted, mutedAt, mutedDuration }, choice);
 };
 
+/** Like chats that were erased elsewhere one by one: whoever uses the app goes on, in what has come since. */
+async function eraseInView(
+  chatIds: readonly string[],
+  upTo: number,
+  account: string,
+): Promise<void> {
+  for (const chatId of chatIds) {
+    // A chat that has gone on would keep its drafts.
+    await forgetUnsent(chatId, account, upTo);
+    await applyErasure(chatId, { upTo }, account);
+  }
+  await dbService.deleteAllCallLogs(null, account, upTo);
+  await dbService.recordErasureOfAll({ upTo }, account);
+  await refreshCallLogs();
+}
+
 const wipeAfterReversePin: OwnChange = async (event, account) => {
   const upTo = stampOf(event);
   const isRepeat = await dbService.isErasedUpTo(upTo, account);
   if (isRepeat || account !== currentUserNumber()) return;
+  // The word has come late, and the owner's PIN is the last that was typed.
+  if (wasOpenedSince(upTo)) return eraseInView(await chatIdsOf(account), upTo, account);
   // Behind a decoy PIN the chats are all there, and are erased too. The decoy's screens show none
   // of them, and stay.
   const wasConcealing = isConcealing();
@@ -80,11 +99,7 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
 const repeatFormerWipe: OwnChange = async (event, account) => {
   const upTo = stampOf(event);
   if (account !== currentUserNumber() || (await dbService.isClosedUpTo(upTo, account))) return;
-  for (const chatId of await dbService.getChatsWrittenBy(upTo, account)) {
-    await applyErasure(chatId, { upTo }, account);
-  }
-  await dbService.deleteAllCallLogs(null, account, upTo);
-  await dbService.recordErasureOfAll({ upTo }, account);
+  await eraseInView(await dbService.getChatsWrittenBy(upTo, account), upTo, account);
 };
 
 /** Erasures take their turn among the chats' events, ahead of the chat list that follows them. */

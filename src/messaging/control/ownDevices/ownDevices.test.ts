@@ -468,12 +468,18 @@ describe("a second device", () => {
   );
 
   test.each([
-    { pin: "real", isConcealing: false },
-    { pin: "decoy", isConcealing: true },
+    { pin: "real", isConcealing: false, clockAheadBy: 0 },
+    { pin: "real, by a wrong clock,", isConcealing: false, clockAheadBy: 3_600_000 },
+    { pin: "decoy", isConcealing: true, clockAheadBy: 0 },
   ])("is wiped by the first one's reverse PIN when its $pin one was entered", async (entered) => {
     const { ada, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
     expect(await chatOn(tablet, chatId)).not.toBeNull();
+    if (entered.clockAheadBy) {
+      tablet.globalState.timeOffsetInMiliSeconds += entered.clockAheadBy;
+      tablet.openChats(ada.userNumber, ada.pin);
+      tablet.globalState.timeOffsetInMiliSeconds -= entered.clockAheadBy;
+    }
     tablet.globalState.reversPinEnabled = entered.isConcealing;
 
     const message = ada.controlMessage({ type: EMsgTypes.reversePinTriggered });
@@ -483,6 +489,31 @@ describe("a second device", () => {
     });
     await eventually(() => tablet.dbService.getAllConversations()).toEqual([]);
     expect(tablet.globalState.reversPinEnabled).toBe(true);
+  });
+
+  test("hears late of a reverse PIN, and stays open to its owner, who has typed the real one since", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const { draft, caption } = tablet.prefs;
+    draft.of(chatId, ada.userNumber).set({ value: "From before" });
+    await tablet.goOffline();
+    const message = ada.controlMessage({ type: EMsgTypes.reversePinTriggered });
+    ada.socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, {
+      friends: [],
+      message,
+    });
+    await eventually(() => waitingFor(tablet)).not.toEqual([]);
+    // What has the very stamp of the wipe belongs to it.
+    await delay(10);
+    tablet.openChats(ada.userNumber, ada.pin);
+    caption.of(chatId, ada.userNumber).set({ value: "Written since" });
+    await tablet.sendText({ to: bob.userNumber, text: "Are you there?" });
+    await tablet.goOnline();
+    await eventually(() => rowsOn(tablet, chatId)).toEqual(["Are you there?"]);
+    await eventually(() => waitingFor(tablet)).toEqual([]);
+    expect(tablet.globalState.reversPinEnabled).toBe(false);
+    expect(draft.of(chatId, ada.userNumber).isStored()).toBe(false);
+    expect(caption.of(chatId, ada.userNumber).get()).toMatchObject({ value: "Written since" });
   });
 });
 

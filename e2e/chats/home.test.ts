@@ -36,9 +36,15 @@ test("a stranger's request ends the onboarding, becomes a chat and keeps its row
   await home(ada).getByText("Quon:").waitFor();
   // The welcome chat still lies under the first steps, so no tab tells of it.
   await expect.poll(() => ada.probe<typeof Probe>().unreadChats()).toBe(1);
+  // What nobody has opened yet doesn't lie over the tab in front.
+  await ada.page.getByTestId("tab_friendsNRequests").click();
+  const title = ada.page.getByRole("heading", { name: "Contacts" });
+  const atFirst = await title.screenshot();
   await ada.page.getByTestId("tab_callLogs").click();
   await ada.page.locator('[data-tab="callLogs"]:not([inert])').waitFor();
   expect(await ada.page.getByTestId("tabBadge_messages").count()).toBe(0);
+  await ada.page.getByTestId("tab_friendsNRequests").click();
+  expect((await title.screenshot()).equals(atFirst)).toBe(true);
   await ada.page.getByTestId("tab_messages").click();
   await ada.probe<typeof Probe>().takeStrangersAsRequests();
 

@@ -71,7 +71,7 @@ export function OfflineLockedList({ params }: ScreenProps<"OfflineLockedList">) 
         className={styles.more}
         onClick={() => void askModal("OfflineLockInfoMdoal", "callBack", {})}
       >
-        {translateText("LEARN_MORE")}
+        {translateText("LEARN_MORE")} <span aria-hidden>›</span>
       </TextButton>
     </SettingPage>
   );

@@ -34,6 +34,7 @@ export function Farewell({ group, showMembers }: FarewellProps) {
     <Block>
       <SettingListItem
         iconName="Erase"
+        destructive
         text={translateText("ERASE_MESSAGES")}
         DontShowArrow
         onClick={erase}

@@ -44,7 +44,12 @@ function optionsFor(group: ChatDetails): Option[] {
       icon: muted ? "Bell-01" : "Bell-Off-01",
       run: ({ chatId }) => toggleMute(chatId),
     },
-    { text: "ERASE_MESSAGES", icon: "Erase", run: (group) => askToEraseInGroup(group) },
+    {
+      text: "ERASE_MESSAGES",
+      icon: "Erase",
+      destructive: true,
+      run: (group) => askToEraseInGroup(group),
+    },
     ...(group.chatContainIDs.includes(currentUserNumber()) ? [leave] : []),
     { text: "DELETE_GROUP", icon: "DeleteRed", destructive: true, run: askToDelete },
   ];

@@ -50,8 +50,14 @@ function SampleRow({ index, name, text, user }: (typeof CHATS)[number]) {
           destructive: true,
           onPress: say("Terminate"),
         },
-        { label: "Block", icon: "Block-01", color: "var(--swipe-block)", onPress: say("Block") },
-        { label: "Delete", icon: "Delete", onPress: say("Delete") },
+        {
+          label: "Block",
+          icon: "Block-01",
+          color: "var(--swipe-block)",
+          destructive: true,
+          onPress: say("Block"),
+        },
+        { label: "Delete", icon: "Delete", destructive: true, onPress: say("Delete") },
       ]}
     >
       <ListRow

@@ -35,6 +35,10 @@ interface SwipeRowProps {
 const widthOf = ({ length }: readonly SwipeAction[]) =>
   length && Math.min(length * ACTION_WIDTH + PANEL_PADDING, innerWidth);
 
+/** Behind the row each action has its own colour and place. In a menu the red ones stand together, at the end. */
+const harmlessFirst = (items: readonly MenuItem[]) =>
+  items.toSorted((a, b) => Number(a.destructive ?? false) - Number(b.destructive ?? false));
+
 interface PanelProps {
   actions: readonly SwipeAction[];
   side?: string;
@@ -172,7 +176,7 @@ export function SwipeRow({
       <Menu
         anchor={menuAnchor}
         label={menuLabel}
-        items={[...leadingActions, ...actions]}
+        items={harmlessFirst([...leadingActions, ...actions])}
         onClose={() => setMenuAnchor(null)}
       />
     </div>

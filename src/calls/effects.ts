@@ -13,7 +13,7 @@ import { emitModalData } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { notifyOutside } from "@/messaging/control/notices/hidden";
+import { isToldOutside, notifyOutside } from "@/messaging/control/notices/hidden";
 import { createChatID } from "@/messaging/friends/lookup";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { callKeepService } from "./callKeep";
@@ -75,7 +75,7 @@ function soundToCaller(phase: Call["phase"] | undefined): void {
 /** To a phone that was connected as it rang, the server sends no push. */
 function tellOfMissedCall({ isAudio, participants: [{ person }] }: Call): void {
   const isWanted = Boolean(corvelService.get().enableCallNotifications);
-  if (device.appState.current() !== "background" || !isWanted) return;
+  if (!isToldOutside() || !isWanted) return;
   const [account, chatId] = [currentUserNumber(), createChatID(person.userNumber)];
   const words = isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL";
   inBackground("Telling of a missed call", notifyOutside({ account, chatId, words }));

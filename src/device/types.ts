@@ -283,6 +283,8 @@ export interface AppStateSource {
 export interface Attention {
   current(): boolean;
   onChange(listener: (isThere: boolean) => void): Unsubscribe;
+  /** Whether no other window has the focus. On a phone none takes it. */
+  isAhead(): boolean;
 }
 
 export interface NetworkState {

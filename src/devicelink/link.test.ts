@@ -15,6 +15,7 @@ import { openFriends, openMessenger, openServer } from "@testing/phones/messenge
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
+import { chatOfGroups, createChatID } from "@/wire/chatId";
 import { createHash, deviceHandle } from "@/wire/digest";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -80,6 +81,21 @@ test("a new device knows of an edit that it is newer than one that is still on i
   const type = EMsgTypes.editMessage;
   const older = { conversationId, type, user: ada.userNumber, created, time: created };
   expect(await laptop.dbService.noteIfLatest(older, text.created, ada.userNumber)).toBe(false);
+});
+
+test("a new device protects the account as the phone does, also in chats that have yet to begin", async () => {
+  const chats = [chatOf(ada, ben), createChatID(ada.userNumber, "200000002")];
+  for (const chatId of chats) {
+    await ada.dbService.saveVoiceFilter("Hacker Filter", chatId);
+    await ada.dbService.saveSavingChoice(false, chatId);
+  }
+  await ada.dbService.saveSavingChoice(false, chatOfGroups(ada.userNumber));
+  const { dbService } = await link(ada, await openBlank(server));
+  for (const chatId of chats) {
+    expect(await dbService.getVoiceFilterName(chatId)).toBe("Hacker Filter");
+    expect(await dbService.maySaveFrom(chatId)).toBe(false);
+  }
+  expect(await dbService.maySaveFrom(chatOfGroups(ada.userNumber))).toBe(false);
 });
 
 test("the keys of a sign-in that was given up on the new device aren't offered to the account", async () => {

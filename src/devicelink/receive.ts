@@ -6,6 +6,7 @@ import type { Corvel } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
 import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
+import type { WaitingNote } from "@/db/conversations/protections";
 import type { LinkedChat } from "@/db/restore/linked";
 import { device, type KeyPair } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
@@ -35,8 +36,17 @@ const changeNote = z.object({
   erasedAt: z.number(),
 });
 
+const waitingNote = z.extend(changeNote, { chatId: z.string() });
+
 const messageShape = z.discriminatedUnion("type", [
-  z.object({ type: z.literal("metadata"), data: z.object({ conversationsCount: z.number() }) }),
+  z.object({
+    type: z.literal("metadata"),
+    data: z.object({
+      conversationsCount: z.number(),
+      /** Earlier releases don't tell what was chosen for chats that have no row. */
+      waiting: z.optional(z.array(waitingNote)),
+    }),
+  }),
   z.object({ type: z.literal("table_count"), data: z.optional(z.number()) }),
   z.object({ type: z.literal("completed") }),
   z.object({ type: z.literal("End") }),
@@ -76,6 +86,7 @@ export function createIntake(account: string) {
   const texts = new Map<LinkTable, string[]>();
   const tables = new Map<LinkTable, z.output<typeof row>[]>();
   const waiting: LinkedChat[] = [];
+  let notes: readonly WaitingNote[] = [];
   let waitingLength = 0;
   const removalOwed = prefs.REMOVAL_OWED.of(account);
   let isNew = false;
@@ -144,6 +155,7 @@ export function createIntake(account: string) {
     waiting.push(...chatsInTables());
     storeWaiting();
     await storing;
+    await dbService.addWaitingNotes(account, notes);
     const friends = rowsOf("friends").flatMap((it) => checked(numbered, it) ?? []);
     await dbService.addLinkedFriends(account, friends);
     const { uniqueId } = device.info;
@@ -171,6 +183,7 @@ export function createIntake(account: string) {
       switch (message.type) {
         case "metadata":
           expectedChats = message.data.conversationsCount;
+          notes = message.data.waiting ?? [];
           report(0);
           return "waiting";
         case "conversation_object":

@@ -149,11 +149,13 @@ async function readChats(account: string): ReturnType<typeof getChatsSendingSize
 
 /** Cuts all that the account has here into messages. */
 export async function readAccount(account: string) {
-  const [friendsCount, conversationsCount, { size, conversationsData }] = await Promise.all([
-    dbService.getFriendsCount(account),
-    dbService.getTotalConversationsCountForSync(),
-    readChats(account),
-  ]);
+  const [friendsCount, conversationsCount, { size, conversationsData }, waiting] =
+    await Promise.all([
+      dbService.getFriendsCount(account),
+      dbService.getTotalConversationsCountForSync(),
+      readChats(account),
+      dbService.getWaitingNotes(account),
+    ]);
   const user = await chunksOf("user");
   const friends = await chunksOf("friends");
   const settings = await chunksOf("settings");
@@ -161,7 +163,7 @@ export async function readAccount(account: string) {
   if (currentUserNumber() !== account) throw new ExpectedError("The account has changed");
   const approxSize = user.size + friends.size + settings.size + size;
   return {
-    metadata: { friendsCount, conversationsCount, approxSize },
+    metadata: { friendsCount, conversationsCount, approxSize, waiting },
     conversationsData,
     lists: { user: user.array, friends: friends.array, settings: settings.array },
     devices: devices.array,

@@ -8,6 +8,9 @@ export function createChatID(one: string, other: string): string {
   return EChatIdInitial.singleChatPrefix + pair;
 }
 
+/** Stands for all groups, and what is shared: they have one choice between them of who may save it. */
+export const chatOfGroups = (account: string) => createChatID(account, "");
+
 /** Between two people, or the note to self; anything else is a group. It says nothing of who may be in it. */
 export function isOneToOne(chatId: string): boolean {
   return chatId.startsWith(EChatIdInitial.singleChatPrefix);

@@ -147,9 +147,15 @@ export const modalData: ModalData = {
     ],
   }),
 
-  ChatImageModal: (scene) => ({ ...toFriend(scene), image: [scene.photo], send }),
+  ChatImageModal: (scene) => ({
+    ...toFriend(scene),
+    allowDownload: true,
+    image: [scene.photo],
+    send,
+  }),
   ChatVideoModal: async (scene) => ({
     ...toFriend(scene),
+    allowDownload: true,
     image: await scene.video(),
     send,
   }),

@@ -91,10 +91,13 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
   }
 }
 
-/** Whoever is blocked would see by it when the one who has opened his file is here. */
+/** What a phone sends by itself as soon as it has something of its reader's. */
+const SENT_AT_ONCE: readonly string[] = [EMsgTypes.viewOnceOpened, EMsgTypes.waitingForDelivery];
+
+/** Whoever is blocked would see by such a message when its author is here. */
 function readersOf(hub: Hub, group: Group, { type, user }: GroupRecord): string[] {
   const participants = participantsOf(hub, group);
-  if (type !== EMsgTypes.viewOnceOpened) return participants;
+  if (!SENT_AT_ONCE.includes(type)) return participants;
   const { between } = hub.store.contacts;
   return participants.filter((account) => !between(user, account).isBlocked);
 }
@@ -169,7 +172,7 @@ export function writeTo(
   // The author may not have heard yet that the message was erased.
   if (hub.store.groupPosts.isErased(groupId, caller.account, message.created)) return;
   if (!hasSpaceInGroups(hub, caller, message.type)) putOffInGroups(hub, caller);
-  const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));
+  const receivers = readersOf(hub, seat.group, message).filter((account) => to.includes(account));
   const event = { type: EGroupTypes.SEND_TO_SPECIFIC_USERS };
   shareInGroup(hub, caller, seat.group, message, { to: receivers, event });
 }

@@ -204,17 +204,25 @@ describe("a group of two", () => {
       expect(await contentsFor(bob)).toEqual(["again"]);
     });
 
-    test("the author of a file hears who has opened it, unless she has blocked him", async () => {
-      const open = () => {
-        const message = groupMessage("viewOnceOpened", { content: "1" });
-        return config(bobs, "CREATE_MESSAGE", { message });
-      };
-      await open();
-      server.store.contacts.block(bob.number, ada.number);
-      await open();
-      const heard = (await heardBy(phone)).map((event) => "message" in event && event.message.type);
-      expect(heard.filter((type) => type === "viewOnceOpened")).toHaveLength(1);
-    });
+    test.each([
+      ["who has opened it", "viewOnceOpened", "CREATE_MESSAGE"],
+      ["who can't read it", "waitingForDelivery", "SEND_TO_SPECIFIC_USERS"],
+    ])(
+      "the author of a message hears %s, unless that one has blocked her",
+      async (_, type, road) => {
+        const tell = () => {
+          const message = groupMessage(type, { content: "1" });
+          return config(bobs, road, { message, to: [ada.number] });
+        };
+        await tell();
+        server.store.contacts.block(bob.number, ada.number);
+        await tell();
+        const heard = (await heardBy(phone)).map(
+          (event) => "message" in event && event.message.type,
+        );
+        expect(heard.filter((each) => each === type)).toHaveLength(1);
+      },
+    );
 
     test("whoever may write no more gives what he wrote no new words either", async () => {
       const cleo = await signUpWithKeys(server, "Cleo");

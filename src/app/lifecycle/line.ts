@@ -74,13 +74,17 @@ function disconnectOnceSaid(): void {
   closing = setTimeout(() => isHidden() && !isInCall() && hangUp(), SAYS_WITHIN_MS);
 }
 
+function clearNotifications(): void {
+  inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+}
+
 function comeBack(hasUser: boolean): void {
   if (!hasUser) {
     inBackground("Checking maintenance", getMaintenanceStatus());
     return;
   }
   catchUpBackup("app-active");
-  inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  clearNotifications();
   inBackground("Taking the waiting messages", takeWaitingMessages());
   writeLogToFile("Client connecting from background");
   connect();
@@ -92,6 +96,8 @@ export function watchLine(): void {
   const stops = [
     callState.subscribe(disconnectAfterCall),
     socketState.subscribe(disconnectOnceSaid),
+    // From another window: the app was never hidden.
+    device.attention.onChange((isThere) => isThere && clearNotifications()),
   ];
   device.screen.onKillApp(() => {
     for (const stop of stops) stop();

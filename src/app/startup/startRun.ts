@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -83,6 +83,8 @@ export async function startRun(): Promise<void> {
   // A sign-in goes online by itself, and so does the return to an app that a decoy has opened, which stays offline.
   if (globalState.currentUser !== account || isConcealing()) return;
 
+  // Ahead of whoever has a chat erased: he doesn't take away what protects its owner.
+  await tolerate("Moving the choices of who may save", dbService.takeOverSavingChoices());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   catchUpBackup("app-start");
   if (!isHeld) await goOnline();

@@ -19,6 +19,7 @@ import type { SqlParam } from "@/device";
 import { setTimer } from "@/groups/actions/settings";
 import { setFavorite } from "@/services/contacts/favorites";
 import { setPinned } from "@/ui/home/actions/marks";
+import { chatOfGroups } from "@/wire/chatId";
 import { appendChange, getPendingChangesFilePath } from "../journal/file";
 import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
 import { buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
@@ -286,6 +287,7 @@ test("a chat that the server has listed before the restore gets back what was ch
     await dbService.updateConversationsbyId(chatId, { ...choices, bubbleMessageTimer: 60 });
     await dbService.setPin(chatId, at(5), ME);
     await dbService.saveVoiceFilter("Hacker Filter", chatId);
+    await dbService.saveSavingChoice(false, chatId);
   }
   await dbService.setPin(OTHER_CHAT, at(3), ME);
   await addGroup();
@@ -301,13 +303,28 @@ test("a chat that the server has listed before the restore gets back what was ch
   await dbService.addFriend({ userNumber: FRIEND, secretKey: "k", isInMyContacts: true });
   await dbService.updateConversationsbyId(OTHER_CHAT, { background: "hills" });
   expect(await restore(snapshot)).toBe(true);
-  const restored = { ...choices, chatPinTime: at(5), voiceFilter: "Hacker Filter" };
+  const protections = { voiceFilter: "Hacker Filter", isSavingForbidden: true };
+  const restored = { ...choices, ...protections, chatPinTime: at(5) };
   // Of two people's timer the server knows how it stands.
   expect(await rowOf(CHAT)).toMatchObject({ ...restored, bubbleMessageTimer: 0 });
   const since = { background: "hills", chatPinTime: "" };
   expect(await rowOf(OTHER_CHAT)).toMatchObject({ ...restored, ...since });
   expect(await rowOf(GROUP)).toMatchObject({ bubbleMessageTimer: 60 });
   expect(await dbService.getFriendByNumber(FRIEND)).toMatchObject({ isFavorite: true });
+});
+
+test("a chat that was away at the backup gets back how its owner protects himself there", async () => {
+  await dbService.saveVoiceFilter("Hacker Filter", CHAT);
+  await dbService.saveSavingChoice(false, CHAT);
+  await dbService.saveSavingChoice(false, chatOfGroups(ME));
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+  await addChat(CHAT);
+  await dbService.saveSavingChoice(true, chatOfGroups(ME));
+  expect(await restore(snapshot)).toBe(true);
+  const protections = { voiceFilter: "Hacker Filter", isSavingForbidden: true };
+  expect(await dbService.getConversationsbyId(CHAT)).toMatchObject(protections);
+  expect(await dbService.maySaveFrom(chatOfGroups(ME)), "as was chosen since").toBe(true);
 });
 
 test("what was chosen for a chat since the backup holds, be it nothing", async () => {

@@ -2,6 +2,7 @@
 
 import { logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { recallRestored } from "@/db/conversations/protections";
 import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
 import { MARKER_LIFE_MS } from "@/db/messages/delete/markers";
@@ -150,7 +151,9 @@ async function merge(account: string, key: string): Promise<void> {
     changed = (await db.execute<Changed>(changedSince(account))).rows;
     const merges = BACKUP_SNAPSHOT_TABLES.map((spec) => mergeOf(spec, account));
     // One commit: a failure, or a kill, leaves everything as it was.
-    const results = await db.transaction(notingChatsOnce(account, merges));
+    const results = await db.transaction(
+      notingChatsOnce(account, [...merges, ...recallRestored(account)]),
+    );
     qlog(
       "restore: rows",
       results.map(({ rowsAffected }) => rowsAffected),

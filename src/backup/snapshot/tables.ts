@@ -1,4 +1,5 @@
 /** What a backup holds, and how its rows are known again. */
+import { IS_WAITING } from "@/db/conversations/protections";
 import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import { ALIVE, typeHas } from "@/db/messages/filter";
@@ -53,6 +54,7 @@ const PIN_HOLDS = `(conversations.isGroup = 1 OR CAST(excluded.chatPinTime AS IN
 const RESTORED_ONLY_IF: Readonly<Record<string, string>> = {
   isFavorite: unlessSince("favoriteConversation"),
   chatPinTime: `${PIN_HOLDS} AND ${unlessSince("pinConversation")}`,
+  isSavingForbidden: unlessSince("allowDownload"),
   bubbleMessageTimer: `isGroup = 1 AND ${unlessSince("groupBubbleSettings")}`,
 };
 
@@ -145,7 +147,15 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
   { table: "groupNotes", scopeColumn: "isNoteFor" },
   // Without these rows, what the server still holds of an erased chat would come back on the new
   // phone.
-  { table: "erasedMessages", scopeColumn: "erasedFor", tellsOfLoss: true },
+  {
+    table: "erasedMessages",
+    scopeColumn: "erasedFor",
+    tellsOfLoss: true,
+    // What was chosen here for a chat that is away holds.
+    isErased: `${IS_WAITING} AND EXISTS (SELECT 1 FROM main.erasedMessages e
+      WHERE e.erasedFor = erasedMessages.erasedFor AND e.chatId = erasedMessages.chatId
+        AND e.messageId = erasedMessages.messageId)`,
+  },
   {
     table: "erasures",
     scopeColumn: "erasedFor",

@@ -1,4 +1,7 @@
-/** The link behind one's own QR code: whoever scans it may add the account until it is replaced. */
+/**
+ * The link behind one's own QR code. Until it is replaced, whoever scans it may add the account, but for those whom its
+ * owner has removed since.
+ */
 import { apiService } from "@/api";
 import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";

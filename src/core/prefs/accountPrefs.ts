@@ -128,9 +128,9 @@ export const accountPrefs = {
   /** What was written so far under photos or a video in their preview. */
   caption: ofChat("caption_{chat}_{account}", plain(unsent)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(unsent)),
-  /** Whether people who are sent media in this chat may save them. */
+  /** Whether people who are sent media in this chat may save them, as earlier releases kept it. */
   ALLOW_DOWNLOAD: ofChat("{account}_ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
-  /** What the accounts on this phone once chose together. It holds for an account that hasn't chosen since. */
+  /** The same from when the accounts on this phone chose together. */
   SHARED_ALLOW_DOWNLOAD: ofChat("ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
   VOICE_SPEAKER_PLAYBACK: ofChat("VOICE_SPEAKER_PLAYBACK_{chat}", plain(flag())),
   VOICE_SPEAKER_BT_OVERRIDE: ofChat("VOICE_SPEAKER_BT_OVERRIDE_{chat}", plain(flag())),

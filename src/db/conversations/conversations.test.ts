@@ -12,7 +12,7 @@ import { prefs } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { dbService as db } from "@/db";
 import { device } from "@/device";
-import { createChatID } from "@/wire/chatId";
+import { chatOfGroups, createChatID } from "@/wire/chatId";
 import type { ConversationInput } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
 import { readRows, write } from "../engine/execute";
@@ -364,4 +364,21 @@ test("the repair of '.0' merges twins and loses no message", async () => {
     { userNumber: FRIEND, secretKey: FRIEND },
     { userNumber: OTHER, secretKey: `${OTHER}.0` },
   ]);
+});
+
+test("who may save is taken over from an earlier release, for each account by its own last choice", async () => {
+  await addChat();
+  for (const userNumber of [ME, FRIEND]) await db.addUser({ userNumber });
+  prefs.SHARED_ALLOW_DOWNLOAD.of(CHAT, ME).set(false);
+  prefs.ALLOW_DOWNLOAD.of(CHAT, FRIEND).set(true);
+  prefs.ALLOW_DOWNLOAD.of(chatOfGroups(ME), ME).set(false);
+  for (let start = 1; start <= 2; start++) {
+    await db.takeOverSavingChoices();
+    expect(await db.maySaveFrom(CHAT, ME)).toBe(false);
+    expect(await db.maySaveFrom(CHAT, FRIEND)).toBe(true);
+    expect(await db.maySaveFrom(chatOfGroups(ME), ME)).toBe(false);
+  }
+  await db.saveSavingChoice(true, CHAT);
+  await db.takeOverSavingChoices();
+  expect(await db.maySaveFrom(CHAT)).toBe(true);
 });

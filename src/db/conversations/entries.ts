@@ -16,8 +16,6 @@ import { currentAccount } from "../engine/account";
 import { noteChatChange } from "../engine/announcing";
 
 export interface LastMessage extends MessageRecord {
-  /** Why the chat's row shows a dot. */
-  dotType?: string;
   /** A group event put into words. */
   outerMessage?: string;
 }
@@ -107,7 +105,6 @@ export function getLastMessageForChatInPreferences(
   const entry = prefs.lastMessage.of(chatId, account).get();
   if (!entry) return null;
   const message: LastMessage = messageFrom(entry);
-  if (typeof entry.dotType === "string") message.dotType = entry.dotType;
   if (typeof entry.outerMessage === "string") message.outerMessage = entry.outerMessage;
   return message;
 }

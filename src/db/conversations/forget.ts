@@ -2,7 +2,6 @@ import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
 import { prefs } from "@/core/prefs";
 import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime } from "@/core/time/clock";
-import { partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
 import { isUserNumber } from "@/wire/numbers";
 import { isPlausible } from "@/wire/time";
@@ -10,11 +9,6 @@ import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
 
 const UNSENT = ["draft", "voiceDraft", "caption"] as const;
-/**
- * The choices by which somebody protects himself in a chat. Only he takes them back, so they outlast it if another one
- * has it erased. So does the voice of his notes (`voices.ts`).
- */
-const PROTECTING = ["ALLOW_DOWNLOAD", "SHARED_ALLOW_DOWNLOAD"] as const;
 
 /**
  * Which words and recordings wait in the chat that were last changed after that moment. A date to come is from a
@@ -46,19 +40,19 @@ export async function forgetUnsent(
 
 /**
  * All that a chat has outside the database: its cached record, preview, count and drafts. For an erasure `upTo` a
- * moment, newer drafts stay. True if there are any. `isOthers` as for an erasure.
+ * moment, newer drafts stay. True if there are any.
  */
 export async function forgetChat(
   chatId: string,
   account: string,
-  { upTo = Number.POSITIVE_INFINITY, isOthers = false } = {},
+  upTo = Number.POSITIVE_INFINITY,
 ): Promise<boolean> {
   forgetConversation(chatId, account);
   const newer = writtenSince(upTo, chatId, account);
   // The recording goes first, since only the draft knows its files.
   const recordingsGone =
     !newer.includes("voiceDraft") && clearVoiceDraftInPreference(chatId, account);
-  removePrefsOfChat(chatId, account, [...newer, ...(isOthers ? PROTECTING : [])]);
+  removePrefsOfChat(chatId, account, newer);
   await recordingsGone;
   return newer.length > 0;
 }
@@ -67,14 +61,6 @@ export async function forgetChat(
 function chatsWithDrafts(account: string): string[] {
   return UNSENT.flatMap(storedPrefs.claimsOf).flatMap(({ chat, account: owner }) =>
     chat && owner === account ? chat : [],
-  );
-}
-
-/** Of two people's chats: groups have one choice between them. What the accounts here chose together names none. */
-function chatsWithProtection(account: string): string[] {
-  return PROTECTING.flatMap(storedPrefs.claimsOf).flatMap(
-    ({ chat = "", account: owner = account }) =>
-      owner === account && partnerInChat(chat, account) ? chat : [],
   );
 }
 
@@ -89,13 +75,12 @@ export async function forgetSharedPrefsOfLostChats(): Promise<void> {
   storedPrefs.remove(lost.map(({ key }) => key));
 }
 
-/** All chats of the account, also those of which only messages, a draft or a protection are left. */
+/** All chats of the account, also those of which only messages or a draft are left. */
 export async function chatIdsOf(account: string): Promise<string[]> {
   const chats = await readRows<{ chatId: string }>(
     `SELECT chatId FROM conversations WHERE isChatFor = ?
      UNION SELECT conversationId FROM messages WHERE isMessageFor = ?`,
     [account, account],
   );
-  const others = [...chatsWithDrafts(account), ...chatsWithProtection(account)];
-  return [...new Set([...chats.map(({ chatId }) => chatId), ...others])];
+  return [...new Set([...chats.map(({ chatId }) => chatId), ...chatsWithDrafts(account)])];
 }

@@ -4,6 +4,7 @@ import { getAllConversationsWithDotZero } from "./dotZeroRepair";
 import * as entries from "./entries";
 import * as lists from "./lists";
 import { setPin } from "./pins";
+import { addWaitingNotes, getWaitingNotes, takeOverSavingChoices } from "./protections";
 import { getCachedConversationById, getConversationsbyId } from "./read";
 import * as settings from "./settings";
 import * as unread from "./unread";
@@ -20,9 +21,12 @@ export const conversationOperations = {
   ...settings,
   ...write,
   clearConversationCount: unread.updateConversationCountToZero,
+  addWaitingNotes,
   getAllConversationsWithDotZero,
+  getWaitingNotes,
   getCachedConversationById,
   getConversationsbyId,
   noteChatChange,
   setPin,
+  takeOverSavingChoices,
 };

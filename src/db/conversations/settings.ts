@@ -1,12 +1,14 @@
 import { tolerate } from "@/core/debugLog";
 import { NO_VOICE_FILTER } from "@/device/voices/names";
+import { textFrom } from "@/wire/fields";
+import { isOn } from "@/wire/json";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
-import { readRow, writeAll } from "../engine/execute";
+import { readRow } from "../engine/execute";
 import { cachedConversation } from "./cache";
 import { changeConversation } from "./change";
+import { findProtection, protect, takeOverSavingChoices } from "./protections";
 import { getConversationsbyId, selectConversations } from "./read";
-import { leaveVoice, readWaitingVoice } from "./voices";
 
 export type MuteStatus = Pick<ChatDetails, "isMuted" | "mutedAt" | "mutedDuration">;
 export type OfflineLock = Pick<ChatDetails, "offlineLocked" | "offlineLockedBy">;
@@ -54,25 +56,34 @@ export async function getChatBackground(chatId: string): Promise<string | null> 
 }
 
 /** It writes before it waits. */
-export async function saveVoiceFilter(
+export function saveVoiceFilter(
   voiceFilter: string,
   chatId: string,
   account = currentAccount(),
 ): Promise<void> {
-  await Promise.all([
-    changeConversation(chatId, { voiceFilter }, account),
-    writeAll(leaveVoice(chatId, voiceFilter, account)),
-  ]);
-}
-
-async function findVoiceFilter(chatId: string, account: string) {
-  const chat = await getConversationsbyId(chatId, account);
-  return chat ? chat.voiceFilter : readWaitingVoice(chatId, account);
+  return protect(chatId, "voiceFilter", voiceFilter, account);
 }
 
 export async function getVoiceFilterName(chatId: string): Promise<string> {
-  const name = findVoiceFilter(chatId, currentAccount());
-  return (await tolerate("Reading a voice filter", name)) || NO_VOICE_FILTER;
+  const name = findProtection(chatId, "voiceFilter", currentAccount());
+  return textFrom(await tolerate("Reading a voice filter", name)) || NO_VOICE_FILTER;
+}
+
+/** Whether others may save what is sent to the chat. It writes before it waits. */
+export function saveSavingChoice(
+  isAllowed: boolean,
+  chatId: string,
+  account = currentAccount(),
+): Promise<void> {
+  return protect(chatId, "isSavingForbidden", !isAllowed, account);
+}
+
+/** Not while nobody knows. */
+export async function maySaveFrom(chatId: string, account = currentAccount()): Promise<boolean> {
+  // A start that opens no account leaves them where they were.
+  await tolerate("Moving the choices of who may save", takeOverSavingChoices());
+  const forbidden = findProtection(chatId, "isSavingForbidden", account);
+  return !isOn(await tolerate("Reading who may save", forbidden, true));
 }
 
 export async function addConvoPushIdByConvoId(

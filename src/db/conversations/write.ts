@@ -14,8 +14,8 @@ import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
 import { applyPendingChatLocks } from "./chatLocks";
 import { getChatDetailsInPrefrences, setChatDetailsInPrefrences } from "./entries";
 import { recallPin } from "./pins";
+import { forgetProtections, recallProtections } from "./protections";
 import { getConversationsbyId } from "./read";
-import { forgetVoice, recallVoice } from "./voices";
 
 /** A chat starts without these, whatever the record that announces it says. */
 const NOT_INSERTED: readonly ChatColumn[] = [
@@ -23,6 +23,7 @@ const NOT_INSERTED: readonly ChatColumn[] = [
   "isPinned",
   "font",
   "voiceFilter",
+  "isSavingForbidden",
   "background",
   "chatColors",
   "chatColorsDark",
@@ -43,6 +44,7 @@ const NOT_UPDATED: readonly ChatColumn[] = [
   "isPinned",
   "font",
   "voiceFilter",
+  "isSavingForbidden",
   "draft",
 ];
 
@@ -66,15 +68,15 @@ async function insertConversation(record: ConversationInput, account: string): P
     isFavorite: chat.isFavorite || isWithFavouriteFriend(chat, account),
   };
   const { sql, params } = insertStatement("conversations", values, { onConflict: "ignore" });
-  const [inserted, pinned, voiced] = await writeAll([
+  const [inserted, pinned, protectedAs] = await writeAll([
     { sql: `${sql} RETURNING *`, params },
     recallPin(chat.chatId, account),
-    recallVoice(chat.chatId, account),
-    forgetVoice(chat.chatId, account),
+    recallProtections(chat.chatId, account),
+    forgetProtections(chat.chatId, account),
   ]);
   if (!inserted?.rows[0]) return false;
 
-  const row = { ...inserted.rows[0], ...pinned?.rows[0], ...voiced?.rows[0] };
+  const row = { ...inserted.rows[0], ...pinned?.rows[0], ...protectedAs?.rows[0] };
   setChatDetailsInPrefrences(chat.isSpam ? row : remember(memory, row), account);
   await tolerate("Locking a new chat", applyPendingChatLocks(chat.chatId, account));
   return true;

@@ -34,6 +34,11 @@ describe("a new message", () => {
       { read: false, dot: false },
       { open: true, alone: true },
     ],
+    [
+      "somebody whom this account has let in",
+      received(1, { type: "ADD_USER", metaData: { sender: ME, receiver: FRIEND } }),
+      { read: true, dot: false },
+    ],
     ["an own text", own(1), { read: true, dot: false }],
     ["a note to self", own(1, { conversationId: createChatID(ME, ME) }), { read: true, dot: true }],
     ["a reaction", received(1, { type: "reaction" }), { read: true, dot: true }],

@@ -15,17 +15,19 @@ interface Circumstances {
 
 /** Whether a person who isn't looking has to be told of a new message, by a count or a dot. */
 export function countsAsNews(
-  { user, type }: Pick<MessageRecord, "user" | "type">,
+  { user, type, metaData }: Pick<MessageRecord, "user" | "type" | "metaData">,
   { account, callNotMissed }: Circumstances,
 ): boolean {
-  if (user === account) return false;
+  // A line of who was let in bears his name, and names whoever did it.
+  const isOwnDeed = hasTrait(type, "event") && metaData.sender === account;
+  if (user === account || isOwnDeed) return false;
   const isAnsweredCall = type === EMsgTypes.acceptedCall && callNotMissed;
   return type === EMsgTypes.reaction || (hasTrait(type, "countsAsUnread") && !isAnsweredCall);
 }
 
 /** Whether a new message counts as read, and whether its chat gets a dot. */
 export function arrivalFlags(
-  message: Pick<MessageRecord, "user" | "type" | "conversationId">,
+  message: Pick<MessageRecord, "user" | "type" | "metaData" | "conversationId">,
   { isInSight, ...circumstances }: Circumstances & { isInSight: boolean },
 ): Pick<MessageRecord, "renderTime" | "dotBadge"> {
   const { account } = circumstances;

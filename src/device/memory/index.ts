@@ -34,6 +34,7 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   setAppState(state: AppState): void;
   /** Whether somebody is at the phone. */
   setAttention(isThere: boolean): void;
+  setAhead(isAhead: boolean): void;
   setConnected(isConnected: boolean): void;
   setNetwork(state: Partial<NetworkState>): void;
   /** Each account whose backup is to be woken. */
@@ -68,6 +69,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   });
   const appState = createWatched<AppState>("active");
   const attention = createWatched(true);
+  let isAhead = true;
   const network = createWatched(true);
   let engine: Promise<SendToEngine> | undefined;
   let killed = false;
@@ -124,7 +126,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       is24HourFormat: () => clockFormatOf(`en-${region}`),
     },
     appState,
-    attention,
+    attention: { ...attention, isAhead: () => isAhead },
     network: {
       isConnected: network.current,
       onChange: network.onChange,
@@ -144,6 +146,10 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
 
     setAppState: appState.set,
     setAttention: attention.set,
+    setAhead(ahead) {
+      isAhead = ahead;
+      attention.set(ahead);
+    },
     setConnected: network.set,
     setNetwork(state) {
       line = state;

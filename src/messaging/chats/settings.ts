@@ -1,7 +1,6 @@
 /** Passes on what was set for a chat: its mute, timer, offline lock, and the voice and the saving of what is sent. */
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { MuteStatus } from "@/db/conversations/settings";
@@ -67,11 +66,8 @@ export async function chooseVoiceFilter(voiceFilter: string, chatId: string): Pr
 
 /** Whether the others may save what any of the account's devices sends them in the chat. */
 export async function chooseAllowDownload(isAllowed: boolean, chatId: string): Promise<void> {
-  const choice = prefs.ALLOW_DOWNLOAD.of(chatId, requireCurrentUser());
-  // At once, for the next preview.
-  choice.set(isAllowed);
   const change = { type: "allowDownload", chatId, isAllowed: String(isAllowed) };
-  await commitAndSync(() => choice.save(isAllowed), change);
+  await commitAndSync(() => dbService.saveSavingChoice(isAllowed, chatId), change);
 }
 
 export function emitBubbleMessageTimerEvent(

@@ -36,6 +36,7 @@ test("a live message is announced as its chat and the state of the app call for"
   };
   const open = { currentChat: chatId };
   const hidden = { ...open, isHidden: true } as const;
+  const beside = { ...open, isBeside: true } as const;
   const picking = { ...hidden, isPicking: true } as const;
   const away = { ...hidden, answerdCall: true } as const;
   const underCall = { ...open, answerdCall: true, isCovered: true } as const;
@@ -49,6 +50,7 @@ test("a live message is announced as its chat and the state of the app call for"
       answerdCall?: true;
       isCovered?: true;
       isHidden?: true;
+      isBeside?: true | "unnoticed";
       isPicking?: true;
       wantsSoundOnly?: true;
     },
@@ -60,6 +62,14 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
     ["the open chat, while a picture is picked", text, picking, ["sound"]],
     ["a hidden app that has something to send", text, hidden, ["New message, aloud"]],
+    ["the open chat beside another window", text, beside, ["New message, aloud"]],
+    ["the same, locked", text, { ...beside, showedPinModal: true }, ["New message, aloud"]],
+    [
+      "another chat, no notifications allowed",
+      text,
+      { isBeside: "unnoticed" },
+      ["banner", "sound"],
+    ],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
     ["the chat under the call's window", text, underCall, ["banner in the call"]],
     ["a reaction in the chat under the call's window", heart, underCall, ["banner in the call"]],
@@ -88,10 +98,12 @@ test("a live message is announced as its chat and the state of the app call for"
 
   for (const [name, message, given, expected] of cases) {
     const { isMuted, isBlocked, isHidden, isPicking = false, wantsSoundOnly, ...more } = given;
-    const { answerdCall = false, isCovered, ...state } = more;
+    const { answerdCall = false, isCovered, isBeside, ...state } = more;
     signs = [];
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall, isCallLayerVisible: isCovered ?? false });
+    ben.device.setAhead(!isBeside);
+    ben.device.answers.notificationPermission = isBeside === "unnoticed" ? 0 : 1;
     ben.device.setAppState(isHidden ? "background" : "active");
     vi.spyOn(ben.globalState, "isBrowsingGallery", "get").mockReturnValue(isPicking);
     await ben.corvelService.set({

@@ -14,7 +14,7 @@ import type { Incoming } from "../arrivals/incoming";
 import { isMuteOn } from "../chats/muted";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
-import { isHidden, notifyOutside } from "../control/notices/hidden";
+import { isToldOutside, notifyOutside } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
@@ -50,7 +50,7 @@ function isChatOpen(chatId: string): boolean {
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, isOwnCopy } = incoming;
   if (isOwnCopy || isFromBlocked(incoming)) return;
-  if (isHidden()) {
+  if (isToldOutside()) {
     announceOutside(incoming, message);
     return;
   }
@@ -65,7 +65,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 /** Muting doesn't silence a reaction to one's own message. */
 export function announceReaction(incoming: Incoming, message: MessageDraft): void {
   if (isFromBlocked(incoming)) return;
-  if (isHidden()) announceOutside(incoming, message);
+  if (isToldOutside()) announceOutside(incoming, message);
   else if (!mayShowChats()) return;
   else if (isChatOpen(incoming.chatId)) playSoundFor(message.type);
   else incoming.source.showBanner(message);

@@ -89,7 +89,7 @@ export async function deleteAllChatsFromServer(): Promise<void> {
 export async function clearDeletedAccountData(userNumber: string): Promise<void> {
   const account = requireCurrentUser();
   await dbService.deleteFriendByNumber(userNumber, account);
-  const messages = await dbService.deleteMessagesBySender(userNumber);
+  const messages = await dbService.deleteMessagesBySender(userNumber, account);
   await dbService.deleteNotedFiles();
   await dbService.deleteCalllogsByNumber(userNumber, account);
   await dbService.forgetMessages(messages);

@@ -46,6 +46,8 @@ export const OWN_CHOICES = {
   /** Seconds that new messages live; 0 keeps them. Of two people's chat the server knows it too. */
   bubbleMessageTimer: numberFrom,
   voiceFilter: textFrom,
+  /** To those who are sent media in the chat. */
+  isSavingForbidden: isOn,
   /** The theme picker's own descriptors, kept as it writes them. */
   background: textFrom,
   chatColors: textFrom,

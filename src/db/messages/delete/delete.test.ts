@@ -16,7 +16,7 @@ import { subscribeTo } from "@/core/events";
 import { prefService, prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { createChatID } from "@/wire/chatId";
+import { chatOfGroups, createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
 import { readRows, write } from "../../engine/execute";
 
@@ -104,7 +104,7 @@ test("a delete that fails says so, and leaves the message and the chat whole", a
   expect(await chatIds()).toEqual([CHAT]);
 });
 
-test("a member's messages go from one group, a deleted sender's from every account", async () => {
+test("a member's messages go from one group, a deleted sender's from the account that heard of it", async () => {
   await store(
     received(1, { conversationId: GROUP }),
     own(2, { conversationId: GROUP }),
@@ -113,8 +113,9 @@ test("a member's messages go from one group, a deleted sender's from every accou
   await dbService.addMessage(received(4), { account: OTHER });
 
   expect(moments(await dbService.deleteParticipantMessagesByGroupId(FRIEND, GROUP))).toEqual([1]);
-  expect(moments(await dbService.deleteMessagesBySender(FRIEND))).toEqual([3, 4]);
+  expect(moments(await dbService.deleteMessagesBySender(FRIEND))).toEqual([3]);
   expect(moments(await dbService.getAllMessages())).toEqual([2]);
+  expect(moments(await dbService.deleteMessagesBySender(FRIEND, OTHER))).toEqual([4]);
 });
 
 test.each<[string, () => Promise<unknown>]>([
@@ -230,8 +231,8 @@ describe("deleting whole chats", () => {
   });
 
   test("who may save what is sent there is forgotten only if its owner erases the chat", async () => {
-    const maySave = prefs.ALLOW_DOWNLOAD.of(CHAT, ME);
-    maySave.set(false);
+    await dbService.saveSavingChoice(false, CHAT);
+    await dbService.saveSavingChoice(false, chatOfGroups(ME));
     for (const [time, isOthers] of [
       [5, true],
       [6, false],
@@ -240,12 +241,13 @@ describe("deleting whole chats", () => {
       expect(await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(time)), isOthers }, ME)).toBe(
         "removed",
       );
-      expect(maySave.isStored()).toBe(isOthers);
+      expect(await dbService.maySaveFrom(CHAT)).toBe(!isOthers);
     }
 
-    maySave.set(false);
+    await dbService.saveSavingChoice(false, CHAT);
     await dbService.eraseAllChatsUpTo(Number(at(7)), ME);
-    expect(maySave.isStored(), "which would tell of the chat").toBe(false);
+    expect(await dbService.maySaveFrom(CHAT), "which would tell of the chat").toBe(true);
+    expect(await dbService.maySaveFrom(chatOfGroups(ME))).toBe(false);
   });
 
   test.each<[string, () => Promise<unknown>]>([

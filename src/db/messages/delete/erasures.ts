@@ -1,6 +1,7 @@
 /** The record of what was erased as a whole: a chat, or all of them, up to a stamp. */
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
+import { chatOfGroups } from "@/wire/chatId";
 import type { NamedMessage } from "@/wire/socket/shapes";
 import { boundedTime } from "@/wire/time";
 import { findRow, readCount, writeAll } from "../../engine/execute";
@@ -65,7 +66,10 @@ export function record(chatId: string, erasure: Erasure, account: string): SqlSt
   keepStampsAfter(upTo);
   const marks = and(
     where("erasedFor = ?", account),
-    chatId !== ALL_CHATS && where("chatId = ?", chatId),
+    // The choice for all groups names nobody.
+    chatId === ALL_CHATS
+      ? where("chatId <> ?", chatOfGroups(account))
+      : where("chatId = ?", chatId),
   );
   // Markers of when a setting of the chat was chosen are kept: an earlier choice may be on its way.
   const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";

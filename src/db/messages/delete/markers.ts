@@ -5,7 +5,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import type { NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
-import { WAITING_VOICE } from "../../conversations/voices";
+import { IS_WAITING } from "../../conversations/protections";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertSelecting, insertStatement, insertStatements } from "../../engine/statements";
@@ -243,7 +243,7 @@ export function isMessageKnown(message: Dated, account = currentAccount()): Prom
 const IS_NOTE_IN_USE = `(
   EXISTS (SELECT 1 FROM messages WHERE isMessageFor = erasedFor
     AND conversationId = erasedMessages.chatId AND created = substr(messageId, 1, instr(messageId, ' ') - 1))
-  OR messageId = '${WAITING_VOICE}' OR messageId LIKE 'setting %' AND (chatId = '' OR EXISTS (
+  OR ${IS_WAITING} OR messageId LIKE 'setting %' AND (chatId = '' OR EXISTS (
     SELECT 1 FROM conversations WHERE isChatFor = erasedFor AND conversations.chatId = erasedMessages.chatId)))`;
 
 /** Only once all that waited on the server has been taken in, however long the phone was away. */

@@ -1,10 +1,9 @@
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { partnerInChat } from "@/wire/chatId";
-import { normaliseNumber } from "@/wire/numbers";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
-import { readRows, write } from "../../engine/execute";
+import { write } from "../../engine/execute";
 import { DISAPPEARING } from "../../schema/tables/messageIndexes";
 import {
   and,
@@ -134,13 +133,10 @@ export function deleteParticipantMessagesByGroupId(
   return thenMarkReplies(group, shred(written));
 }
 
-/** In every account on the phone, one by one: the backup replays only what names its account. */
-export async function deleteMessagesBySender(sender: string): Promise<MessageRecord[]> {
-  const written = where("user = ?", normaliseNumber(sender));
-  const owners = await readRows<{ isMessageFor: string }>(
-    `SELECT DISTINCT isMessageFor FROM messages WHERE ${written.sql}`,
-    written.params,
-  );
-  const deleted = owners.map(({ isMessageFor }) => shred(and(ofAccount(isMessageFor), written)));
-  return (await Promise.all(deleted)).flat();
+/** Other accounts on the phone keep theirs: one that has blocked the sender isn't told that he is gone. */
+export function deleteMessagesBySender(
+  sender: string,
+  account = currentAccount(),
+): Promise<MessageRecord[]> {
+  return shred(and(ofAccount(account), byAuthor(sender)));
 }

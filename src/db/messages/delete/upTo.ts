@@ -8,8 +8,8 @@ import { absorbRow } from "../../conversations/change";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
 import { chatIdsOf, forgetChat, forgetUnsent } from "../../conversations/forget";
 import { unpinErased } from "../../conversations/pins";
+import { forgetProtections, keepProtections } from "../../conversations/protections";
 import { getConversationsCountbyId } from "../../conversations/unread";
-import { forgetVoice, keepVoices } from "../../conversations/voices";
 import { findRow, readCount, readRows } from "../../engine/execute";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, type Filter, inChat, ofAccount, typeIn, where } from "../filter";
@@ -65,7 +65,9 @@ function changesWith(chatId: string, erasure: Erasure, account: string, fresh?: 
   const chatRow = where("isChatFor = ? AND chatId = ?", account, chatId);
   const emptied = and(chatRow, isEmpty(chat), fresh);
   const unlisting = [
-    erasure.isOthers ? keepVoices(emptied) : forgetVoice(chatId, account, erasure.upTo),
+    ...(erasure.isOthers
+      ? keepProtections(emptied)
+      : [forgetProtections(chatId, account, erasure.upTo)]),
     ...chatRemoval(emptied),
     unpinErased(chatId, erasure.upTo, account),
   ];
@@ -132,10 +134,7 @@ export async function eraseChatUpTo(
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
   }
-  const hasNewerDraft = await forgetChat(chatId, account, {
-    upTo: limitsOf(erasure).upTo,
-    isOthers: erasure.isOthers,
-  });
+  const hasNewerDraft = await forgetChat(chatId, account, limitsOf(erasure).upTo);
   const { sql, params } = isEmpty(inChat(account, chatId));
   const isOver = !hasNewerDraft && (await readCount(`SELECT ${sql}`, params)) > 0;
   return isOver ? "removed" : "unlisted";

@@ -46,6 +46,7 @@ export const chatTables = {
       font: "INTEGER DEFAULT 0",
       pushId: "TEXT",
       voiceFilter: "TEXT",
+      isSavingForbidden: "INTEGER DEFAULT 0",
       offlineLocked: "INTEGER DEFAULT 0",
       offlineLockedBy: "TEXT",
       background: "TEXT",

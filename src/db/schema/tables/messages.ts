@@ -99,7 +99,7 @@ export const messageTables = {
    * - "<message> <type>": the latest edit or reaction that it had from `author`;
    * - "setting <type>": his latest choice of a setting;
    * - "pinned": the chat's pin;
-   * - "voice": the name of the voice, in place of an author, for notes to a chat that isn't here.
+   * - "voice" or "saving": a protection, in place of an author, that was chosen for a chat which isn't here.
    * `erasedAt` is when it was removed, written or chosen.
    */
   erasedMessages: defineTable({

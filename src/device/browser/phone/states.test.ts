@@ -40,6 +40,8 @@ test.each([
   // A message has come, and the list scrolls beneath the mouse.
   happens("scroll");
   happens("pointermove", { movementX: 0 });
+  // A call has come, and its screen takes the focus.
+  happens("focusin");
   vi.advanceTimersByTime(30_000);
   expect(attention.current()).toBe(false);
   happens("keydown");

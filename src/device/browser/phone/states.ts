@@ -16,6 +16,22 @@ const GONE_AFTER_MS = 2 * 60_000;
 /** No "scroll": the messages scroll by themselves when one comes. */
 const TOUCHES = ["pointerdown", "click", "wheel", "keydown", "input"];
 
+/**
+ * Of somebody who reads with a screen reader, the page may hear no more than that the focus moves. The app moves it too, for
+ * a call that comes: its script goes on then, and no promise is kept between two listeners.
+ */
+function onMovedFocus(listener: () => void): void {
+  let isByScript = true;
+  const noteScript = () => {
+    isByScript = true;
+    queueMicrotask(() => {
+      isByScript = false;
+    });
+  };
+  addEventListener("focusin", noteScript, { capture: true });
+  addEventListener("focusin", () => isByScript || listener());
+}
+
 export function watchAttention(): Attention {
   // Nothing covers a phone's window, and what stands beside another app there is read without having the focus.
   const phone = matchMedia("(pointer: coarse)");
@@ -33,10 +49,11 @@ export function watchAttention(): Attention {
   // Some browsers tell of a mouse that rests on what scrolls, too.
   const noteMove = ({ movementX, movementY }: PointerEvent) => (movementX || movementY) && note();
   addEventListener("pointermove", noteMove, how);
+  onMovedFocus(note);
   for (const coming of ["focus", "pageshow"]) addEventListener(coming, note);
   document.addEventListener("visibilitychange", note);
   addEventListener("blur", () => phone.matches || set(false));
-  return attention;
+  return { ...attention, isAhead };
 }
 
 const QUALITIES = { "slow-2g": "weak", "2g": "weak", "3g": "moderate" } as const;

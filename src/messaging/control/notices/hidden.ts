@@ -1,6 +1,6 @@
 /**
- * Notifications for a hidden app that is connected, by a call or by something that it has to send.
- * The server sends no pushes then.
+ * Notifications for an app that is connected without being looked at: beside another window, or hidden with a call or
+ * something that it has to send. The server sends no pushes then.
  */
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
@@ -10,10 +10,19 @@ import { device } from "@/device";
 import { EPushTypes } from "@/wire/enums";
 
 /** A person at a prompt or a picker that the app has opened is still there, unless he is in a call. */
-export function isHidden(): boolean {
+function mayBeAway(): boolean {
   const { isTakingPermissions, isBrowsingGallery } = globalState;
-  const isAway = isInCall() || !(isTakingPermissions || isBrowsingGallery);
-  return isAway && device.appState.current() === "background";
+  return isInCall() || !(isTakingPermissions || isBrowsingGallery);
+}
+
+export function isHidden(): boolean {
+  return mayBeAway() && device.appState.current() === "background";
+}
+
+/** Beside the window in which somebody works, a banner is soon gone unseen. It is still better than nothing. */
+export function isToldOutside(): boolean {
+  const isBeside = !device.attention.isAhead() && device.notifications.checkPermission() > 0;
+  return isHidden() || (isBeside && mayBeAway());
 }
 
 interface News {

@@ -218,9 +218,9 @@ describe("a second device", () => {
     const tablet = await linkDevice(ada);
     await befriend(ada, bob);
     const chatId = chatOf(ada, bob);
-    const choicesOn = async ({ dbService, prefs, userNumber }: Phone) => [
+    const choicesOn = async ({ dbService }: Phone) => [
       await dbService.getVoiceFilterName(chatId),
-      prefs.ALLOW_DOWNLOAD.of(chatId, userNumber).get(),
+      await dbService.maySaveFrom(chatId),
     ];
     await ada.chooseVoiceFilter("Hacker Filter", chatId);
     await ada.chooseAllowDownload(false, chatId);

@@ -4,7 +4,6 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
@@ -68,7 +67,7 @@ const changeVoice: OwnChange = ({ chatId, voiceFilter }, account) =>
   dbService.saveVoiceFilter(textFrom(voiceFilter), textFrom(chatId), account);
 
 const allowDownload: OwnChange = ({ chatId, isAllowed }, account) =>
-  prefs.ALLOW_DOWNLOAD.of(textFrom(chatId), account).save(isTrue(isAllowed));
+  dbService.saveSavingChoice(isTrue(isAllowed), textFrom(chatId), account);
 
 /**
  * The server tells the timer of a one-to-one chat by itself, since the partner sets it too. Earlier

@@ -1,8 +1,6 @@
 /** What the friend's phone says has become of own messages. `content` is the id of one. */
 import { tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
-import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { isPlausible, writtenAt } from "@/wire/time";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
@@ -22,13 +20,10 @@ function reportedKey({ chatId, message, account, friend, isOwnCopy }: FromFriend
   return { conversationId: chatId, created: message.content, user };
 }
 
-/** Puts the warning dot on the chat's row, unless the chat itself is on screen. */
+/** The chat's row shows a dot if one of its messages has one. */
 async function flagChat({ chatId, account }: Incoming): Promise<void> {
+  await dbService.getNews(chatId, account);
   const last = dbService.getLastMessageForChatInPreferences(chatId, account);
-  if (last && globalState.currentChat !== chatId) {
-    const flagged = { ...last, dotBadge: true, dotType: EDOTBADGETYPES.DANGER };
-    dbService.setLastMessageForChatInPreferences(chatId, flagged, account);
-  }
   if (last?.time) await dbService.updateConversationUpdated(chatId, last.time, account);
 }
 

@@ -41,7 +41,6 @@ async function storeFirstRow({ chatId, me, peer, chat, bubbleDuration }: PairSta
     { ...settings, bubbleMessageTimer: bubbleDuration },
     me,
   );
-  if (chat.voiceFilter) await dbService.saveVoiceFilter(chat.voiceFilter, chatId);
 }
 
 /** Whoever answers a request has accepted it. */

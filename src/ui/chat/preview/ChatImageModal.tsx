@@ -20,7 +20,8 @@ type Entry = CaptionedPhoto & { id: string };
 const entryOf = (photo: Photo): Entry => ({ photo, text: "", id: crypto.randomUUID() });
 
 export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
-  const { to, bubbleDuration, caption = "", chatId, addMore, send, callback: close } = props;
+  const { to, bubbleDuration, allowDownload, caption = "", chatId, addMore, send } = props;
+  const close = props.callback;
   const [entries, setEntries] = useState(() =>
     // The last photo is the one that is shown first.
     props.image.map((photo, place, { length }) =>
@@ -35,7 +36,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
-  const choosing = useSendChoices({ to, bubbleDuration, medium });
+  const choosing = useSendChoices({ to, bubbleDuration, allowDownload, medium });
   if (!active) return null;
 
   const changeActive = (change: Partial<CaptionedPhoto>) =>

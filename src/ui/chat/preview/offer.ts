@@ -1,7 +1,7 @@
 /** What a preview offers, by whom it is for. */
 
 import { isViewOnceSupportedByAppVersion } from "@/messaging/send/viewOnce";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { chatOfGroups, createChatID, partnerInChat } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
 import { isVersionAtLeast } from "@/wire/version";
 
@@ -44,7 +44,7 @@ export function isNoteToSelf(to: Recipients, me: string): boolean {
 
 function widestOffer(to: Recipients, me: string, hasGroupTimer: boolean): Offer {
   // Groups and shares have one stored choice between them.
-  const common = { caption: true, downloadChoiceOf: createChatID(me, "") };
+  const common = { caption: true, downloadChoiceOf: chatOfGroups(me) };
   if (to.kind === "group") {
     return { ...common, viewOnce: "yes", timers: hasGroupTimer, quality: false };
   }

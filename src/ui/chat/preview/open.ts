@@ -3,6 +3,7 @@ import { askModal, EAllModals } from "@/core/modals";
 import type { ScaledPicture } from "@/device";
 import type { Photo } from "@/services/pickers/photos";
 import type { Video } from "@/services/pickers/videos";
+import { maySave } from "./currentOffer";
 import type { Recipients } from "./offer";
 import type { SendChoices } from "./sendChoices";
 
@@ -53,15 +54,24 @@ export interface VideoPreviewResult extends SendChoices {
   videoLength: number;
 }
 
+/** How its switch stood last for these people. */
+interface Remembered {
+  allowDownload: boolean;
+}
+
 declare module "@/core/modals" {
   interface ModalProps {
-    ChatImageModal: ImagePreview & { callback(result?: ImagePreviewResult): void };
-    ChatVideoModal: VideoPreview & { callback(result?: VideoPreviewResult): void };
+    ChatImageModal: ImagePreview & Remembered & { callback(result?: ImagePreviewResult): void };
+    ChatVideoModal: VideoPreview & Remembered & { callback(result?: VideoPreviewResult): void };
   }
 }
 
-export const previewImages = (preview: ImagePreview) =>
-  askModal(EAllModals.ChatImageModal, "callback", preview);
+export async function previewImages(preview: ImagePreview) {
+  const allowDownload = await maySave(preview.to);
+  return askModal(EAllModals.ChatImageModal, "callback", { ...preview, allowDownload });
+}
 
-export const previewVideo = (preview: VideoPreview) =>
-  askModal(EAllModals.ChatVideoModal, "callback", preview);
+export async function previewVideo(preview: VideoPreview) {
+  const allowDownload = await maySave(preview.to);
+  return askModal(EAllModals.ChatVideoModal, "callback", { ...preview, allowDownload });
+}

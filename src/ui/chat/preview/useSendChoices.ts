@@ -1,12 +1,11 @@
 import { useEffect, useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { chooseAllowDownload } from "@/messaging/chats/settings";
 import { canAnyChatReceiveViewOnce } from "@/messaging/send/viewOnce";
-import { isNoteToSelf, type Offer, offerFor, type Recipients } from "./offer";
+import { currentOffer } from "./currentOffer";
+import { isNoteToSelf, type Offer, type Recipients } from "./offer";
 import type { Notice } from "./options/CenterToast";
 import {
   markViewOnceInfoShown,
@@ -21,13 +20,7 @@ const SET_NOTICE_MS = 2000;
 const TOO_OLD_NOTICE_MS = 4000;
 
 function useOffer(to: Recipients): Offer {
-  const [offer, setOffer] = useState(() =>
-    offerFor(to, currentUserNumber(), {
-      viewOnce: checkFeatureAccess("viewOnce"),
-      groupTimer: checkFeatureAccess("groupTimer"),
-      allowMediaDownload: checkFeatureAccess("allowMediaDownload"),
-    }),
-  );
+  const [offer, setOffer] = useState(() => currentOffer(to));
   useEffect(() => {
     if (offer.viewOnce !== "unknown" || to.kind !== "chats") return;
     const asked = canAnyChatReceiveViewOnce(to.selectedItems).then((can) =>
@@ -38,29 +31,21 @@ function useOffer(to: Recipients): Offer {
   return offer;
 }
 
-function ofChat(choice: typeof prefs.ALLOW_DOWNLOAD, { downloadChoiceOf: chat }: Offer) {
-  return chat ? choice.of(chat, currentUserNumber()) : undefined;
-}
-
-function mayDownload(offer: Offer): boolean {
-  const own = ofChat(prefs.ALLOW_DOWNLOAD, offer);
-  return (own?.isStored() ? own : ofChat(prefs.SHARED_ALLOW_DOWNLOAD, offer))?.get() ?? false;
-}
-
 interface Opening {
   to: Recipients;
   bubbleDuration: number;
+  allowDownload: boolean;
   medium: Medium;
 }
 
 export type Choosing = ReturnType<typeof useSendChoices>;
 
-export function useSendChoices({ to, bubbleDuration, medium }: Opening) {
+export function useSendChoices({ to, bubbleDuration, allowDownload, medium }: Opening) {
   const offer = useOffer(to);
   const [choices, setChoices] = useState<SendChoices>(() => ({
     viewOnce: false,
     bubbleDuration,
-    allowDownload: mayDownload(offer),
+    allowDownload,
     compressionQuality:
       medium !== "VIDEO" && isNoteToSelf(to, currentUserNumber()) ? "ORIGINAL" : "COMPRESSED",
   }));

@@ -12,7 +12,7 @@ import { needsSaving } from "./kinds";
 import type { DocumentChoice } from "./open";
 import styles from "./viewer.module.css";
 
-interface BarProps {
+interface BarProps extends DocumentChoice {
   to: Recipients;
   fileType: string;
   isVoiceNote: boolean;
@@ -24,8 +24,9 @@ function isSharedWithSelfAlone(to: Recipients): boolean {
   return to.kind === "chats" && to.selectedItems.every((chatId) => chatId === ownChat);
 }
 
-export function SendBar({ to, fileType, isVoiceNote, onSend }: BarProps) {
-  const { offer, choices, press } = useSendChoices({ to, bubbleDuration: 0, medium: "DOCUMENT" });
+export function SendBar({ to, fileType, isVoiceNote, onSend, ...remembered }: BarProps) {
+  const opening = { to, bubbleDuration: 0, allowDownload: remembered.allowDownload };
+  const { offer, choices, press } = useSendChoices({ ...opening, medium: "DOCUMENT" });
   const { allowDownload } = choices;
   const hasSwitch = offer.downloadChoiceOf && !isVoiceNote && !isSharedWithSelfAlone(to);
 

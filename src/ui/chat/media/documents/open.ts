@@ -6,6 +6,7 @@ import { askModal } from "@/core/modals";
 import { mediaStateOf } from "@/messaging/media";
 import type { MessageRecord } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
+import { maySave } from "../../preview/currentOffer";
 import type { Recipients } from "../../preview/offer";
 import { mayPassOn } from "../passOn/saveMedia";
 import { needsSaving } from "./kinds";
@@ -35,7 +36,7 @@ declare module "@/core/modals" {
   interface ModalProps {
     DocumentModal: DocumentFile & {
       /** With it, the viewer is the preview before sending. */
-      sending?: Sending;
+      sending?: Sending & DocumentChoice;
       /** Offers to save what it can't show. */
       canSave?: boolean;
       callBack(): void;
@@ -45,7 +46,11 @@ declare module "@/core/modals" {
 
 /** Resolves once the document is stored, or the preview was left. */
 export async function previewDocument(document: DocumentFile, sending: Sending): Promise<void> {
-  await askModal("DocumentModal", "callBack", { ...document, sending });
+  const allowDownload = await maySave(sending.to);
+  await askModal("DocumentModal", "callBack", {
+    ...document,
+    sending: { ...sending, allowDownload },
+  });
 }
 
 /** Opening is what starts a disappearing document's clock. */

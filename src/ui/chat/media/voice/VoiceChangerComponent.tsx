@@ -22,15 +22,11 @@ import { openVoiceNote, type VoiceNote } from "./voiceNote";
  */
 function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
   const chatId = useChat((state) => state.chatId);
-  const chat = useChat((state) => state.chat);
   const { note, phase } = useStore(voiceNote);
 
   async function choose(): Promise<void> {
-    const name = await askModal("VoiceFilterModal", "callBack", {
-      chatId,
-      ...(!chat.id && { chosen: chat.voiceFilter }),
-    });
-    if (name) await voiceNote.chooseVoice(name);
+    const name = await askModal("VoiceFilterModal", "callBack", { chatId });
+    if (name) await voiceNote.setFilter(name);
   }
 
   return (

@@ -10,21 +10,13 @@ import { useChatFilter } from "./useChatFilter";
 
 declare module "@/core/modals" {
   interface ModalProps {
-    /**
-     * Answers with the filter's name, or with none when it is only closed. `chosen` is the filter
-     * of a chat that hasn't begun, which has no row to read it from.
-     */
-    VoiceFilterModal: { chatId: string; chosen?: string; callBack(name?: string): void };
+    /** Answers with the filter's name, or with none when it is only closed. */
+    VoiceFilterModal: { chatId: string; callBack(name?: string): void };
   }
 }
 
-export function VoiceFilterModal({
-  chatId,
-  chosen: given,
-  callBack,
-}: PropsOfModal<"VoiceFilterModal">) {
-  const stored = useChatFilter(chatId);
-  const chosen = given || stored;
+export function VoiceFilterModal({ chatId, callBack }: PropsOfModal<"VoiceFilterModal">) {
+  const chosen = useChatFilter(chatId);
   const { voiceFilters } = globalState;
 
   function choose(name: string): void {

@@ -153,7 +153,7 @@ test("a voice chosen before the first message alters the notes that follow it", 
   const first = await record(2000);
   await first.pauseRecording();
   expect(first.get().note?.isAlteredVoice).toBe(false);
-  await first.chooseVoice("Hacker Filter");
+  await ada.dbService.saveVoiceFilter("Hacker Filter", chatOf(ada, ben));
   await first.discard();
 
   for (const isSent of [false, true]) {
@@ -174,8 +174,8 @@ test("a voice chosen before the first message alters the notes that follow it", 
 });
 
 test("a note that nobody stopped has the chat's voice as well, before it can be sent", async () => {
-  const { ada, chat, record, sounds } = await inChat();
-  chat.set({ chat: { ...chat.get().chat, voiceFilter: "Hacker Filter" } });
+  const { ada, ben, chat, record, sounds } = await inChat();
+  await ada.dbService.saveVoiceFilter("Hacker Filter", chatOf(ada, ben));
   const full = await record(300_000);
   await eventually(() => full.get().phase).toBe("ready");
   expect(full.get().note?.isAlteredVoice).toBe(true);

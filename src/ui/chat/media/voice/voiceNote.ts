@@ -89,27 +89,15 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     state.set({ phase: "reading", seconds: taken.seconds });
     const note = noteOf(newNotePath(), taken.seconds);
     if (!(await files.keepRecording(note, taken.sound))) return close();
-    const name = await chosenVoice();
+    const name = await dbService.getVoiceFilterName(chatId);
     state.set({ note });
     await setFilter(name);
   }
 
   /** Known before anybody speaks: the last note's voice goes on for this one. */
   async function nameVoice(): Promise<void> {
-    const voice = await chosenVoice();
+    const voice = await dbService.getVoiceFilterName(chatId);
     if (state.get().phase === "recording") state.set({ voice });
-  }
-
-  /** What is chosen in a chat that hasn't begun has no row that could keep it. */
-  async function chosenVoice(): Promise<string> {
-    const { id, voiceFilter } = session.get().chat;
-    return (!id && voiceFilter) || dbService.getVoiceFilterName(chatId);
-  }
-
-  /** Chooses the voice for this note, and for the chat's later ones. */
-  function chooseVoice(voiceFilter: string): Promise<void> {
-    session.set({ chat: { ...session.get().chat, voiceFilter } });
-    return setFilter(voiceFilter);
   }
 
   async function changed({ originalPath }: VoiceDraft, name: string, signal: AbortSignal) {
@@ -169,7 +157,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
   async function restoreVoiceDraft(): Promise<void> {
     const note = await files.read();
     if (!note) return close();
-    const name = await chosenVoice();
+    const name = await dbService.getVoiceFilterName(chatId);
     state.set({ note, phase: "ready", voice: note.isAlteredVoice ? name : NO_VOICE_FILTER });
     // The note was left, or the app was closed, before it could get the chat's voice.
     if (!note.isAlteredVoice && name !== NO_VOICE_FILTER) await setFilter(name);
@@ -201,7 +189,6 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     subscribe,
     pauseRecording,
     setFilter,
-    chooseVoice,
     sendVoiceMessage,
     discard,
     saveVoiceDraft,

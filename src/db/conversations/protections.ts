@@ -1,0 +1,202 @@
+/**
+ * How somebody protects himself in a chat: by the voice in which his notes to it are recorded, and by whether the others
+ * may save what he sends. Both lie in the chat's row. If the other one has that erased, they wait for the chat's return,
+ * beside the pins: nobody else may take them away.
+ */
+import { prefs } from "@/core/prefs";
+import { storedPrefs } from "@/core/prefs/owners";
+import { getAccurateTime } from "@/core/time/clock";
+import { device, type SqlStatement } from "@/device";
+import { isOneToOne } from "@/wire/chatId";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import { findRow, readRows, write, writeAll } from "../engine/execute";
+import { insertSelecting } from "../engine/statements";
+import type { Row } from "../schema/catalogue";
+import { changeConversation } from "./change";
+import { getConversationsbyId } from "./read";
+
+/** The name under which each waits. */
+const WAITING = { voiceFilter: "voice", isSavingForbidden: "saving" } as const;
+
+type Protection = keyof typeof WAITING;
+
+const PROTECTIONS = Object.keys(WAITING) as Protection[];
+
+export const IS_WAITING = `messageId IN (${Object.values(WAITING)
+  .map((name) => `'${name}'`)
+  .join(", ")})`;
+
+const isUnset = (column: Protection) => `ifnull(${column}, '') IN ('', 0)`;
+
+/** For chats whose rows are about to go in the same commit. */
+export function keepProtections({ sql, params = [] }: SqlStatement): SqlStatement[] {
+  return PROTECTIONS.map((column) => {
+    const noting = insertSelecting("erasedMessages", {
+      erasedFor: "isChatFor",
+      chatId: "chatId",
+      messageId: `'${WAITING[column]}'`,
+      author: column,
+      erasedAt: "?",
+    });
+    return {
+      sql: `${noting} FROM conversations WHERE ${sql} AND NOT ${isUnset(column)} ON CONFLICT DO NOTHING`,
+      params: [getAccurateTime(), ...params],
+    };
+  });
+}
+
+/** An erasure of the account's own takes what has waited since before it. */
+export function forgetProtections(
+  chatId: string,
+  account: string,
+  upTo = Number.MAX_SAFE_INTEGER,
+): SqlStatement {
+  return {
+    sql: `DELETE FROM erasedMessages
+          WHERE erasedFor = ? AND chatId = ? AND ${IS_WAITING} AND erasedAt <= ?`,
+    params: [account, chatId, upTo],
+  };
+}
+
+/** Has it wait if the chat isn't here: another device may have chosen it ahead of the first message. */
+function leave(
+  chatId: string,
+  column: Protection,
+  value: string | boolean,
+  account: string,
+): SqlStatement[] {
+  const noting = insertSelecting("erasedMessages", {
+    erasedFor: "?",
+    chatId: "?",
+    messageId: "?",
+    author: "?",
+    erasedAt: "?",
+  });
+  const key = [account, chatId, WAITING[column]];
+  const text = typeof value === "string" ? value : String(Number(value));
+  return [
+    {
+      sql: "DELETE FROM erasedMessages WHERE erasedFor = ? AND chatId = ? AND messageId = ?",
+      params: key,
+    },
+    {
+      sql: `${noting} WHERE NOT EXISTS
+            (SELECT 1 FROM conversations WHERE isChatFor = ? AND chatId = ?)`,
+      params: [...key, text, getAccurateTime(), account, chatId],
+    },
+  ];
+}
+
+const recalled = (column: Protection) => `${column} = iif(${isUnset(column)}, ifnull((
+  SELECT author FROM erasedMessages note WHERE erasedFor = isChatFor
+    AND note.chatId = conversations.chatId AND messageId = '${WAITING[column]}'), ${column}), ${column})`;
+
+const WITH_WAITING = `EXISTS (SELECT 1 FROM erasedMessages note
+  WHERE erasedFor = isChatFor AND note.chatId = conversations.chatId AND ${IS_WAITING})`;
+
+/** For a chat that has just been stored. */
+export function recallProtections(chatId: string, account: string): SqlStatement {
+  return {
+    sql: `UPDATE conversations SET ${PROTECTIONS.map(recalled).join(", ")}
+          WHERE isChatFor = ? AND chatId = ? AND ${WITH_WAITING}
+          RETURNING ${PROTECTIONS.join(", ")}`,
+    params: [account, chatId],
+  };
+}
+
+/** For notes that a backup has brought back: their chats may be here by now. */
+export const recallRestored = (account: string): SqlStatement[] => [
+  {
+    sql: `UPDATE conversations SET ${PROTECTIONS.map(recalled).join(", ")}
+          WHERE isChatFor = ? AND ${WITH_WAITING}`,
+    params: [account],
+  },
+  {
+    sql: `DELETE FROM erasedMessages WHERE erasedFor = ? AND ${IS_WAITING}
+          AND chatId IN (SELECT chatId FROM conversations WHERE isChatFor = erasedFor)`,
+    params: [account],
+  },
+];
+
+/** It writes before it waits. */
+export async function protect<Column extends Protection>(
+  chatId: string,
+  column: Column,
+  value: ConversationRecord[Column],
+  account: string,
+): Promise<void> {
+  await Promise.all([
+    changeConversation(chatId, { [column]: value }, account),
+    writeAll(leave(chatId, column, value, account)),
+  ]);
+}
+
+/** As it was chosen for a chat, be that here or not. */
+export async function findProtection(chatId: string, column: Protection, account: string) {
+  const chat = await getConversationsbyId(chatId, account);
+  if (chat) return chat[column];
+  const note = { erasedFor: account, chatId, messageId: WAITING[column] };
+  return (await findRow("erasedMessages", note))?.author;
+}
+
+/** One message of a link has to hold them all. */
+const MOST_NOTES = 1000;
+
+export type WaitingNote = Pick<
+  Row<"erasedMessages">,
+  "chatId" | "messageId" | "author" | "erasedAt"
+>;
+
+/** What waits for chats that aren't here, and when it was chosen. For a linked device. */
+export function getWaitingNotes(account: string): Promise<WaitingNote[]> {
+  return readRows<WaitingNote>(
+    `SELECT chatId, messageId, author, erasedAt FROM erasedMessages
+     WHERE erasedFor = ? AND (${IS_WAITING} OR messageId LIKE 'setting %') AND chatId IN
+       (SELECT chatId FROM erasedMessages WHERE erasedFor = ? AND ${IS_WAITING})
+     ORDER BY erasedAt DESC LIMIT ?`,
+    [account, account, MOST_NOTES],
+  );
+}
+
+/** What is known here already stays as it is. */
+export async function addWaitingNotes(
+  account: string,
+  notes: readonly WaitingNote[],
+): Promise<void> {
+  const noting = insertSelecting("erasedMessages", {
+    erasedFor: "?1",
+    chatId: "value ->> 'chatId'",
+    messageId: "value ->> 'messageId'",
+    author: "value ->> 'author'",
+    erasedAt: "value ->> 'erasedAt'",
+  });
+  await write(
+    `${noting} FROM jsonb_each(?2) WHERE NOT EXISTS (SELECT 1 FROM conversations
+         WHERE isChatFor = ?1 AND chatId = value ->> 'chatId')
+       AND NOT EXISTS (SELECT 1 FROM erasedMessages known WHERE known.erasedFor = ?1
+         AND known.chatId = value ->> 'chatId' AND known.messageId = value ->> 'messageId')`,
+    [account, JSON.stringify(notes)],
+  );
+}
+
+/**
+ * Earlier releases kept among the preferences who may save, and before that one choice of all accounts here, which held for
+ * an account that hadn't chosen since.
+ */
+export async function takeOverSavingChoices(): Promise<void> {
+  await device.settings.whenComplete();
+  const stored = (["ALLOW_DOWNLOAD", "SHARED_ALLOW_DOWNLOAD"] as const).flatMap(
+    storedPrefs.claimsOf,
+  );
+  if (stored.length === 0) return;
+  const accounts = await readRows<{ userNumber: string }>("SELECT userNumber FROM user");
+  for (const { userNumber } of accounts) {
+    for (const { chat = "", account = userNumber } of stored) {
+      if (account !== userNumber || !isOneToOne(chat) || !chat.includes(account)) continue;
+      const own = prefs.ALLOW_DOWNLOAD.of(chat, account);
+      const choice = own.isStored() ? own : prefs.SHARED_ALLOW_DOWNLOAD.of(chat, account);
+      if (!choice.get()) await protect(chat, "isSavingForbidden", true, account);
+    }
+  }
+  storedPrefs.remove(stored.map(({ key }) => key));
+}

@@ -95,6 +95,12 @@ test("no video may float over the lock", () => {
   expect(check({ "src/ui/chat/A.tsx": `<video disablePictureInPicture ${onPlay}` })).toBe("");
 });
 
+test("nothing glides for whoever wants little motion", () => {
+  const scrollWith = (options: string) => ({ "src/ui/chat/a.ts": `list.scrollTo({ ${options} })` });
+  expect(check(scrollWith('top: 0, behavior: "smooth"'))).toContain("isMotionWelcome");
+  expect(check(scrollWith("top: 0"))).toBe("");
+});
+
 test("a statement that inserts is asked for each column", () => {
   const text = 'write("INSERT INTO settings (settingName) VALUES (?)");';
   expect(check({ "src/db/a.ts": text })).toContain("a new column");

@@ -212,6 +212,13 @@ function insertsByHand(file: string, text: string): boolean {
   return !mayInsert && /INTO \w+ \((?!\$)/.test(text);
 }
 
+/** Of the motion that a script makes, the styles can't see to it that there is little for whoever wants that. */
+const glidesUnasked = (file: string, text: string) =>
+  isIn(file, "src") &&
+  !isTest(file) &&
+  file !== "src/ui/kit/motion.ts" &&
+  /behavior: "smooth"|smooth: true|prefers-reduced-motion/.test(text);
+
 const floatsOverLock = (file: string, text: string) =>
   isIn(file, "src") && !isTest(file) && /<video\s(?![^>]*disablePictureInPicture)/.test(text);
 
@@ -223,6 +230,7 @@ const TEXT_RULES: readonly [isBroken: (file: string, text: string) => boolean, a
     "nothing asks its INSERT for a new column. Use insertStatement or insertSelecting",
   ],
   [waitsForWorker, "its worker may never come. Give it a SILENCE_MS or DEADLINE_MS"],
+  [glidesUnasked, "it decides by itself whether something glides. Ask isMotionWelcome"],
   [floatsOverLock, "its video could float over the lock. Give it disablePictureInPicture"],
 ];
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
-import { boxOf } from "../steps/gestures";
+import { boxOf, putFingerOn } from "../steps/gestures";
 import { isInSight } from "../steps/reading";
 import type * as probe from "./lock/probe";
 
@@ -124,6 +124,15 @@ test("one digit too many doesn't press what appears beneath the number pad", asy
   }, key);
   await touch(phone, PIN);
   expect((await met)[0]).toBe("");
+});
+
+test("a finger types the digit over which it is lifted, if only just, and none that it has slid off", async () => {
+  const phone = await openLocked();
+  const five = phone.page.getByRole("button", { name: "5", exact: true });
+  const { width, height } = await boxOf(five);
+  await (await putFingerOn(five, { dy: height })).lift();
+  await (await putFingerOn(five, { dx: width / 2 + 5 })).lift();
+  await phone.sees("Digits entered: 1 of 4");
 });
 
 const RHYTHM_MS = 200;

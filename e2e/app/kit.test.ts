@@ -165,6 +165,9 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   );
   await answers(phone, "Answer: false", () => cancel.dblclick());
   expect(await page.getByRole("alertdialog").count()).toBe(0);
+  // Nor does it answer the question that the first has raised there.
+  await question.dblclick();
+  await answers(phone, "Answer: false", () => cancel.click());
 
   // A wheel that only turns up and down reaches the end of a strip.
   const width = 320;
@@ -175,6 +178,16 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   await tabs.first().hover();
   await page.mouse.wheel(0, 500);
   await expect.poll(endOfLast).toBeLessThan(width);
+
+  // A contrast theme takes every colour that isn't the system's own.
+  await page.emulateMedia({ forcedColors: "active" });
+  await tabs.nth(1).click();
+  const grounds = await page
+    .getByRole("switch", { disabled: false })
+    .evaluateAll((all) => all.map((toggle) => getComputedStyle(toggle).backgroundColor));
+  expect(new Set(grounds).size).toBe(2);
+  await tabs.nth(3).click();
+  await page.emulateMedia({ forcedColors: "none" });
 
   await phone.probe<typeof probe>().replaceActionSheet();
   await cancel.click();

@@ -165,6 +165,11 @@ test("a double tap opens a page, or leaves it, and does nothing on the next", as
   expect(await secondTapCounts(page.getByRole("button", { name: "Back" }))).toBe(false);
   await settingRow(phone, "Account recovery").click();
   await page.waitFor();
+
+  // With little motion the next page is there at once.
+  await phone.page.emulateMedia({ reducedMotion: "reduce" });
+  expect(await secondTapCounts(page.getByRole("button", { name: "Back" }))).toBe(false);
+  expect(await secondTapCounts(settingRow(phone, "Account recovery"))).toBe(false);
 });
 
 test("leaving the app takes sheet and banner away, and back doesn't get past the lock", async () => {

@@ -96,9 +96,14 @@ test("a clock starts only when its message is seen, and runs on while the app is
   const onBens = () => inside(ben).disappearing(adas);
   await ada.tap("Disappearing");
   await ada.page.getByRole("option", { name: "5 minutes" }).click();
+  // A screen reader that goes on to the button reads the rows on its way, and scrolls to each.
+  await ada.page.getByRole("listbox").evaluate((wheel) => wheel.scrollBy(0, 1000));
+  await ada.page.evaluate(() => new Promise(requestAnimationFrame));
   await ada.tap("Set");
   await ada.page.getByRole("button", { name: "Disappearing", pressed: true }).waitFor();
-  await ben.sees(/Ada set messages to disappear/);
+  const readOut = (text: string) =>
+    ben.page.locator("[aria-live=polite]").getByText(text).waitFor({ state: "attached" });
+  await readOut("Ada set messages to disappear: 5 minutes");
 
   // Under a sheet, and then behind the PIN, nothing counts as seen.
   await ben.tap("Disappearing");

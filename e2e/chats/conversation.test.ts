@@ -135,6 +135,8 @@ test("a message is answered from its banner, and nothing that follows takes the 
     await Promise.all([tapBanner(ada, "Reply"), write(ben, text)]);
     await banner.getByText(text).waitFor();
   }
+  const menu = ada.page.getByRole("button", { name: "Menu" });
+  await menu.focus();
   await startReplyTo("Tea at four?");
   await write(ben, "Or at five");
   await ada.page.getByText("Or at five").waitFor();
@@ -142,6 +144,7 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await banner.getByRole("button", { name: "Send" }).click();
   await messageRow(ben, "Five is fine").waitFor();
   await banner.waitFor({ state: "detached" });
+  await menu.and(ada.page.locator(":focus")).waitFor();
 
   // An erased message doesn't stay readable in the banner. A reply that was begun waits in the chat.
   await startReplyTo("The code is 4071");

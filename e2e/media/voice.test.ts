@@ -63,6 +63,8 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await openChat(ada, "Ben");
   await play(bar(ada));
   await send(ada);
+  // A screen reader goes on from where the bar was.
+  await ada.page.getByRole("region", { name: "Message" }).and(ada.page.locator(":focus")).waitFor();
   await play(notes(ben));
   await button(notes(ben), "Play voice note").waitFor();
 

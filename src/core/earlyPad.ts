@@ -34,6 +34,28 @@ export function padKeyOf(event: KeyboardEvent): PadKey | undefined {
   return /^\d$/.test(key) ? Number(key) : undefined;
 }
 
+/** The browser takes a thumb that shakes for one that scrolls, and no touch of that counts. */
+export function keepTouches(pad: Element): void {
+  const keep = (event: Event) => event.cancelable && event.preventDefault();
+  pad.addEventListener("touchmove", keep, { passive: false });
+}
+
+/** A quick thumb rolls off the key by as many pixels. */
+const BESIDE_KEY = 12;
+
+/** Whoever has slid off a key doesn't want it. One that went from under the finger counts. */
+export function isLiftedOver(key: Element, { changedTouches }: TouchEvent): boolean {
+  if (!key.isConnected) return true;
+  const { left, right, top, bottom } = key.getBoundingClientRect();
+  return [...changedTouches].some(
+    ({ clientX: x, clientY: y }) =>
+      x > left - BESIDE_KEY &&
+      x < right + BESIDE_KEY &&
+      y > top - BESIDE_KEY &&
+      y < bottom + BESIDE_KEY,
+  );
+}
+
 export interface EarlyPad {
   element: HTMLElement;
   hasDigits(): boolean;

@@ -1,7 +1,9 @@
+import { useLayoutEffect } from "react";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { DialogCard } from "@/ui/kit/layers/Dialog";
+import { catchSecondTap } from "@/ui/kit/layers/secondTap";
 import styles from "./dialogs.module.css";
 
 export interface PopupAnswers {
@@ -15,22 +17,17 @@ interface PopupProps extends PopupAnswers {
   alertTexts: readonly (string | readonly string[])[];
 }
 
-const SETTLE_MS = 500;
-
-/** The second tap of a double one was meant for the warning before this one. */
-function ignoreFirstTaps(button: HTMLButtonElement | null): void {
-  button?.animate({ pointerEvents: ["none", "none"] }, SETTLE_MS);
-}
-
 /** The warning before something that can't be undone. It fills its parent, and its owner removes it. */
 export function CustomYarvoPopup({ alertHeading, alertTexts, ...answers }: PopupProps) {
+  // It may come in the place of the warning before it, in the same layer.
+  useLayoutEffect(catchSecondTap, []);
   const paragraphs = alertTexts.map((texts) => [texts].flat().join(""));
   const buttons = (
     <>
       <AppButton variant="soft" onClick={() => answers.cancelCallback()}>
         {translateText("CANCEL")}
       </AppButton>
-      <AppButton ref={ignoreFirstTaps} variant="danger" onClick={() => answers.confirmCallback()}>
+      <AppButton variant="danger" onClick={() => answers.confirmCallback()}>
         {translateText("CONFIRM")}
       </AppButton>
     </>

@@ -5,7 +5,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { padKeyOf } from "@/core/earlyPad";
+import { isLiftedOver, keepTouches, padKeyOf } from "@/core/earlyPad";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { isOutOfReach } from "@/ui/kit/layers/focus";
@@ -28,7 +28,7 @@ function Key({ onPress, ...button }: KeyProps) {
       onTouchEnd={(event) => {
         if (!event.cancelable) return;
         event.preventDefault();
-        onPress();
+        if (isLiftedOver(event.currentTarget, event.nativeEvent)) onPress();
       }}
     />
   );
@@ -69,6 +69,7 @@ export function NumPadKeybaord({
   });
   // As the pad appears: a digit that is typed at once must count.
   useLayoutEffect(() => {
+    if (pad.current) keepTouches(pad.current);
     const listener = (event: KeyboardEvent) => onKeyDown(event);
     document.addEventListener("keydown", listener);
     return () => document.removeEventListener("keydown", listener);

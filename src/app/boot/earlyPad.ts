@@ -1,5 +1,13 @@
 // Works without React, the device and the texts: none of them is there yet.
-import { type KeptLock, type PadKey, padKeyOf, runningRelease, setEarlyPad } from "@/core/earlyPad";
+import {
+  isLiftedOver,
+  type KeptLock,
+  keepTouches,
+  type PadKey,
+  padKeyOf,
+  runningRelease,
+  setEarlyPad,
+} from "@/core/earlyPad";
 import { typed } from "@/core/typed";
 import { readOpening } from "@/device/browser/storage/opening";
 import { parseJson } from "@/wire/json";
@@ -59,6 +67,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     const button = event.target instanceof Element && event.target.closest("fieldset button");
     if (!button || !event.cancelable) return;
     event.preventDefault();
+    if ("changedTouches" in event && !isLiftedOver(button, event as TouchEvent)) return;
     press(button.textContent ? Number(button.textContent) : "delete");
   }
 
@@ -78,6 +87,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     document.removeEventListener("visibilitychange", forget);
   }
 
+  keepTouches(page);
   page.addEventListener("click", onTouch);
   page.addEventListener("touchend", onTouch);
   document.addEventListener("keydown", onKeyDown);

@@ -406,7 +406,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "الانتقال إلى الرسائل الجديدة",
   MESSAGE_KIND_UNAVAILABLE: "لا يمكن عرض هذا النوع من الرسائل بعد.",
   MESSAGE_NOT_STORED: "تعذّر حفظ رسالتك. أفرغ بعض المساحة ثم حاول مجددًا.",
-  NEW_MESSAGE_IN_CHAT_FROM: "رسالة جديدة من {0}",
   NOT_ACCEPTING_MESSAGES: "لا يمكن مراسلة {0} الآن.",
   SAVED: "تم الحفظ",
   YOU_CAN_ONLY_SEND: "يمكنك الكتابة من جديد بعد أن يقبل {0} طلبك.",

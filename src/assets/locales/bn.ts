@@ -397,7 +397,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "নতুন মেসেজে যান",
   MESSAGE_KIND_UNAVAILABLE: "এই ধরনের মেসেজ এখনও দেখানো যায় না।",
   MESSAGE_NOT_STORED: "আপনার মেসেজ সেভ হয়নি। একটু জায়গা খালি করে আবার চেষ্টা করুন।",
-  NEW_MESSAGE_IN_CHAT_FROM: "{0}-এর নতুন মেসেজ",
   NOT_ACCEPTING_MESSAGES: "{0} এখন মেসেজ নিচ্ছেন না।",
   SAVED: "সেভ হয়েছে",
   YOU_CAN_ONLY_SEND: "{0} আপনার অনুরোধ গ্রহণ করলে আবার লিখতে পারবেন।",

@@ -417,7 +417,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Gå til nye beskeder",
   MESSAGE_KIND_UNAVAILABLE: "Denne slags besked kan ikke vises endnu.",
   MESSAGE_NOT_STORED: "Din besked kunne ikke gemmes. Frigør plads, og prøv igen.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Ny besked fra {0}",
   NOT_ACCEPTING_MESSAGES: "{0} tager ikke imod beskeder.",
   SAVED: "Gemt",
   YOU_CAN_ONLY_SEND: "Du kan skrive igen, når {0} accepterer din anmodning.",

@@ -444,7 +444,6 @@ const texts: TextTable = {
   MESSAGE_KIND_UNAVAILABLE: "Diese Art von Nachricht lässt sich noch nicht anzeigen.",
   MESSAGE_NOT_STORED:
     "Deine Nachricht konnte nicht gespeichert werden. Gib Speicher frei und versuche es erneut.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Neue Nachricht von {0}",
   NOT_ACCEPTING_MESSAGES: "{0} nimmt keine Nachrichten an.",
   SAVED: "Gespeichert",
   YOU_CAN_ONLY_SEND: "Du kannst weiterschreiben, sobald {0} deine Anfrage annimmt.",

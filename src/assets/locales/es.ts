@@ -425,7 +425,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Ir a los mensajes nuevos",
   MESSAGE_KIND_UNAVAILABLE: "Este tipo de mensaje aún no se puede mostrar.",
   MESSAGE_NOT_STORED: "No se pudo guardar tu mensaje. Libera espacio e inténtalo de nuevo.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Mensaje nuevo de {0}",
   NOT_ACCEPTING_MESSAGES: "{0} no acepta mensajes.",
   SAVED: "Guardado",
   YOU_CAN_ONLY_SEND: "Podrás escribir de nuevo cuando {0} acepte tu solicitud.",

@@ -415,7 +415,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "رفتن به پیام‌های تازه",
   MESSAGE_KIND_UNAVAILABLE: "این نوع پیام را هنوز نمی‌شود نشان داد.",
   MESSAGE_NOT_STORED: "پیام شما ذخیره نشد. کمی فضا خالی کنید و دوباره امتحان کنید.",
-  NEW_MESSAGE_IN_CHAT_FROM: "پیام تازه از {0}",
   NOT_ACCEPTING_MESSAGES: "{0} پیام نمی‌پذیرد.",
   SAVED: "ذخیره شد",
   YOU_CAN_ONLY_SEND: "وقتی {0} درخواست شما را بپذیرد، دوباره می‌توانید بنویسید.",

@@ -431,7 +431,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Aller aux nouveaux messages",
   MESSAGE_KIND_UNAVAILABLE: "Yarvo ne peut pas encore afficher ce type de message.",
   MESSAGE_NOT_STORED: "Impossible d’enregistrer votre message. Libérez de l’espace et réessayez.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Nouveau message de {0}",
   NOT_ACCEPTING_MESSAGES: "{0} n’accepte pas de messages.",
   SAVED: "Enregistré",
   YOU_CAN_ONLY_SEND: "Vous pourrez écrire à nouveau quand {0} aura accepté votre demande.",

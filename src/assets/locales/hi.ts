@@ -405,7 +405,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "नए मैसेज पर जाएँ",
   MESSAGE_KIND_UNAVAILABLE: "इस तरह का मैसेज अभी नहीं दिखाया जा सकता।",
   MESSAGE_NOT_STORED: "आपका मैसेज सेव नहीं हुआ। थोड़ी जगह खाली करें और फिर कोशिश करें।",
-  NEW_MESSAGE_IN_CHAT_FROM: "{0} का नया मैसेज",
   NOT_ACCEPTING_MESSAGES: "{0} को अभी मैसेज नहीं भेजे जा सकते।",
   SAVED: "सेव हो गया",
   YOU_CAN_ONLY_SEND: "{0} के आपकी रिक्वेस्ट स्वीकार करने पर आप फिर लिख सकेंगे।",

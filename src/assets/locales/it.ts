@@ -426,7 +426,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Vai ai nuovi messaggi",
   MESSAGE_KIND_UNAVAILABLE: "Questo tipo di messaggio non si può ancora mostrare.",
   MESSAGE_NOT_STORED: "Non è stato possibile salvare il messaggio. Libera spazio e riprova.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Nuovo messaggio da {0}",
   NOT_ACCEPTING_MESSAGES: "{0} non accetta messaggi.",
   SAVED: "Salvato",
   YOU_CAN_ONLY_SEND: "Potrai scrivere di nuovo quando {0} avrà accettato la tua richiesta.",

@@ -430,7 +430,6 @@ const texts: TextTable = {
   MESSAGE_KIND_UNAVAILABLE: "この種類のメッセージはまだ表示できません。",
   MESSAGE_NOT_STORED:
     "メッセージを保存できませんでした。空き容量を増やして、もう一度お試しください。",
-  NEW_MESSAGE_IN_CHAT_FROM: "{0}からの新着メッセージ",
   NOT_ACCEPTING_MESSAGES: "{0}はメッセージを受け付けていません。",
   SAVED: "保存済み",
   YOU_CAN_ONLY_SEND: "{0}がリクエストを承認すると、また送れるようになります。",

@@ -412,7 +412,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "새 메시지로 이동",
   MESSAGE_KIND_UNAVAILABLE: "이런 종류의 메시지는 아직 표시할 수 없어요.",
   MESSAGE_NOT_STORED: "메시지를 저장하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
-  NEW_MESSAGE_IN_CHAT_FROM: "{0}님의 새 메시지",
   NOT_ACCEPTING_MESSAGES: "{0}님은 메시지를 받지 않아요.",
   SAVED: "저장됨",
   YOU_CAN_ONLY_SEND: "{0}님이 요청을 수락하면 다시 보낼 수 있어요.",

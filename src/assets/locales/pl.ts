@@ -426,7 +426,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Do nowych wiadomości",
   MESSAGE_KIND_UNAVAILABLE: "Wiadomości tego rodzaju nie można jeszcze pokazać.",
   MESSAGE_NOT_STORED: "Nie udało się zapisać wiadomości. Zwolnij miejsce i spróbuj ponownie.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Nowa wiadomość: {0}",
   NOT_ACCEPTING_MESSAGES: "{0} nie przyjmuje wiadomości.",
   SAVED: "Zapisano",
   YOU_CAN_ONLY_SEND: "Możesz pisać dalej, gdy {0} przyjmie twoją prośbę.",

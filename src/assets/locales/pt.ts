@@ -424,7 +424,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Ir para as novas mensagens",
   MESSAGE_KIND_UNAVAILABLE: "Este tipo de mensagem ainda não pode ser mostrado.",
   MESSAGE_NOT_STORED: "Não foi possível salvar a sua mensagem. Libere espaço e tente de novo.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Nova mensagem de {0}",
   NOT_ACCEPTING_MESSAGES: "{0} não aceita mensagens.",
   SAVED: "Salvo",
   YOU_CAN_ONLY_SEND: "Você poderá escrever de novo quando {0} aceitar o seu pedido.",

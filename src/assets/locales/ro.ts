@@ -426,7 +426,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Mergi la mesajele noi",
   MESSAGE_KIND_UNAVAILABLE: "Acest tip de mesaj nu se poate afișa încă.",
   MESSAGE_NOT_STORED: "Mesajul nu s-a putut salva. Eliberează spațiu și încearcă din nou.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Mesaj nou de la {0}",
   NOT_ACCEPTING_MESSAGES: "{0} nu primește mesaje.",
   SAVED: "Salvat",
   YOU_CAN_ONLY_SEND: "Vei putea scrie din nou după ce {0} îți acceptă cererea.",

@@ -426,7 +426,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "К новым сообщениям",
   MESSAGE_KIND_UNAVAILABLE: "Сообщения такого типа пока нельзя показать.",
   MESSAGE_NOT_STORED: "Не удалось сохранить сообщение. Освободите место и попробуйте ещё раз.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Новое сообщение: {0}",
   NOT_ACCEPTING_MESSAGES: "{0} не принимает сообщения.",
   SAVED: "Сохранено",
   YOU_CAN_ONLY_SEND: "Вы сможете писать дальше, когда {0} примет ваш запрос.",

@@ -426,7 +426,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Gå till nya meddelanden",
   MESSAGE_KIND_UNAVAILABLE: "Den här sortens meddelande kan inte visas än.",
   MESSAGE_NOT_STORED: "Ditt meddelande kunde inte sparas. Frigör utrymme och försök igen.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Nytt meddelande från {0}",
   NOT_ACCEPTING_MESSAGES: "{0} tar inte emot meddelanden.",
   SAVED: "Sparat",
   YOU_CAN_ONLY_SEND: "Du kan skriva igen när {0} har godkänt din förfrågan.",

@@ -421,7 +421,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Yeni mesajlara git",
   MESSAGE_KIND_UNAVAILABLE: "Bu tür mesajlar henüz gösterilemiyor.",
   MESSAGE_NOT_STORED: "Mesajınız kaydedilemedi. Yer açıp yeniden deneyin.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Yeni mesaj: {0}",
   NOT_ACCEPTING_MESSAGES: "{0} mesaj almıyor.",
   SAVED: "Kaydedildi",
   YOU_CAN_ONLY_SEND: "{0} isteğinizi kabul edince yeniden yazabilirsiniz.",

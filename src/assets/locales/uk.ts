@@ -427,7 +427,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "До нових повідомлень",
   MESSAGE_KIND_UNAVAILABLE: "Повідомлення такого типу поки не можна показати.",
   MESSAGE_NOT_STORED: "Не вдалося зберегти повідомлення. Звільніть місце і спробуйте ще раз.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Нове повідомлення: {0}",
   NOT_ACCEPTING_MESSAGES: "{0} не приймає повідомлень.",
   SAVED: "Збережено",
   YOU_CAN_ONLY_SEND: "Ви зможете писати далі, коли {0} прийме ваш запит.",

@@ -419,7 +419,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "Đến các tin nhắn mới",
   MESSAGE_KIND_UNAVAILABLE: "Chưa hiển thị được loại tin nhắn này.",
   MESSAGE_NOT_STORED: "Không lưu được tin nhắn của bạn. Hãy giải phóng dung lượng rồi thử lại.",
-  NEW_MESSAGE_IN_CHAT_FROM: "Tin nhắn mới từ {0}",
   NOT_ACCEPTING_MESSAGES: "{0} không nhận tin nhắn.",
   SAVED: "Đã lưu",
   YOU_CAN_ONLY_SEND: "Bạn có thể viết tiếp khi {0} chấp nhận yêu cầu của bạn.",

@@ -397,7 +397,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "跳到新消息",
   MESSAGE_KIND_UNAVAILABLE: "暂时无法显示这类消息。",
   MESSAGE_NOT_STORED: "无法保存你的消息。请清理一些空间后重试。",
-  NEW_MESSAGE_IN_CHAT_FROM: "{0} 发来新消息",
   NOT_ACCEPTING_MESSAGES: "{0} 不接收消息。",
   SAVED: "已保存",
   YOU_CAN_ONLY_SEND: "{0} 接受你的请求后，你才能继续发送。",

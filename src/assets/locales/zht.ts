@@ -399,7 +399,6 @@ const texts: TextTable = {
   GO_TO_NEW_MESSAGES: "前往新訊息",
   MESSAGE_KIND_UNAVAILABLE: "暫時無法顯示這類訊息。",
   MESSAGE_NOT_STORED: "無法儲存你的訊息。請騰出一些空間，然後再試。",
-  NEW_MESSAGE_IN_CHAT_FROM: "{0} 傳來新訊息",
   NOT_ACCEPTING_MESSAGES: "{0} 不接收訊息。",
   SAVED: "已儲存",
   YOU_CAN_ONLY_SEND: "{0} 接受你的請求後，你便可以繼續傳送。",

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { EListners } from "@/core/channels";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 
@@ -16,7 +17,7 @@ interface TabListProps<Item> {
 export function TabList<Item extends Entry>({ items, renderItem, empty }: TabListProps<Item>) {
   const list = useRef<VirtualListHandle>(null);
   useLocalEvent(EListners.tabPress, (tab) => {
-    if (tab === "friendsNRequests") list.current?.scrollToIndex(0, { smooth: true });
+    if (tab === "friendsNRequests") list.current?.scrollToIndex(0, { smooth: isMotionWelcome() });
   });
   return (
     <VirtualList

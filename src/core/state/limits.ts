@@ -19,7 +19,7 @@ export const limits = {
   sendMsgLimit: 2,
   /** How often an e-mail code may be sent again. */
   resendCount: 1,
-  longPressDelayValue: 350,
+  longPressDelayValue: 450,
   marginBottomMessages: 2,
   stickerSize: { height: 140, width: 140 },
   stickersPageSize: 60,

@@ -79,12 +79,16 @@ export async function resolveMentions(
   return mentionsIn(message, naming);
 }
 
-/** The message's text as a person reads it. */
-export async function textWithNames(message: MessageRecord, naming = nameOf): Promise<string> {
-  const mentions = await resolveMentions(message, naming);
+/** The message's text as a person reads it, with the names that this phone knows. */
+export function wordsWithNames(message: MessageRecord, mentions = mentionsIn(message)): string {
   if (!mentions) return message.content;
   const { contentWithoutNames, userNames } = mentions;
   return contentWithoutNames.map((piece, at) => piece + (userNames[at] ?? "")).join("");
+}
+
+/** The same, once members who are new to this phone have been asked for. */
+export async function textWithNames(message: MessageRecord, naming = nameOf): Promise<string> {
+  return wordsWithNames(message, await resolveMentions(message, naming));
 }
 
 /** The text with names, read from the stored message: an edit may have brought it mentions since. */

@@ -12,6 +12,7 @@ import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused, useLeave } from "@/ui/shell/navigation/place";
@@ -73,7 +74,8 @@ export function Setting() {
   // A person who is back on this tab has given up adding an account.
   useFocusEffect(endAccountSwitch);
   useLocalEvent(EListners.tabPress, (tab) => {
-    if (tab === "Settings" && isFocused) list.current?.scrollTo({ top: 0, behavior: "smooth" });
+    if (tab !== "Settings" || !isFocused) return;
+    list.current?.scrollTo({ top: 0, behavior: isMotionWelcome() ? "smooth" : "auto" });
   });
 
   const rows = rowsFor(user);

@@ -6,7 +6,6 @@ export const chat = {
   GO_TO_NEW_MESSAGES: "Go to new messages",
   MESSAGE_KIND_UNAVAILABLE: "This kind of message can’t be shown yet.",
   MESSAGE_NOT_STORED: "Couldn’t save your message. Free some space and try again.",
-  NEW_MESSAGE_IN_CHAT_FROM: "New message from {0}",
   NOT_ACCEPTING_MESSAGES: "{0} isn’t taking messages.",
   SAVED: "Saved",
   YOU_CAN_ONLY_SEND: "You can write again once {0} accepts your request.",

@@ -1,10 +1,11 @@
 import { useEffect, useState } from "react";
 import type { Call } from "@/calls/currentCall";
+import { onceUnused } from "./onceUnused";
 
 const HIDE_AFTER_MS = { script: 10_000, device: 6000 };
 
 /** Hidden controls can't be reached, and whoever goes by keyboard would lose the place. */
-const isInUse = () => document.activeElement?.matches("button:focus-visible");
+const isInUse = () => document.activeElement?.matches("button:focus-visible") ?? false;
 
 /** While somebody is to be seen, the controls leave the picture free; a press brings them back. */
 export function useControlsHiding({ isAudio, phase, path, participants }: Call) {
@@ -14,8 +15,7 @@ export function useControlsHiding({ isAudio, phase, path, participants }: Call) 
   if (isHidden && !mayHide) setHidden(false);
   useEffect(() => {
     if (!mayHide || isHidden) return;
-    const timer = setInterval(() => isInUse() || setHidden(true), HIDE_AFTER_MS[path]);
-    return () => clearInterval(timer);
+    return onceUnused(window, HIDE_AFTER_MS[path], isInUse, () => setHidden(true));
   }, [mayHide, isHidden, path]);
   return { mayHide, isHidden, toggle: () => setHidden(!isHidden) };
 }

@@ -16,6 +16,7 @@ import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/Search
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
@@ -86,7 +87,8 @@ export function CalllLogs() {
   const list = useRef<VirtualListHandle>(null);
   const isFocused = useIsFocused();
   useLocalEvent(EListners.tabPress, (tab) => {
-    if (tab === "callLogs" && isFocused) list.current?.scrollToIndex(0, { smooth: true });
+    if (tab === "callLogs" && isFocused)
+      list.current?.scrollToIndex(0, { smooth: isMotionWelcome() });
   });
   useTabBar({ hidden: isEditing });
   const leave = useLeave();

@@ -14,6 +14,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useNameAway } from "@/ui/kit/frame/useNameAway";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
@@ -132,7 +133,9 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
         </div>
         <Farewell
           group={group}
-          showMembers={() => members.current?.scrollIntoView({ behavior: "smooth" })}
+          showMembers={() =>
+            members.current?.scrollIntoView({ behavior: isMotionWelcome() ? "smooth" : "auto" })
+          }
         />
       </ScrollArea>
     </Screen>

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
@@ -6,6 +6,7 @@ import { globalState } from "@/core/globalState";
 import { durationText, translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { notePress } from "@/ui/kit/gestures/doubleTap";
+import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { pasteMediaFor } from "../preview/sendToChat";
 import { useChat, useChatSession } from "../session/context";
 import { isInGroup, partnerOf } from "../session/peer";
@@ -50,7 +51,13 @@ export function InputBar({ composer }: { composer: Composer }) {
   const [typing] = useState(() => createTypingNotices(readerOfTyping(session.get())));
   /** Behind the "@" that has just been typed. */
   const [mentionCaret, setMentionCaret] = useState<number | null>(null);
+  const isMentioning = mentionCaret !== null && !isEditing;
   const canSend = isEditing || hasText(written);
+  const row = useRef<HTMLDivElement>(null);
+  const hasVoiceBar = voiceBar !== undefined;
+
+  // Not the microphone, which a second press would switch on again, nor the field with its keyboard.
+  useEffect(() => (hasVoiceBar ? () => takeLostFocus(row.current) : undefined), [hasVoiceBar]);
 
   function onTextChange(text: string, caret: number): void {
     setMentionCaret(isGroup && !isEditing && isAtTyped(written, text, caret) ? caret : null);
@@ -61,6 +68,7 @@ export function InputBar({ composer }: { composer: Composer }) {
   function mention(member: Member, caret: number): void {
     flushSync(() => composer.write(withMention(written, member, caret)));
     const behindName = caret + member.userName.length + 1;
+    field.current?.focus({ preventScroll: true });
     field.current?.setSelectionRange(behindName, behindName);
     setMentionCaret(null);
   }
@@ -76,7 +84,10 @@ export function InputBar({ composer }: { composer: Composer }) {
 
   return (
     <div className={styles.bar} data-testid="inputBar_View_1">
-      {mentionCaret !== null && !isEditing && (
+      <p role="status" className="unseen">
+        {isMentioning && translateText("MENTION_A_MEMBER")}
+      </p>
+      {isMentioning && (
         <MentionModal
           callBack={(member) => mention(member, mentionCaret)}
           onClose={() => setMentionCaret(null)}
@@ -84,7 +95,14 @@ export function InputBar({ composer }: { composer: Composer }) {
       )}
       {bubbleDuration > 0 && !isGroup && !isEditing && <TimerNote seconds={bubbleDuration} />}
       {voiceBar}
-      <div className={styles.row} hidden={voiceBar !== undefined} data-testid="inputBar_View_2">
+      <section
+        ref={row}
+        aria-label={translateText("TEXT")}
+        tabIndex={-1}
+        className={styles.row}
+        hidden={hasVoiceBar}
+        data-testid="inputBar_View_2"
+      >
         <DelayedMessageComponent isGroup={isGroup} />
         {isEditing ? (
           <IconButton
@@ -114,7 +132,7 @@ export function InputBar({ composer }: { composer: Composer }) {
         {canSend && (
           <ChatsendIcon label={translateText(isEditing ? "SAVE_EDIT" : "SEND")} onPress={send} />
         )}
-      </div>
+      </section>
     </div>
   );
 }

@@ -1,14 +1,11 @@
-import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { translateText } from "@/core/texts";
 import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
-import type { MessageRecord } from "@/wire/records/message";
-import { useAuthor } from "../bubbles/people/author";
-import { wasRefused } from "../message/deliveryMarks";
 import { useChat } from "../session/context";
 import { isInGroup, peerName } from "../session/peer";
 import styles from "./list.module.css";
 import { MessageRow } from "./MessageRow";
-import { type News, newsAfter } from "./news";
+import { NewsAnnouncer } from "./NewsAnnouncer";
 import { rowsOf } from "./rows";
 import { ScrollToBottomButton } from "./ScrollToBottomButton";
 import { useKeptFocus } from "./useKeptFocus";
@@ -27,29 +24,6 @@ function useHasOpened(): boolean {
   }, []);
   return hasOpened;
 }
-
-function Arrival({ message }: { message: MessageRecord }) {
-  const { name } = useAuthor(message);
-  return name && <span>{translateText("NEW_MESSAGE_IN_CHAT_FROM", name)}</span>;
-}
-
-/** The list itself is silent for a screen reader, since rows come and go as it scrolls. */
-const NewsAnnouncer = memo(function NewsAnnouncer() {
-  const newest = useChat((state) => state.newest);
-  const [last, setLast] = useState<News>({
-    upTo: newest?.id ?? 0,
-    arrived: null,
-    isRefused: newest !== null && wasRefused(newest),
-  });
-  const news = newsAfter(last, newest);
-  if (news !== last) setLast(news);
-  return (
-    <div aria-live="polite" className="unseen">
-      {news.arrived && <Arrival key={news.upTo} message={news.arrived} />}
-      {news.isRefused && <span key={news.upTo}>{translateText("NOT_DELIVERED")}</span>}
-    </div>
-  );
-});
 
 /** The children show while the chat is empty. */
 export function ChatList({ children }: { children?: ReactNode }) {

@@ -1,7 +1,9 @@
+import { isMotionWelcome } from "@/ui/kit/motion";
+
 /** So much of the screen passes with one press, and the rest stays in sight. */
 const PAGE = 0.875;
 /** Of the way that is left, each frame goes this part. */
-const partPerFrame = () => (matchMedia("(prefers-reduced-motion: reduce)").matches ? 1 : 1 / 3);
+const partPerFrame = () => (isMotionWelcome() ? 1 / 3 : 1);
 
 /**
  * Turns pages step by step from wherever the list is. A smooth scroll of the browser's own would end

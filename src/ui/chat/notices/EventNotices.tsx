@@ -1,11 +1,15 @@
-import { translateText } from "@/core/texts";
 import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { MessageTime } from "../bubbles/marks/BubbleMeta";
-import { useChat } from "../session/context";
-import { peerName } from "../session/peer";
 import { EraseMessageCross, Notice } from "./Notice";
 import styles from "./notices.module.css";
-import { captureHasTime, captureText, inviteText, timerSecondsOf, timerText } from "./noticeTexts";
+import {
+  captureHasTime,
+  captureText,
+  inviteText,
+  keyChangedText,
+  timerSecondsOf,
+  timerText,
+} from "./noticeTexts";
 import { useViewer } from "./useViewer";
 
 export function ScreenShotComponent({ message }: BubbleProps) {
@@ -19,13 +23,9 @@ export function ScreenShotComponent({ message }: BubbleProps) {
 }
 
 export function KeyChanged({ message }: BubbleProps) {
-  const name = useChat(peerName);
-  const text = message.content
-    ? translateText("MESSAGES_UNREADABLE")
-    : translateText("KEY_CHANGED_NOTICE", name);
   return (
     <p data-testid="keyChangedComponent_Text_1" className={styles.keyChanged}>
-      {text}
+      {keyChangedText(message, useViewer(message))}
     </p>
   );
 }

@@ -5,6 +5,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupEventKey } from "@/messaging/chats/lines";
 import { userNumberFrom } from "@/wire/fields";
+import type { MessageRecord } from "@/wire/records/message";
 import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { memberNameOf } from "../bubbles/people/names";
 import { usePerson } from "../bubbles/people/usePerson";
@@ -17,15 +18,20 @@ function useMemberName(userNumber: string): string {
   return person ? memberNameOf(person) : "";
 }
 
-/** Who came, went or was removed. It is worded anew each time, with the names of that day. */
-export function GroupUserEventComponent({ message }: BubbleProps) {
-  const { type, metaData, content, created, conversationId, user } = message;
+/** Empty for what is no group's event, and until those whom it names are known. */
+export function useEventText({ type, metaData, user }: MessageRecord): string {
   const sender = userNumberFrom(metaData.sender) || user;
   const receiver = userNumberFrom(metaData.receiver) || sender;
-  const actor = useMemberName(sender);
-  const other = useMemberName(receiver);
   const key = groupEventKey(type, sender, receiver);
-  const text = key && actor && other ? translateText(key, actor, other) : "";
+  const actor = useMemberName(key ? sender : "");
+  const other = useMemberName(key ? receiver : "");
+  return key && actor && other ? translateText(key, actor, other) : "";
+}
+
+/** Who came, went or was removed. It is worded anew each time, with the names of that day. */
+export function GroupUserEventComponent({ message }: BubbleProps) {
+  const { content, created, conversationId, user } = message;
+  const text = useEventText(message);
 
   // The event's row holds the text as well, and so do its copies. Nothing in the app reads it
   // there.

@@ -56,6 +56,10 @@ export function inviteText({ type }: MessageRecord, { name }: Viewer): string {
   return translateText(deed, name);
 }
 
+export function keyChangedText({ content }: MessageRecord, { name }: Viewer): string {
+  return content ? translateText("MESSAGES_UNREADABLE") : translateText("KEY_CHANGED_NOTICE", name);
+}
+
 export function timerSecondsOf({ metaData }: MessageRecord): number {
   const { bubbleDuration } = metaData;
   const isGiven = typeof bubbleDuration === "number" || typeof bubbleDuration === "string";

@@ -1,6 +1,7 @@
 import type { AnimationItem } from "lottie-web";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { EListners } from "@/core/channels";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { loadPlayer, rest } from "./player";
 import styles from "./stickers.module.css";
@@ -14,8 +15,8 @@ interface AnimationProps {
 
 function play(animation: AnimationItem): void {
   animation.addEventListener("complete", () => rest(animation));
-  if (matchMedia("(prefers-reduced-motion: reduce)").matches) rest(animation);
-  else animation.play();
+  if (isMotionWelcome()) animation.play();
+  else rest(animation);
 }
 
 export function Animation({ content, isEndless, onBroken }: AnimationProps) {

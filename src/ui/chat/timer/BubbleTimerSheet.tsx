@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -19,6 +19,7 @@ interface PickerProps {
 
 /** The picker exists only while the sheet is up, so it always starts at the timer in force. */
 function TimerPicker({ selectedValue, onPick }: PickerProps) {
+  const id = useId();
   const [inForce] = useState(selectedValue);
   const [selection, setSelection] = useState(selectedValue);
   const turnsOff = selection !== 0 && selection === inForce;
@@ -30,13 +31,19 @@ function TimerPicker({ selectedValue, onPick }: PickerProps) {
       <h2>{translateText("DISAPPEARING_MESSAGES")}</h2>
       <p>{translateText("SET_DISAPPEARING_MSG_TIMER")}</p>
       <WheelPicker
+        id={id}
         label={translateText("DISAPPEARING_MESSAGES")}
         data={globalState.bubbleTimerOptions}
         selectedValue={selection}
         onValueChange={setSelection}
         onSubmit={pick}
       />
-      <AppButton variant={turnsOff ? "soft" : "main"} className={styles.action} onClick={pick}>
+      <AppButton
+        variant={turnsOff ? "soft" : "main"}
+        aria-describedby={`${id}-${selection}`}
+        className={styles.action}
+        onClick={pick}
+      >
         {translateText(turnsOff ? "TURN_OFF" : "SET")}
       </AppButton>
     </div>

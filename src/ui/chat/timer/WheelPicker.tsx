@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import styles from "./timer.module.css";
 
@@ -9,9 +9,16 @@ function showRow(wheel: HTMLElement | null, index: number): void {
   wheel?.scrollTo({ top: index * rowHeightOf(wheel) });
 }
 
+/** A wheel that hasn't moved for so long rests. */
+const REST_MS = 500;
+
 const KEY_STEPS: Record<string, number> = {
   ArrowUp: -1,
   ArrowDown: 1,
+  PageUp: -3,
+  PageDown: 3,
+  // The browser would scroll on.
+  " ": 0,
   Home: Number.NEGATIVE_INFINITY,
   End: Number.POSITIVE_INFINITY,
 };
@@ -22,6 +29,8 @@ export interface WheelItem {
 }
 
 interface WheelProps {
+  /** Followed by "-" and its value, it is the id of a row. */
+  id: string;
   label: string;
   data: readonly WheelItem[];
   selectedValue: number;
@@ -30,20 +39,30 @@ interface WheelProps {
   onSubmit(): void;
 }
 
-/** A wheel that snaps to its rows. It turns by finger, mouse wheel, arrow keys and a tap on a row. */
-export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmit }: WheelProps) {
-  const id = useId();
+/**
+ * A wheel that snaps to its rows. It turns by finger, mouse wheel, arrow keys and a tap on a row. A screen reader scrolls
+ * to whatever it reads, which chooses nothing: then the wheel turns back.
+ */
+export function WheelPicker({ id, label, data, selectedValue, ...on }: WheelProps) {
   const wheel = useRef<HTMLDivElement>(null);
+  const isTurnedByHand = useRef(false);
+  const resting = useRef(0);
   const selected = data.findIndex(({ value }) => value === selectedValue);
   const [first] = useState(selected);
 
   useLayoutEffect(() => {
     showRow(wheel.current, first);
+    return () => clearTimeout(resting.current);
   }, [first]);
+
+  const onRest = useEffectEvent(() => {
+    if (!isTurnedByHand.current) showRow(wheel.current, selected);
+    isTurnedByHand.current = false;
+  });
 
   function report(index: number): void {
     const row = data[index];
-    if (row) onValueChange(row.value);
+    if (row) on.onValueChange(row.value);
   }
 
   /** Without gliding, or a quick press on the button would take a row on the way. */
@@ -54,10 +73,21 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
 
   function onKeyDown(event: KeyboardEvent): void {
     const step = KEY_STEPS[event.key];
-    if (!step && event.key !== "Enter") return;
+    if (step === undefined && event.key !== "Enter") return;
     event.preventDefault();
-    if (step) turnTo(Math.min(Math.max(selected + step, 0), data.length - 1));
-    else onSubmit();
+    if (step === undefined) on.onSubmit();
+    else turnTo(Math.min(Math.max(selected + step, 0), data.length - 1));
+  }
+
+  function noteHand(): void {
+    isTurnedByHand.current = true;
+  }
+
+  function onScroll(): void {
+    const { current: box } = wheel;
+    if (box && isTurnedByHand.current) report(Math.round(box.scrollTop / rowHeightOf(box)));
+    clearTimeout(resting.current);
+    resting.current = window.setTimeout(() => onRest(), REST_MS);
   }
 
   return (
@@ -67,17 +97,17 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
         role="listbox"
         tabIndex={0}
         aria-label={label}
-        aria-activedescendant={selected < 0 ? undefined : `${id}-${selected}`}
+        aria-activedescendant={selected < 0 ? undefined : `${id}-${selectedValue}`}
         className={styles.wheel}
         onKeyDown={onKeyDown}
-        onScroll={({ currentTarget }) =>
-          report(Math.round(currentTarget.scrollTop / rowHeightOf(currentTarget)))
-        }
+        onTouchMove={noteHand}
+        onWheel={noteHand}
+        onScroll={onScroll}
       >
         {data.map(({ text, value }, index) => (
           <button
             key={value}
-            id={`${id}-${index}`}
+            id={`${id}-${value}`}
             type="button"
             role="option"
             tabIndex={-1}

@@ -9,6 +9,7 @@ import { attempt } from "@/ui/kit/attempt";
 import { classNames } from "@/ui/kit/classNames";
 import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useBackHandler, useQuietFocusEffect } from "@/ui/shell/navigation/place";
@@ -79,8 +80,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
   });
   useLocalEvent(EListners.tabPress, (pressed) => {
     if (pressed !== "messages" || !isFocused.get() || entries.length === 0) return;
-    const smooth = !matchMedia("(prefers-reduced-motion: reduce)").matches;
-    rows.current?.scrollToIndex(0, { smooth });
+    rows.current?.scrollToIndex(0, { smooth: isMotionWelcome() });
   });
 
   // A request's own row has no place for the selection mark.

@@ -4,7 +4,7 @@
  */
 import type { MouseEvent } from "react";
 
-const DOUBLE_TAP_MS = 400;
+export const DOUBLE_TAP_MS = 400;
 /** So far from the first tap a finger may come down again. */
 const REACH = 40;
 

@@ -3,6 +3,7 @@ import { isForInputMethod } from "@/device/shared/inputMethod";
 import { watchFocusRings } from "./focusRings";
 import { dismissTopLayer, setScreensElement, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
+import { setShield, watchPresses } from "./secondTap";
 
 /** Where layers and toasts are drawn: the column, beside the screens. */
 export const ColumnContext = createContext<HTMLElement | null>(null);
@@ -69,6 +70,7 @@ export function AppWindow({ children }: { children: ReactNode }) {
     };
   }, []);
   useEffect(watchFocusRings, []);
+  useEffect(watchPresses, []);
 
   return (
     <div className="window">
@@ -79,6 +81,13 @@ export function AppWindow({ children }: { children: ReactNode }) {
           </div>
         </ColumnContext>
       </div>
+      {/* A mouse that presses it takes the focus from nobody. */}
+      <div
+        aria-hidden
+        ref={setShield}
+        className={styles.shield}
+        onMouseDown={(event) => event.preventDefault()}
+      />
     </div>
   );
 }

@@ -39,6 +39,7 @@ interface DialogProps extends PresenceProps, LayerPlace, Omit<DialogCardProps, "
 
 export function Dialog(props: DialogProps) {
   const messageId = useId();
+  const saysMore = Boolean(props.message) && props.message !== props.label;
   if (!usePresence(props.open, props.onClosed)) return null;
   return (
     <Layer
@@ -46,7 +47,7 @@ export function Dialog(props: DialogProps) {
       priority={props.priority}
       role={props.role}
       label={props.label}
-      describedBy={props.message ? messageId : undefined}
+      describedBy={saysMore ? messageId : undefined}
       data-testid={props["data-testid"]}
       closing={!props.open}
       onDismiss={props.onClose}

@@ -1,7 +1,6 @@
 import {
   createContext,
   type MouseEvent,
-  type PointerEvent,
   type ReactNode,
   type SyntheticEvent,
   use,
@@ -17,6 +16,7 @@ import { ColumnContext } from "./AppWindow";
 import { isOutOfReach } from "./focus";
 import { addLayer, forgetLayer, type LayerRank, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
+import { catchSecondTap } from "./secondTap";
 
 const DEFAULT_PRIORITY = 1000;
 
@@ -53,11 +53,8 @@ const keepInside = { onClick: keep, onPointerDown: keep, onContextMenu: keep };
 function useMeantPresses() {
   const isPressed = useRef(false);
   return {
-    onPointerDownCapture({ clientX, clientY, currentTarget }: PointerEvent): void {
+    onPointerDownCapture(): void {
       isPressed.current = true;
-      const { left, top } = currentTarget.getBoundingClientRect();
-      const place = `${clientX - left}px ${clientY - top}px`;
-      currentTarget.parentElement?.style.setProperty("--touched", place);
     },
     onClickCapture(event: MouseEvent): void {
       if (isPressed.current || !isByPointer(event)) return;
@@ -67,7 +64,10 @@ function useMeantPresses() {
   };
 }
 
-/** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
+/**
+ * Covers the column, takes the focus, makes all below inert, and gives the focus back. It isn't `aria-modal`: some
+ * screen readers would keep silent about the toasts and banners over it.
+ */
 export function Layer(props: LayerProps) {
   const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
   const column = use(ColumnContext);
@@ -87,9 +87,12 @@ export function Layer(props: LayerProps) {
       dismiss: () => dismiss(),
     });
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
+    // A lock may come while its PIN is typed already.
+    if (rank !== "lock") catchSecondTap();
     return () => {
       const wasOnTop = topLayerElement() === element;
       remove();
+      catchSecondTap();
       // React puts the focus back where it was once this commit is done, so wait for that.
       if (wasOnTop) queueMicrotask(() => returnFocus(opener));
     };
@@ -109,7 +112,6 @@ export function Layer(props: LayerProps) {
       <div
         ref={ref}
         role={props.role ?? "dialog"}
-        aria-modal
         aria-label={props.label}
         aria-describedby={props.describedBy}
         tabIndex={-1}
@@ -121,11 +123,6 @@ export function Layer(props: LayerProps) {
       >
         <WideContext value={isWide}>{props.children}</WideContext>
       </div>
-      {/*
-       * The second tap of a hasty hand, in the place of the first, isn't meant for what lies below. Any other is, and on
-       * a busy phone a layer takes its time to leave.
-       */}
-      {closing && <div aria-hidden className={styles.shield} {...keepInside} />}
     </div>,
     column,
   );

@@ -1,4 +1,4 @@
-import { use, useEffect, useState, useSyncExternalStore } from "react";
+import { type FocusEvent, use, useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
@@ -7,6 +7,7 @@ import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { ColumnContext } from "@/ui/kit/layers/AppWindow";
+import { hasLostFocus, isOutOfReach } from "@/ui/kit/layers/focus";
 import { useLingering } from "@/ui/kit/layers/usePresence";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { messageFrom } from "@/wire/records/message";
@@ -41,6 +42,29 @@ function holdUnderFinger(): void {
   }
 }
 
+/** So would one that leaves while the keyboard's focus is on it. */
+function holdUnderFocus({ target }: FocusEvent): void {
+  if (!target.matches(":focus-visible")) return;
+  const letGo = shownBanner.get()?.hold();
+  target.addEventListener("blur", () => letGo?.(), { once: true });
+}
+
+/** Takes the focus back to where it was before it went into a banner: never to a field, which would raise the keyboard. */
+function useWayBack(banner: ShownBanner | undefined) {
+  const last = useRef<Element>(null);
+  useEffect(() => {
+    if (banner) return;
+    const from = last.current;
+    last.current = null;
+    if (!from || isOutOfReach(from) || !hasLostFocus()) return;
+    const stop = from.matches(":read-write") ? from.closest('[tabindex="-1"]') : from;
+    if (stop instanceof HTMLElement) stop.focus({ preventScroll: true });
+  }, [banner]);
+  return ({ relatedTarget, currentTarget }: FocusEvent) => {
+    if (relatedTarget && !currentTarget.contains(relatedTarget)) last.current = relatedTarget;
+  };
+}
+
 const LATE_TAP_MS = 400;
 
 /** Whoever reaches for a banner that goes just then would press what lies there: in a chat, a call button. */
@@ -64,6 +88,14 @@ export function BannerHost() {
   const column = use(ColumnContext);
   const banner = useStore(shownBanner);
   const hasJustGone = useHasJustGone(banner);
+  const noteWayBack = useWayBack(banner);
+  const inUse = {
+    onPointerDown: holdUnderFinger,
+    onFocus(event: FocusEvent): void {
+      noteWayBack(event);
+      holdUnderFocus(event);
+    },
+  };
   const lingering = useLingering(banner);
   const mayLinger = useSyncExternalStore(subscribeToLock, mayShowChats);
   const shown = mayLinger && !tellsOfClosedChat(lingering) ? lingering : banner;
@@ -83,11 +115,7 @@ export function BannerHost() {
     <div aria-live="polite" className={styles.host}>
       {hasJustGone && <div aria-hidden className={styles.shield} />}
       {shown && (
-        <div
-          key={messageFrom(shown.message).conversationId}
-          className={styles.chat}
-          onPointerDown={holdUnderFinger}
-        >
+        <div key={messageFrom(shown.message).conversationId} className={styles.chat} {...inUse}>
           <TopNotificationComponent
             key={shown.id}
             isLeaving={!banner}

@@ -7,7 +7,7 @@ import { messageFrom } from "@/wire/records/message";
 
 export interface ShownBanner extends BannerRequest {
   id: number;
-  /** A finger lies on it, or somebody is answering: no other banner takes its place. */
+  /** A finger or the keyboard's focus lies on it, or somebody is answering: no other banner takes its place. */
   isHeld: boolean;
   /** Something else has taken it away: the answer that was begun in it isn't given up. */
   isCutOff: boolean;

@@ -8,6 +8,7 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Badge, Dot } from "@/ui/kit/marks/Badge";
+import { isMotionWelcome } from "@/ui/kit/motion";
 import { showTab } from "../navigation/navigator";
 import type { TabRow, TabTable } from "./tabRow";
 import styles from "./tabs.module.css";
@@ -24,7 +25,7 @@ function TabMark({ tab, mark }: { tab: TabName; mark: NonNullable<TabRow["mark"]
 }
 
 function press(tab: TabName, { currentTarget }: MouseEvent): void {
-  if (!matchMedia("(prefers-reduced-motion: reduce)").matches) {
+  if (isMotionWelcome()) {
     currentTarget.querySelector("svg")?.animate({ scale: [1, 1.1, 1] }, 220);
   }
   device.vibration.smallVibrateHeptic("keyTap");

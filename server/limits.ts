@@ -37,6 +37,8 @@ export const LIMITS = {
   wrongSecretsByAllThere: { most: 3000, per: "address" },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
+  // Once that is spent: whoever makes hundreds mustn't shut his neighbours out for the rest of the day.
+  accountsOnceSpent: { most: 20, per: "address", within: HOUR, refusal: "too_many_accounts" },
   // Past this, they last for minutes.
   deviceTokensByAddress: { most: 5000, per: "address", within: HOUR },
   requestKbByAddress: { most: 64 * 1024, per: "address" },
@@ -88,6 +90,9 @@ export const LIMITS = {
   // call him now and then.
   callsInARowByAddress: { most: 20, per: "address", within: MINUTE },
   callsInARowAmongMany: { most: 2, per: "pair", within: MINUTE },
+  // Of all together to whom he has never written: hundreds of accounts may have opened his public link.
+  callsUnansweredByAddress: { most: 30, per: "address", within: MINUTE },
+  callsUnanswered: { most: 60, per: "account", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 200, per: "address", within: HOUR },
@@ -138,6 +143,8 @@ export const LIMITS = {
   kbAtOnceByAddress: { most: 512, per: "address", within: 10 * SECOND },
   // Whatever his neighbours have sent there.
   kbAtOnceAmongMany: { most: 16, per: "pair", within: 10 * SECOND },
+  // Of all there together to whom he has never written, however many they are. Half of it is left for a few words of each.
+  kbAtOnceUnanswered: { most: 256, per: "address", within: 10 * SECOND },
   // What waits to be fetched, the copies for all devices together. With its names and calls, one account can fill
   // some 250 MB of the database: twenty make 5 GB, and a thousand honest ones far less.
   waitingKbFromFriend: { most: 64 * 1024, per: "pair" },

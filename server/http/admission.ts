@@ -11,7 +11,7 @@ import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
 import { beginRequest } from "../stretches";
 import { createTally } from "../tally";
-import { createBodies } from "./bodies";
+import { createTransfers } from "./transfers";
 
 /** What even an empty request, or a file that passes through, is taken to hold. */
 const LEAST_KB = 32;
@@ -50,7 +50,7 @@ export function admitRequests(
   { limiter, addressOf, underWay, store }: Context,
 ): TakeTurn {
   const held = createTally();
-  const bodies = createBodies(store);
+  const transfers = createTransfers(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   /** Go on waiting for their turn when their sender has hung up. Then those that came whole give back what they hold. */
   const waiting = new WeakMap<IncomingMessage, () => void>();
@@ -108,7 +108,7 @@ export function admitRequests(
   function hasSpace(address: string, kilobytes: number): boolean {
     const most = limiter.most("requestKbByAddress");
     return countedFor(address).every(([name, part]) => {
-      while (held.of(name) + kilobytes * part > most) if (!bodies.giveUpOne(name)) return false;
+      while (held.of(name) + kilobytes * part > most) if (!transfers.giveUpOne(name)) return false;
       return true;
     });
   }
@@ -123,10 +123,11 @@ export function admitRequests(
     }
     if (raw.socket.destroyed) return reply.hijack();
     const releases = unansweredOn(raw.socket);
-    const forgetBody = bodies.add(address, raw, kilobytes, release);
+    const answer = { request: raw, response: reply.raw };
+    const forget = transfers.add({ address, ...answer, size: kilobytes, release });
     function release(): void {
       if (!releases.delete(release)) return;
-      forgetBody();
+      forget();
       const giveBack = () => change(address, -kilobytes);
       if (raw.complete && waiting.has(raw)) waiting.set(raw, giveBack);
       else giveBack();

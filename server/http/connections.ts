@@ -5,8 +5,8 @@ import proxyAddress from "@fastify/proxy-addr";
 import type { Context } from "../context";
 import { countedFor, networkOf } from "../security/address";
 import { SECOND } from "../time";
-import { createBodies, hurry } from "./bodies";
 import { passInPieces } from "./reading";
+import { createTransfers, hurry } from "./transfers";
 
 /** Passed to Node, which looks for connections whose request has no end to its head. */
 export const HEAD_DEADLINES = {
@@ -25,6 +25,12 @@ interface Caller {
   idle: Map<Socket, number>;
 }
 
+interface Known {
+  socket: Socket;
+  address: string;
+  among: Caller[];
+}
+
 /** Under TLS, a request's socket isn't the one that was connected. */
 const endOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${remotePort}`;
 
@@ -35,14 +41,14 @@ export function watchConnections(
 ): void {
   const isProxy = proxyAddress.compile(settings.trustedProxies);
   const callers = new Map<string, Caller>();
-  const byEnd = new Map<string, { socket: Socket; address: string; among: Caller[] }>();
-  const bodies = createBodies(store);
+  const byEnd = new Map<string, Known>();
+  const transfers = createTransfers(store);
 
   /** Closes the longest idle connection, so one who opens many keeps out none who share his address. */
   function makeWay({ name, idle }: Caller): boolean {
     const [longest] = idle;
     const isIdle = longest !== undefined && performance.now() - longest[1] > SOON;
-    if (!isIdle && bodies.giveUpOne(name)) return true;
+    if (!isIdle && transfers.giveUpOne(name)) return true;
     if (!longest) return false;
     const [socket] = longest;
     idle.delete(socket);
@@ -83,17 +89,23 @@ export function watchConnections(
     });
   }
 
-  /** Marks the request's connection as busy. What this returns marks it idle again. */
-  function occupy(request: IncomingMessage): () => void {
-    const known = byEnd.get(endOf(request.socket));
-    if (!known) return () => {};
+  /** The request's connection, which is busy from now on. */
+  function occupy({ socket }: IncomingMessage): Known | undefined {
+    const known = byEnd.get(endOf(socket));
+    if (known) for (const { idle } of known.among) idle.delete(known.socket);
+    return known;
+  }
+
+  /** The connection is idle again once the answer has been given. */
+  function follow(request: IncomingMessage, response: ServerResponse): void {
+    const known = occupy(request);
+    if (!known) return;
     const { socket, address, among } = known;
-    for (const { idle } of among) idle.delete(socket);
-    const forgetBody = bodies.add(address, request);
-    return () => {
-      forgetBody();
+    const forget = transfers.add({ address, request, response });
+    response.once("close", () => {
+      forget();
       if (!socket.destroyed) for (const { idle } of among) idle.set(socket, performance.now());
-    };
+    });
   }
 
   /** A proxy's connections, each of which may bring somebody else's request, take turns like networks. */
@@ -114,7 +126,7 @@ export function watchConnections(
   server.on(settings.tls ? "secureConnection" : "connection", readInPieces);
   server.on("upgrade", occupy);
   server.on("request", (request: IncomingMessage, response: ServerResponse) => {
-    response.once("close", occupy(request));
+    follow(request, response);
     hurry(request);
   });
 }

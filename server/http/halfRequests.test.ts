@@ -47,6 +47,31 @@ test.each(Object.entries(HALVES))(
   },
 );
 
+test("downloads that nobody reads keep nobody out, and make way before a photo that is being read", async () => {
+  const server = await serverWith({ limits: { requestKbByAddress: 640 }, trustedProxies: [] });
+  const [ada, eve] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Eve")];
+  // More than the two ends of a connection hold.
+  const size = 16 * 1024 * 1024;
+  const address = await eve.read("POST aws/uploadfilesv2", formWith(new Uint8Array(size)));
+  const request = `GET ${new URL(address).pathname} HTTP/1.1\r\nHost: a\r\n\r\n`;
+  async function pile(amount: number): Promise<void> {
+    for (let count = 0; count < amount; count++) {
+      const line = await send(server, request);
+      await once(line, "data");
+      line.pause();
+    }
+  }
+  await pile(40);
+  expect((await ada.ask("GET users")).status).toBe("ok");
+
+  const now = performance.now.bind(performance);
+  const later = vi.spyOn(performance, "now").mockImplementation(() => now() + 11_000);
+  onTestFinished(() => later.mockRestore());
+  const photo = fetch(address).then((answer) => answer.arrayBuffer());
+  await pile(15);
+  expect((await photo).byteLength).toBe(size);
+});
+
 test("a new connection whose request has yet to be read keeps its place", async () => {
   const server = await serverWith({ limits: { connectionsByAddress: 10 }, trustedProxies: [] });
   for (let count = 0; count < 10; count++) await send(server, HALVES["a body without its end"]);

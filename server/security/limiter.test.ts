@@ -74,12 +74,12 @@ test.each(BY_ADDRESS)("of %s, a network has twice the share of an address", (nam
   expect(limiter.hasLeft(name, homes[2] ?? "")).toBe(true);
 });
 
-test("one address makes only so many accounts, and the next one is not held to that", async () => {
-  const server = await startTestServer({ limits: { accountsByAddress: 2 } });
+test("one address makes only so many accounts, then a few in an hour, and the next one is not held to that", async () => {
+  const server = await startTestServer({ limits: { accountsByAddress: 2, accountsOnceSpent: 1 } });
   onTestFinished(server.stop);
   const home = { url: server.url, address: "192.0.2.1" };
   const tries = await Promise.allSettled([1, 2, 3, 4].map(() => signUpRaw(home)));
-  expect(tries.filter(({ status }) => status === "fulfilled")).toHaveLength(2);
+  expect(tries.filter(({ status }) => status === "fulfilled")).toHaveLength(3);
   await expect(signUpRaw(home)).rejects.toThrow("Too many accounts");
   await expect(signUpRaw({ ...home, address: "192.0.2.2" })).resolves.toBeDefined();
 });

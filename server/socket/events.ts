@@ -6,6 +6,7 @@ import { checkSession } from "./connecting/lifecycle";
 import type { Hub } from "./hub";
 import type { Connection } from "./line/connections";
 import type { Router } from "./line/router";
+import type { LaneTurn } from "./turns/lanes";
 
 const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed." };
 
@@ -36,6 +37,13 @@ function sizeOf(frame: unknown[]): number {
   }
 }
 
+/**
+ * What phones send once more, of which nobody is notified. To a server that was put back to an earlier copy, thousands of
+ * them say at the same moment what it has forgotten.
+ */
+const isRepeat = (payload: unknown): boolean =>
+  isRecord(payload) && payload.isPendingMessage === true && !payload.pushData;
+
 /** Not every event asks for one. */
 function answer(callback: unknown, reply: unknown): void {
   if (typeof callback === "function") callback(reply);
@@ -50,13 +58,21 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
       answer(callback, true);
       return;
     }
+    const size = sizeOf([event, ...args]);
+    let payload: unknown;
     let steps: Steps<unknown> | undefined;
     const counted: (() => void)[] = [];
     function serve(): boolean {
       let reply: unknown;
       if (!steps) {
         if (!checkSession(hub, connection)) return false;
-        reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
+        payload ??= connection.codec.unwrap(args[0]);
+        if (!turn.isPatient && isRepeat(payload)) {
+          turn.isPatient = true;
+          hub.turns.afterCommit(() => hub.lanes.take(connection, size, turn));
+          return false;
+        }
+        reply = router.serve(event, payload, connection);
         if (isSteps(reply)) steps = reply;
       }
       if (steps) {
@@ -67,7 +83,7 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
       hub.turns.afterCommit(() => answer(callback, reply));
       return false;
     }
-    hub.lanes.take(connection, sizeOf([event, ...args]), {
+    const turn: LaneTurn = {
       what: event,
       work: () => hub.limiter.noting(counted, serve),
       onFailure(error) {
@@ -83,6 +99,7 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
         const data = error instanceof Refusal ? error.data : SERVER_FAILED;
         answer(callback, router.refusesInWords(event) ? data.message : { status: "error", data });
       },
-    });
+    };
+    hub.lanes.take(connection, size, turn);
   });
 }

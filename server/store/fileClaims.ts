@@ -12,6 +12,12 @@ export interface NamingMessage {
   created: string;
 }
 
+/** A file as a post in a group names it. */
+export interface PostedFile {
+  sender: string;
+  file: string;
+}
+
 /** A message whose file a device has yet to fetch. */
 export type AwaitedFile = NamingMessage & DeviceRef;
 
@@ -148,21 +154,24 @@ export function fileClaimStore(db: Database) {
         Date.now(),
       ),
 
-    /** For everybody in the chat. */
-    releaseFiles: (conversationId: string, files: readonly string[]) =>
-      release(
-        "file IN (SELECT value FROM json_each(?)) AND conversationId = ?",
-        ...[JSON.stringify(files), conversationId],
-      ),
+    /** For everybody in the chat. A post can name somebody else's file, which stays. */
+    releasePosted: (conversationId: string, { sender, file }: PostedFile) =>
+      release("file = ? AND conversationId = ? AND sender = ?", file, conversationId, sender),
 
     *releaseChat(conversationId: string, accounts: readonly string[]): Generator<string[]> {
       for (const account of accounts) yield* releaseIn(account, conversationId);
     },
 
-    releaseErased: (account: string, conversationId: string, createds: readonly string[]) =>
+    /** Of this author alone, unless the account erases for itself. */
+    releaseErased: (
+      account: string,
+      { conversationId, sender }: { conversationId: string; sender?: string | undefined },
+      createds: readonly string[],
+    ) =>
       release(
-        "account = ? AND conversationId = ? AND created IN (SELECT value FROM json_each(?))",
-        ...[account, conversationId, JSON.stringify(createds)],
+        `account = ? AND conversationId = ? AND sender = coalesce(?, sender)
+         AND created IN (SELECT value FROM json_each(?))`,
+        ...[account, conversationId, sender ?? null, JSON.stringify(createds)],
       ),
 
     /**

@@ -3,6 +3,7 @@ import { DAY } from "../time";
 import { IS_AWAITED } from "./boxes";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
+import type { PostedFile } from "./fileClaims";
 import { forgetOldest } from "./forgetting";
 import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
@@ -359,14 +360,14 @@ export function groupPostStore(db: Database) {
       ),
 
     /** Takes back what nobody is to read any more, one post at a time. Gives the file of each, if it has one. */
-    *withdraw(groupId: string, selection: Selection): Generator<string | null> {
-      for (const { id, file, isAwaited } of selected(groupId, selection)) {
+    *withdraw(groupId: string, selection: Selection): Generator<PostedFile | null> {
+      for (const { id, sender, file, isAwaited } of selected(groupId, selection)) {
         if (isAwaited) db.run("DELETE FROM groupCopies WHERE post = ?", id);
         // The author may send an erased message once more, until he has heard of the erasure.
         if (selection.createds) {
           db.run("UPDATE groupPosts SET type = ?, at = ? WHERE id = ?", ERASED, Date.now(), id);
         }
-        yield file;
+        yield file === null ? null : { sender, file };
       }
     },
 

@@ -37,6 +37,9 @@ const registration = z.object({
 export function registrationRoutes(workplace: Workplace): void {
   const { main, store, guard, limiter } = workplace;
 
+  const accountsFrom = (address: string) =>
+    limiter.hasLeft("accountsByAddress", address) ? "accountsByAddress" : "accountsOnceSpent";
+
   main.open("POST auth/device", z.object({ udid: field.ownId }), ({ udid }, { address }) => {
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
     // Refused, nobody there could sign in any more: each device names its own id, and anybody can make up thousands.
@@ -52,7 +55,7 @@ export function registrationRoutes(workplace: Workplace): void {
 
   main.device("POST numbers/allocate", field.nothing, (_, { udid, address }) => {
     // Told now, before a name and a PIN have been chosen for nothing.
-    limiter.check("accountsByAddress", address);
+    limiter.check(accountsFrom(address), address);
     return { userNumber: store.numbers.reserve(udid) };
   });
 
@@ -72,7 +75,7 @@ export function registrationRoutes(workplace: Workplace): void {
         await guard.stored.password(claim, input.password);
       } else {
         requireReserved(claim);
-        const giveBack = limiter.spend("accountsByAddress", address);
+        const giveBack = limiter.spend(accountsFrom(address), address);
         await register(input, claim).catch((error: unknown) => {
           giveBack();
           throw error;

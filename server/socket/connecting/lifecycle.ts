@@ -172,6 +172,7 @@ export function checkSession(hub: Hub, connection: Connection): boolean {
   connection.standing = session.standing;
   connection.line.isTrusted = session.standing === "full" || session.standing === "closed";
   connection.line.account = connection.account;
+  connection.line.udid = connection.udid;
   connection.wasServed ||= session.standing === "full";
   return true;
 }

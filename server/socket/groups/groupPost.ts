@@ -108,7 +108,7 @@ type Withdrawal = Parameters<Hub["store"]["groupPosts"]["withdraw"]>[1];
 export function withdraw(hub: Hub, from: Sender, groupId: string, selection: Withdrawal): void {
   const files = hub.store.groupPosts.withdraw(groupId, selection);
   const steps = inStretches(files, (file) => {
-    if (file !== null) hub.keptFiles.releaseFiles(groupId, [file]);
+    if (file !== null) hub.keptFiles.releasePosted(groupId, file);
   });
   hub.errands.begin(from, "Taking back what was written in a group", steps);
 }

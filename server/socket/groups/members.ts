@@ -78,17 +78,15 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
 }
 
 /**
- * The group's next admin: whoever an admin has chosen for that, else the member of longest standing. Somebody who hasn't
- * been here for a month may never come back, and is taken only if all are like that.
+ * The group's next admin: whoever an admin has chosen for that, else the member of longest standing. That goes by the
+ * order of the list, since when somebody has joined is his phone's word. Somebody who hasn't been here for a month may
+ * never come back, and is taken only if all are like that.
  */
 function heirOf({ store }: Hub, { id }: Group): GroupMember | undefined {
   const heirs = store.groups
     .membersOf(id)
     .filter(hasJoined)
-    .sort(
-      (one, other) =>
-        Number(other.isInvitedAdmin) - Number(one.isInvitedAdmin) || one.joinedAt - other.joinedAt,
-    );
+    .sort((one, other) => Number(other.isInvitedAdmin) - Number(one.isInvitedAdmin));
   const isHere = ({ account }: GroupMember) => !store.devices.holding(account).every(isLongAway);
   return heirs.find(isHere) ?? heirs[0];
 }

@@ -5,8 +5,9 @@ import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { newCallId } from "../../store/calls";
 import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
 import { type Router, WHILE_LEAVING } from "../line/router";
-import { reach } from "../post/gate";
+import { hasAnswered, reach } from "../post/gate";
 
 const LONGEST_DESCRIPTION = 32 * 1024;
 
@@ -58,7 +59,20 @@ const DECLINES: string[] = [
 ];
 const FROM_CALLEE: string[] = [...DECLINES, callUiShowed, callAccepted];
 
-export function callHandlers(router: Router, { store, limiter, calls }: Hub): void {
+/** Has a place for a call by somebody whom its receiver may not know. What this returns takes that place. */
+function holdUnanswered({ store, limiter }: Hub, { account, address }: Connection, to: string) {
+  if (hasAnswered(store, account, to)) return () => {};
+  const ofAddress = `${to} ${address}`;
+  limiter.check("callsUnansweredByAddress", ofAddress);
+  limiter.check("callsUnanswered", to);
+  return () => {
+    limiter.count("callsUnansweredByAddress", ofAddress);
+    limiter.count("callsUnanswered", to);
+  };
+}
+
+export function callHandlers(router: Router, hub: Hub): void {
+  const { store, limiter, calls } = hub;
   router.on(
     EScoketEvents.UPDATE_ACTIVE_CALL,
     z.object({ receiver: to, isAudioCall: field.flag, pushId: field.text(100).min(1) }),
@@ -71,9 +85,11 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
         `${account} ${receiver}`,
       );
       toOne.check();
+      const takePlace = holdUnanswered(hub, caller, receiver);
       toOne.count();
       limiter.spend("calls", account);
       const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
+      if (callee) takePlace();
       // To an unwanted caller it looks as if the other phone were off.
       return {
         status: "ok",

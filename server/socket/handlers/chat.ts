@@ -52,7 +52,7 @@ import {
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../post/rules";
-import { isFromStranger, leaveDiskToReaders, mayFollow } from "../post/space";
+import { isFromStranger, leaveDiskToReaders, mayFollow, spendStored } from "../post/space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),
@@ -149,18 +149,24 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
   return { ...envelope, message: { ...envelope.message, receiver: envelope.from } };
 }
 
+/** What the database takes for each name, for each of the two. */
+const KB_PER_NAME = 0.2;
+
 /** Notes that the author has taken messages back. A partner who has blocked him keeps them. */
 function noteTakenBack(
-  { store, limiter }: Hub,
+  hub: Hub,
   { chat, from }: Pair,
   partner: Audience | null,
   { content }: Sending["message"],
 ): void {
+  const { store, limiter } = hub;
   if (!chat || !limiter.hasLeft("takenBack", from.account)) return;
   const ids = createdsIn(listIn(content));
   const isStranger = partner !== null && isFromStranger(partner);
+  const accounts = partner ? [from.account, partner.account] : [from.account];
+  if (!spendStored(hub, from, ids.length * accounts.length * KB_PER_NAME)) return;
   limiter.count("takenBack", from.account, ids.length);
-  for (const account of partner ? [from.account, partner.account] : [from.account]) {
+  for (const account of accounts) {
     store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids, isStranger });
   }
 }

@@ -44,6 +44,8 @@ const LET_IN_AT_ONCE = 32;
 const REQUESTS_PER_ROUND = 8;
 /** How many times the sockets that an address may have, those included that have yet to show a good token. */
 const WITH_NEWCOMERS = 1.5;
+/** So many lines of an account never make way for its neighbours. */
+const PHONE_AND_LAPTOP = 2;
 /** How often whoever comes too fast looks whether his address may open another socket. */
 const LOOK_AGAIN_AFTER = 50;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
@@ -56,8 +58,9 @@ export interface Line {
   readonly address: string;
   /** All the addresses that its owner may have. */
   readonly network: string;
-  /** Empty until its token has proved good. */
+  /** Empty until its token has proved good, as is the next. */
   account: string;
+  udid: string;
   /** The socket's token is good, so it may send large events. */
   isTrusted: boolean;
   /** What waits behind its greeting, in bytes. */
@@ -118,6 +121,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     address,
     network: networkOf(address),
     account: "",
+    udid: "",
     isTrusted: false,
     held: 0,
     unsent: () => unsent.queued + unsent.leaving,
@@ -282,15 +286,25 @@ export function createLines(
     });
   }
 
-  /** Of an account with more lines than devices the oldest is cut, or it could keep out all who share its address. */
-  function cutOneOfMany(lines: readonly Line[]): boolean {
-    const counts = new Map<string, number>();
-    for (const { account } of lines) counts.set(account, (counts.get(account) ?? 0) + 1);
-    const [[largest, count] = ["", 0]] = [...counts].sort(([, one], [, other]) => other - one);
-    if (count <= settings.linkedDeviceLimit + 1) return false;
-    lines.find(({ account }) => account === largest)?.cut();
+  /** Cuts the oldest line of whoever has most, if those are more than `enough`. */
+  function cutOneOfMany(
+    lines: readonly Line[],
+    ownerOf: (line: Line) => string,
+    enough: number,
+  ): boolean {
+    const counts = createTally();
+    for (const line of lines) counts.add(ownerOf(line), 1);
+    const countOf = (line: Line) => counts.of(ownerOf(line));
+    const most = Math.max(...lines.map(countOf));
+    if (most <= enough) return false;
+    lines.find((line) => countOf(line) === most)?.cut();
     return true;
   }
+
+  /** Who has more lines than devices, or more devices than most, could keep out all who share his address. */
+  const makeWay = (lines: readonly Line[]): boolean =>
+    cutOneOfMany(lines, ({ account, udid }) => `${account} ${udid}`, 1) ||
+    cutOneOfMany(lines, ({ account }) => account, PHONE_AND_LAPTOP);
 
   /**
    * Whoever has shown no token that is good makes way, or anybody could keep out all who share his address. So does a
@@ -302,7 +316,7 @@ export function createLines(
     const most = limiter.most("socketsByAddress") / part;
     const newcomers = lines.filter(({ isTrusted }) => !isTrusted);
     const others = lines.filter(({ isTrusted }) => isTrusted);
-    if (others.length >= most && !cutOneOfMany(others)) return false;
+    if (others.length >= most && !makeWay(others)) return false;
     if (lines.length >= most * WITH_NEWCOMERS) newcomers[0]?.cut();
     return true;
   }

@@ -16,6 +16,7 @@ import {
   type Pair,
   type Sender,
 } from "../post/gate";
+import { spendStored } from "../post/space";
 import { inForce } from "./moments";
 
 /** The id of the chat of the two. A client that names another one is up to something. */
@@ -45,9 +46,12 @@ export interface OpeningClaims {
   begunAt?: number | undefined;
 }
 
+/** What the database takes for it, for good. */
+const KB_PER_CHAT = 1;
+
 /** Makes the chat, or brings it back for whoever had deleted it. What it holds stays as it is. */
-export function openChat({ store }: Hub, pair: Pair, claims: OpeningClaims = {}): void {
-  const { conversations, contacts, links } = store;
+export function openChat(hub: Hub, pair: Pair, claims: OpeningClaims = {}): void {
+  const { conversations, contacts, links } = hub.store;
   const { from, to, chatId, isFriend } = pair;
   if (pair.chat) {
     const { begunAt = Number.POSITIVE_INFINITY } = claims;
@@ -58,6 +62,7 @@ export function openChat({ store }: Hub, pair: Pair, claims: OpeningClaims = {})
     return;
   }
 
+  if (!spendStored(hub, from, KB_PER_CHAT)) refuse("inbox_full");
   const isInvited = isFriend || links.visitedLately(from.account, to).length > 0;
   const wantsRequests = pair.receiver.allowMessages === ECALLSTATES.ALLOW_CONTACT_REQ;
   const isTheirRequest = !isInvited && (wantsRequests || claims.theirs === true);

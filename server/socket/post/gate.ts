@@ -49,6 +49,13 @@ export function memberIn({ members }: Chat, account: string): Member {
   return member;
 }
 
+/** Whether somebody has ever written to him. A public link makes anybody a friend, but no link has its owner answer. */
+export const hasAnswered = (
+  { conversations }: Pick<Store, "conversations">,
+  from: string,
+  by: string,
+) => conversations.member(createChatID(from, by), by)?.hasWritten === true;
+
 /** Null when `to` is the sender himself, or has no account. */
 export function findPair<From extends Asker>(
   { accounts, contacts, conversations }: Store,

@@ -6,6 +6,7 @@ import type { NamedMessage } from "@/wire/socket/shapes";
 import type { Context } from "../../context";
 import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
+import type { PostedFile } from "../../store/fileClaims";
 import type { Group } from "../../store/groups";
 import { showsDelivery } from "../../views/referral";
 import type { Turns } from "../turns/turns";
@@ -66,23 +67,25 @@ export function createKeptFiles({ store, settings, underWay }: Context, turns: T
       devices: readonly DeviceRef[],
       message: Passing,
     ): void {
-      const { type, conversationId, content, fileUrl } = message;
+      const { type, conversationId, sender, content, fileUrl } = message;
       if (hasTrait(type, "uploaded") && typeof fileUrl === "string") {
         for (const device of devices) fileClaims.add(device, fileUrl, message);
       }
       const isOwnErasure = type === EMsgTypes.deleteMessageForMe && closeness === "self";
       if (type === EMsgTypes.deleteMessages || isOwnErasure) {
         const ids = listFrom(content).filter((id) => typeof id === "string");
-        removeIfUnclaimed(fileClaims.releaseErased(account, conversationId, ids));
+        // For others, everybody takes back only what he has written himself.
+        const erased = { conversationId, ...(!isOwnErasure && { sender }) };
+        removeIfUnclaimed(fileClaims.releaseErased(account, erased, ids));
       }
       if (type === EMsgTypes.viewOnceOpened && closeness === "self") {
         releaseOpened(account, conversationId, content);
       }
     },
 
-    /** Nobody in the chat is to have these files any more. */
-    releaseFiles: (chatId: string, files: readonly string[]) =>
-      removeIfUnclaimed(fileClaims.releaseFiles(chatId, files)),
+    /** Nobody in the group is to have this file any more. */
+    releasePosted: (groupId: string, file: PostedFile) =>
+      removeIfUnclaimed(fileClaims.releasePosted(groupId, file)),
 
     /** For accounts that have nothing more to do with the chat. */
     releaseChat: (chatId: string, accounts: readonly string[]): Steps =>

@@ -21,7 +21,7 @@ const putOff = new WeakMap<Asker, Map<string, { created: string; until: number }
 
 /** Like `mayFollow`, which judges `event`. Once a message was put off, those written after it are, until it comes again. */
 export function mayFollowInOrder(
-  context: Pick<Context, "limiter">,
+  context: Pick<Context, "store" | "limiter">,
   sender: Asker,
   to: string,
   { type, created }: Message,

@@ -1,15 +1,15 @@
 /** How large a message may be, and how much of one sender's may wait for one receiver. */
-import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
+import { isUserNumber } from "@/wire/numbers";
 import type { Context } from "../../context";
 import { LEFT_TO_DATABASE } from "../../http/space";
-import type { LimitName } from "../../limits";
+import type { LimitName, RateName } from "../../limits";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
 import type { Asker } from "../../security/lookups";
 import type { DeviceRef } from "../../store/devices";
-import type { Audience } from "./gate";
+import { type Audience, hasAnswered } from "./gate";
 
 export const KB = 1024;
 
@@ -103,13 +103,16 @@ export function leaveDiskToReaders(
   refuse("inbox_full", { isLasting: true });
 }
 
+/** Of what an address may send into a group at once. */
+const SHARE_WITH_FEW_WORDS = 1.25;
+
 /**
  * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
  * gate, since whoever isn't wanted there mustn't learn it here, and ahead of any change, or the others would never hear
  * of it.
  */
 export function mayFollow(
-  { limiter }: Pick<Context, "limiter">,
+  { store, limiter }: Pick<Context, "store" | "limiter">,
   { account, address }: Asker,
   to: string,
   message: object,
@@ -118,12 +121,20 @@ export function mayFollow(
   const [ofAddress, own] = [`${to} ${address}`, `${account} ${to}`];
   const hasFewWords =
     kilobytes <= limiter.most("kbAtOnceAmongMany") && limiter.hasLeft("kbAtOnceAmongMany", own);
-  if (!hasFewWords && !limiter.hasLeft("kbAtOnceByAddress", ofAddress)) {
-    limiter.tell("kbAtOnceByAddress");
+  const isGroup = !isUserNumber(to);
+  const isAnswered = isGroup || to === account || hasAnswered(store, account, to);
+  const ends: [RateName, number][] = hasFewWords ? [] : [["kbAtOnceByAddress", 1]];
+  // The few words of hundreds would be a flood, too.
+  if (isGroup) ends.push(["kbAtOnceByAddress", SHARE_WITH_FEW_WORDS]);
+  if (!isAnswered) ends.push(["kbAtOnceUnanswered", hasFewWords ? 1 : 0.5]);
+  const spent = ends.find(([name, part]) => !limiter.hasLeft(name, ofAddress, part));
+  if (spent) {
+    limiter.tell(spent[0]);
     return false;
   }
   limiter.count("kbAtOnceByAddress", ofAddress, kilobytes);
   limiter.count("kbAtOnceAmongMany", own, kilobytes);
+  if (!isAnswered) limiter.count("kbAtOnceUnanswered", ofAddress, kilobytes);
   return true;
 }
 
@@ -178,13 +189,28 @@ export function countStored(
   limiter.count("storedKbByAddress", address, kilobytes);
 }
 
+/**
+ * The same for what waits for nobody, and of which an inbox says nothing. If it may be stored, it counts. `kilobytes` are
+ * what the database takes for it.
+ */
+export function spendStored(
+  context: Pick<Context, "limiter">,
+  sender: Asker,
+  kilobytes: number,
+): boolean {
+  const mayGo = mayStore(context, sender, () => Number.POSITIVE_INFINITY, 1);
+  if (mayGo) countStored(context, sender, kilobytes);
+  return mayGo;
+}
+
 /** Whether what waits leaves room for more of this sender. `length` says how much waits for the account. */
 export function hasRoom(
-  { store: { inbox, conversations }, limiter }: Pick<Context, "store" | "limiter">,
+  { store, limiter }: Pick<Context, "store" | "limiter">,
   audience: Audience,
   part: number,
   length?: number,
 ): boolean {
+  const { inbox } = store;
   const { sender, account, closeness } = audience;
   const perKb = part * KB;
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
@@ -195,8 +221,7 @@ export function hasRoom(
 
   const left = shareLeft({ limiter }, length ?? inbox.lengthFor(account));
   const withExtra = (left + EXTRA_FOR_ANSWERED) / (1 + EXTRA_FOR_ANSWERED);
-  const chatId = createChatID(sender.account, account);
-  const isAnswered = isOwn || conversations.member(chatId, account)?.hasWritten === true;
+  const isAnswered = isOwn || hasAnswered(store, sender.account, account);
   const ofReserve = isAnswered ? 1 : Math.min(1, 1 + left / EXTRA_FOR_ANSWERED);
   if (waiting < RESERVE_KB * perKb * ofReserve) return true;
   // What others have sent to his laptop keeps nobody from taking something back.

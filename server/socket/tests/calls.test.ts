@@ -10,6 +10,7 @@ import {
   link,
   OK,
   server,
+  toAda,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { refused, signUpRaw } from "@testing/raw/rawApi";
@@ -291,6 +292,31 @@ describe("behind an address from which somebody rings on and on", () => {
     for (let count = 0; count < 5; count++) expect(await place(a, count)).toMatchObject(OK);
     expect(await place(a, 5)).toMatchObject(refused("too_many_requests"));
     expect(await place(await connect(await signUpRaw(server, "Eve")), 6)).toMatchObject(OK);
+    // The log tells of the limit.
+    server.logged.splice(0);
+  });
+});
+
+describe("however many accounts have opened his public link", () => {
+  withAdaAndBob({ limits: { callsUnanswered: 5 } });
+  beforeEach(befriend);
+
+  test("his phone rings only a few times in a minute, and for whom he knows", async () => {
+    const call = { receiver: bob.number, isAudioCall: true, pushId: "CALL_1" };
+    const callee = await connect(bob);
+    for (let count = 0; count < 8; count++) {
+      const stranger = await signUpRaw(server, `Eve ${count}`);
+      server.store.contacts.befriend(bob.number, stranger.number, stranger.number);
+      await ring(await connect(stranger));
+    }
+    expect(await heardBy(callee, "REQUEST")).toHaveLength(5);
+    const friend = await connect(ada);
+    expect(await friend.ask("UPDATE_ACTIVE_CALL", call)).toMatchObject(
+      refused("too_many_requests"),
+    );
+    await callee.ask("chatConfig", toAda("1"));
+    await ring(friend);
+    expect(await heardBy(callee, "REQUEST")).toHaveLength(6);
     // The log tells of the limit.
     server.logged.splice(0);
   });

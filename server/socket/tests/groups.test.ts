@@ -16,6 +16,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
 import { wantsToHearOf } from "../../push/wishes";
+import { awaitedFiles } from "../../store/fileClaims";
 import { DAY, MINUTE } from "../../time";
 
 const SAVED = { status: "ok", type: "msg_saved" };
@@ -162,6 +163,18 @@ describe("a group of two", () => {
     expect(await groupsListedFor(bob)).toMatchObject([
       { groupParticipants: JSON.stringify([ada.number]), leftUsers: JSON.stringify([bob.number]) },
     ]);
+  });
+
+  test("whoever dates his acceptance back becomes no admin before those who were there", async () => {
+    const cleo = await signUpWithKeys(server, "Cleo");
+    server.store.contacts.befriend(ada.number, cleo.number, "Cleo");
+    await invite(cleo);
+    await accept(await connect(cleo), cleo);
+    const acceptedAt = server.store.groups.member(groupId, bob.number)?.invitedAt;
+    expect(await config(await connect(bob), "ADD_USERV2", { acceptedAt })).toEqual(SAVED);
+    await phone.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+    const admins = server.store.groups.membersOf(groupId).filter(({ isAdmin }) => isAdmin);
+    expect(admins.map(({ account }) => account)).toEqual([cleo.number]);
   });
 
   test("an invitation into a group that has ended since keeps nobody out", async () => {
@@ -494,6 +507,18 @@ describe("a group of two", () => {
         content: { created: [message.created] },
       });
       await expect.poll(async () => (await fetch(address)).status).toBe(404);
+    });
+
+    test("whoever takes a message back that names another's photo leaves the photo", async () => {
+      const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed file"));
+      const fileUrl = address.split("/").at(-1) ?? "";
+      const awaited = () => awaitedFiles(server.store.db, [fileUrl]);
+      await write(phone, "sealed", { type: "image", fileUrl });
+      expect(awaited()).toHaveLength(1);
+      const { created } = await write(bobs, "sealed", { type: "image", fileUrl });
+      const type = "GROUP_DELETE_FOR_EVERY_ONE";
+      await config(bobs, type, { messageId: [created], message: groupMessage(type) });
+      expect(awaited()).toHaveLength(1);
     });
 
     test.each<[string, () => void]>([

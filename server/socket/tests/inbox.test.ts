@@ -23,6 +23,7 @@ import { rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { EMsgTypes } from "@/wire/enums";
+import { awaitedFiles } from "../../store/fileClaims";
 
 withAdaAndBob();
 
@@ -191,6 +192,21 @@ describe("the inbox", () => {
     const erasure = { type: "DELETE_FOR_ME", conversation: { chatId }, keptOutUpTo: 2, had };
     await phone.ask("convoConfig", erasure);
     await eventually(awaited).toEqual(["1"]);
+  });
+
+  test("only its author takes a photo back before his other devices have it", async () => {
+    link(ada);
+    const [author, friend] = [await connect(ada), await connect(bob)];
+    const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed"));
+    const fileUrl = address.split("/").at(-1) ?? "";
+    const readers = () => awaitedFiles(server.store.db, [fileUrl]).map(({ account }) => account);
+    await author.ask("chatConfig", toBob("1", { type: "image", fileUrl }));
+    expect(readers()).toHaveLength(2);
+    const takingBack = { type: EMsgTypes.deleteMessages, content: '["1"]' };
+    await friend.ask("chatConfig", toAda("2", takingBack));
+    expect(readers()).toHaveLength(2);
+    await author.ask("chatConfig", toBob("3", takingBack));
+    expect(readers()).toEqual([]);
   });
 
   test("what was read elsewhere, taken back or written by himself is no news to a device", async () => {

@@ -10,6 +10,7 @@ import {
   eventsOf,
   eventually,
   heardBy,
+  link,
   OK,
   open,
   server,
@@ -18,7 +19,13 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { signUpRaw } from "@testing/raw/rawApi";
-import { addDevice, openRawSocket, PATIENCE, type RawSocket } from "@testing/raw/rawSocket";
+import {
+  addDevice,
+  type Credentials,
+  openRawSocket,
+  PATIENCE,
+  type RawSocket,
+} from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
@@ -240,7 +247,8 @@ describe("how many", () => {
   withAdaAndBob({ limits: { socketsByAddress: 3, sockets: 2 } });
 
   test("an account's oldest socket gives way, and an address gets no more until one has closed", async () => {
-    const [oldest, second] = [await connect(ada), await connect(ada), await connect(ada)];
+    const oldest = await connect(ada);
+    const [second] = [await connect(link(ada)), await connect(link(ada))];
     await eventually(() => oldest.socket.connected).toBe(false);
     await connect(bob);
     await expect(open(bob)).rejects.toThrow();
@@ -254,7 +262,6 @@ describe("how many", () => {
 test("whoever has a whole /48 gets twice as many as one address, and keeps nobody out without a token", async () => {
   const server = await startTestServer({ limits: { socketsByAddress: 2 } });
   onTestFinished(server.stop);
-  const phone = await signUpRaw(server);
   const fromHome = (home: number) => ({ "X-Forwarded-For": `2001:db8:1:${home}00::1` });
   async function knock(home: number): Promise<number> {
     const url = `${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`;
@@ -262,6 +269,7 @@ test("whoever has a whole /48 gets twice as many as one address, and keeps nobod
   }
   async function isLetIn(home: number): Promise<boolean> {
     const options = { extraHeaders: fromHome(home) };
+    const phone = await signUpRaw(server);
     const socket = await openRawSocket(server, phone, {}, options).catch(() => null);
     if (!socket) return false;
     onTestFinished(socket.close);
@@ -277,7 +285,7 @@ test("whoever has a whole /48 gets twice as many as one address, and keeps nobod
 
 test("an account with more sockets than devices keeps nobody out who shares its address", async () => {
   const limits = { socketsByAddress: 3 };
-  const server = await startTestServer({ limits, linkedDeviceLimit: 1 });
+  const server = await startTestServer({ limits });
   onTestFinished(server.stop);
   const [eve, phone] = [await signUpRaw(server), await signUpRaw(server)];
   // A phone that has lost its account has as many as it likes: it is told so on each of them, and no more.
@@ -292,11 +300,24 @@ test("an account with more sockets than devices keeps nobody out who shares its 
   await socket.settle();
 });
 
+test("where there is no place left, a device has one line, and whoever has a laptop too keeps both", async () => {
+  const server = await startTestServer({ limits: { socketsByAddress: 4 } });
+  onTestFinished(server.stop);
+  async function arrive(device: Credentials): Promise<RawSocket> {
+    const socket = await openRawSocket(server, device);
+    onTestFinished(socket.close);
+    await socket.settle();
+    return socket;
+  }
+  const [ada, eve] = [await signUpRaw(server), await signUpRaw(server)];
+  const adas = [await arrive(ada), await arrive(addDevice(server.store, ada.number, "linked"))];
+  for (const device of [eve, eve, await signUpRaw(server)]) await arrive(device);
+  await expect(arrive(await signUpRaw(server))).rejects.toThrow();
+  for (const { settle } of adas) await settle();
+});
+
 test("a phone that has lost its account cuts no line of whoever holds it now", async () => {
-  const server = await startTestServer({
-    limits: { socketsByAddress: 3 },
-    linkedDeviceLimit: 1,
-  });
+  const server = await startTestServer({ limits: { socketsByAddress: 3 } });
   onTestFinished(server.stop);
   const ada = await signUpRaw(server);
   const former = addDevice(server.store, ada.number, "linked");

@@ -15,6 +15,7 @@ import {
   OK,
   open,
   server,
+  toAda,
   toBob,
   waitingFor,
   withAdaAndBob,
@@ -28,6 +29,7 @@ import {
   rawEnvelope,
 } from "@testing/raw/rawSocket";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
@@ -634,6 +636,32 @@ describe("an address", () => {
     expect(await flood(bob, ada.number)).toBeLessThan(first);
   });
 
+  test("has an end to the chats that are opened there, in which nobody writes", async () => {
+    const phone = await connect(ada);
+    let opened = 0;
+    for (let number = 400_000_000; number < 400_000_250; number++) {
+      const to = String(number);
+      server.store.accounts.create(to, "key", { userName: "Somebody" });
+      const conversation = { chatId: createChatID(ada.number, to) };
+      const reply = await phone.ask("convoConfig", { type: "CREATE", to, conversation });
+      if (isAccepted(reply)) opened += 1;
+    }
+    expect(opened).toBe(200);
+  });
+
+  test("has an end to the names of what was taken back, though nothing waits of them", async () => {
+    befriend();
+    server.store.conversations.open(ada.number, bob.number);
+    const sender = await connect(ada);
+    for (const first of [1000, 2000, 3000, 4000]) {
+      const ids = Array.from({ length: 400 }, (_, index) => String(first + index));
+      const erasure = { type: "deleteMessages", content: JSON.stringify(ids) };
+      expect(await sender.ask("chatConfig", toBob(String(first), erasure))).toMatchObject(OK);
+    }
+    const [known] = [...server.store.conversations.takenBackFor(bob.number)];
+    expect(known?.ids).toHaveLength(800);
+  });
+
   test("that has stored enough for today keeps nobody from a friend who fetches it", async () => {
     befriend();
     const taken = await flood(ada, bob.number);
@@ -825,7 +853,7 @@ describe("a post that everybody waits for", () => {
 });
 
 describe("a flood", () => {
-  withAdaAndBob({ limits: { kbAtOnceByAddress: 50 } });
+  withAdaAndBob({ limits: { kbAtOnceByAddress: 50, kbAtOnceUnanswered: 256 } });
 
   test("from one address to somebody, or into a group, ends at once, wanted or not, and leaves its neighbours a few words", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
@@ -840,6 +868,40 @@ describe("a flood", () => {
     expect(await (await groupWithBob()).fill(1)).toBe(6);
     server.store.contacts.block(cleo.number, eve.number);
     expect(await flood(eve, cleo.number)).toBe(5);
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
+  test("of hundreds who have opened his public link ends too, and not for whom he knows", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    befriend();
+    const friend = await connect(ada);
+    const message = { metaData: padding(15) };
+    let passed = 0;
+    for (let count = 0; count < 30; count++) {
+      const visitor = await friendOf(bob);
+      const text = rawEnvelope(visitor.number, bob.number, { created: "1", ...message });
+      if (isAccepted(await (await connect(visitor)).ask("chatConfig", text))) passed += 1;
+    }
+    expect(passed).toBeLessThan(20);
+    expect(await friend.ask("chatConfig", toBob("1", message))).toMatchObject(FULL);
+    await (await connect(bob)).ask("chatConfig", toAda("1"));
+    expect(await friend.ask("chatConfig", toBob("1", message))).toMatchObject(OK);
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
+  test("of a group's members ends too, though each has only a few words for it", async () => {
+    await groupWithBob();
+    const message = { type: "text", created: "1", content: "sealed", metaData: padding(10) };
+    let passed = 0;
+    for (let count = 0; count < 10; count++) {
+      const member = await signUpRaw(server);
+      const place = { standing: "joined", joinedAt: 1 } as const;
+      server.store.groups.setMember("1700000000000", member.number, place);
+      const post = { type: "CREATE_MESSAGE", groupId: "1700000000000", message };
+      if (isAccepted(await (await connect(member)).ask("GROUP_CONFIG", post))) passed += 1;
+    }
+    expect(passed).toBe(7);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
-import { addDevice, openRawSocket, PATIENCE } from "@testing/raw/rawSocket";
+import { addDevice, openRawSocket, PATIENCE, rawEnvelope } from "@testing/raw/rawSocket";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import type { Steps } from "../../steps";
@@ -49,6 +49,27 @@ test("after a long turn the others wait for the next commit, in order, and none 
   turns.take(turn("next", 0));
   await expect.poll(() => heard.length).toBe(4);
   expect(heard).toEqual(["slow", "slow told", "next", "next told"]);
+});
+
+test("what is patient lets all others pass, and comes to its end all the same", async () => {
+  const turns = await openTurns();
+  const served: string[] = [];
+  const take = (what: string, isPatient = false) =>
+    turns.take({
+      ...{ what, isPatient },
+      work() {
+        served.push(what);
+        workFor(30);
+      },
+      onFailure(error) {
+        throw error;
+      },
+    });
+  for (let count = 0; count < 6; count++) take("repeat", true);
+  for (let count = 0; count < 4; count++) take("word");
+  await expect.poll(() => served.length).toBe(10);
+  expect(served.lastIndexOf("word")).toBeLessThan(8);
+  expect(served.slice(0, 3)).toEqual(["repeat", "word", "repeat"]);
 });
 
 test("whoever causes errands without end holds up nobody's, and what is asked for again is done once", async () => {
@@ -106,6 +127,8 @@ async function openLines({ port, url }: TestServer, count: number): Promise<Sock
   return lines;
 }
 
+const numberOf = (index: number) => String(200_000_000 + index);
+
 const upgradeFrom = (address: string) =>
   [
     `GET ${SOCKET_PATH}/?EIO=4&transport=websocket HTTP/1.1`,
@@ -124,6 +147,45 @@ const frameOf = (text: string) =>
     Buffer.from([0x81, 0xfe, text.length >> 8, text.length & 255, 0, 0, 0, 0]),
     Buffer.from(text),
   ]);
+
+test("however much phones repeat to a server that was put back, whoever writes waits for little of it", async () => {
+  const { server } = await openPhone();
+  const { store } = server;
+  const ada = await signUpRaw(server);
+  const writer = await openRawSocket(server, ada);
+  const [reader = "", ...others] = Array.from({ length: 101 }, (_, index) => numberOf(index));
+  store.accounts.create(reader, "key", {});
+  addDevice(store, reader, "primary");
+  store.contacts.befriend(reader, ada.number, "Ada");
+  const crowd = await Promise.all(
+    others.map(async (number) => {
+      store.accounts.create(number, "key", {});
+      store.contacts.befriend(reader, number, "Friend");
+      return { number, phone: await openRawSocket(server, addDevice(store, number, "primary")) };
+    }),
+  );
+  for (const { phone } of crowd) onTestFinished(phone.close);
+  await Promise.all(crowd.map(({ phone }) => phone.settle()));
+  const put = vi.spyOn(store.inbox, "put");
+  const repeats = crowd.flatMap(({ number, phone }) =>
+    Array.from({ length: 20 }, (_, index) => {
+      const envelope = rawEnvelope(number, reader, { created: String(index + 1) });
+      return phone.ask("chatConfig", { ...envelope, isPendingMessage: true, pushData: null });
+    }),
+  );
+  const waited: number[] = [];
+  while (put.mock.calls.length < repeats.length) {
+    const created = String(1000 + waited.length);
+    const word = writer.ask("chatConfig", rawEnvelope(ada.number, reader, { created }));
+    await writer.testLine();
+    const before = put.mock.calls.length;
+    await word;
+    const place = put.mock.calls.findIndex(([, item]) => item.created === created);
+    waited.push(place - before);
+  }
+  for (const answer of await Promise.all(repeats)) expect(answer).toMatchObject({ status: "ok" });
+  expect(Math.max(...waited)).toBeLessThan(20);
+});
 
 test("hundreds who open a socket at once hold up nobody who has one", async () => {
   const { server, phone } = await openPhone();
@@ -200,7 +262,7 @@ test("of hundreds of phones that come back at once, only as many are let in as c
     return listOf(account);
   });
   for (const [index, line] of lines.entries()) {
-    const userNumber = String(200_000_000 + index);
+    const userNumber = numberOf(index);
     store.accounts.create(userNumber, "key", {});
     const { udid: deviceUdid, token } = addDevice(store, userNumber, "primary");
     line.once("data", () =>

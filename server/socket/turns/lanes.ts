@@ -36,6 +36,7 @@ interface Waiting {
 }
 
 interface Lane {
+  name: string;
   waiting: Waiting[];
   bytes: number;
   inTurn: number;
@@ -44,7 +45,13 @@ interface Lane {
   pause?: NodeJS.Timeout | undefined;
 }
 
-const emptyLane = (): Lane => ({ waiting: [], bytes: 0, inTurn: 0, unserved: new Set() });
+/** What is patient waits in a lane of its own, so that the account's other events pass it. */
+const nameOf = (account: string, isPatient = false) => (isPatient ? `${account} patient` : account);
+
+const emptyLane = (name: string): Lane => ({
+  ...{ name, waiting: [], bytes: 0, inTurn: 0 },
+  unserved: new Set(),
+});
 
 export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const lanes = new Map<string, Lane>();
@@ -98,6 +105,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     let goesOn = false;
     turns.take({
       what: next.turn.what,
+      isPatient: next.turn.isPatient,
       work() {
         const [oldest] = lane.unserved;
         isPutOff = next !== oldest || shares.mustGiveWay(next);
@@ -121,7 +129,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
         }
         lane.unserved.delete(next);
         lane.inTurn -= 1;
-        const goOn = () => advance(next.connection.account, lane);
+        const goOn = () => advance(lane);
         // Behind those that had to let this one pass, or whoever sends on and on would keep them waiting.
         if (lane.waiting.length > 0) queueMicrotask(goOn);
         else goOn();
@@ -140,7 +148,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     takeTurn(lane, next);
   }
 
-  function advance(account: string, lane: Lane): void {
+  function advance(lane: Lane): void {
     while (!lane.pause && lane.inTurn < TURNS_AT_ONCE) {
       const [next] = lane.waiting;
       // One waiting turn is enough to keep the account's place among those who have had less.
@@ -152,10 +160,10 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
       }
       lane.pause = setTimeout(() => {
         lane.pause = undefined;
-        advance(account, lane);
+        advance(lane);
       }, LOOK_AGAIN_AFTER).unref();
     }
-    if (lane.inTurn === 0 && lane.waiting.length === 0) lanes.delete(account);
+    if (lane.inTurn === 0 && lane.waiting.length === 0) lanes.delete(lane.name);
   }
 
   /** For a socket whose account is a mere claim so far. Its line lets only a few bytes through. */
@@ -189,24 +197,27 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
         return;
       }
       if (!socket.connected) return;
-      const lane = lanes.get(account) ?? emptyLane();
+      const name = nameOf(account, turn.isPatient);
+      const lane = lanes.get(name) ?? emptyLane(name);
       const bytes = Math.max(size, LEAST_BYTES);
-      lanes.set(account, lane);
+      lanes.set(name, lane);
       lane.waiting.push({ connection, bytes, turn });
       hold(lane, connection, bytes);
       // Cutting the line also drops what waits from it.
       if (isFull(lane, line)) line.cut();
-      else advance(account, lane);
+      else advance(lane);
     },
 
     /** For a socket that has closed. Nothing of it was acknowledged, so the app will repeat it. */
     forget(connection: Connection): void {
-      const lane = lanes.get(connection.account);
-      if (!lane) return;
-      for (const it of lane.waiting) {
-        if (it.connection === connection) hold(lane, connection, -it.bytes);
+      for (const isPatient of [false, true]) {
+        const lane = lanes.get(nameOf(connection.account, isPatient));
+        if (!lane) continue;
+        for (const it of lane.waiting) {
+          if (it.connection === connection) hold(lane, connection, -it.bytes);
+        }
+        lane.waiting = lane.waiting.filter((it) => it.connection !== connection);
       }
-      lane.waiting = lane.waiting.filter((it) => it.connection !== connection);
     },
   };
   return queue;

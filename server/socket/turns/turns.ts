@@ -6,10 +6,14 @@ import { beginCommit, noteStretch } from "../../stretches";
 /** Keep a crowded moment from holding the first answers back for long. */
 export const TURNS_PER_COMMIT = 256;
 const LONGEST_COMMIT = 50;
+/** Of what is patient: whatever comes meanwhile waits for the commit, and for its own. */
+const LONGEST_PATIENT = 10;
 
 export interface Turn {
   /** What it is for. */
   what: string;
+  /** Nobody waits for it: all others go first. */
+  isPatient?: boolean | undefined;
   work(): void;
   /** Called in place of the turn's effects when nothing of it was stored. */
   onFailure(error: unknown): void;
@@ -30,11 +34,12 @@ export interface Turns {
 }
 
 /**
- * All work on sockets takes its turn here, in order of arrival. Turns that wait together share one
- * commit, which is what a write costs; each of them still succeeds or fails alone.
+ * All work on sockets takes its turn here, in order of arrival, but for what is patient. Turns that wait together share
+ * one commit, which is what a write costs; each of them still succeeds or fails alone.
  */
 export function createTurns(store: Store, reportFault: Settings["reportFault"]): Turns {
   const waiting: Turn[] = [];
+  const patient: Turn[] = [];
   let effects: (() => void)[] = [];
   let scheduled: NodeJS.Immediate | undefined;
   let isStopped = false;
@@ -60,9 +65,10 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     const startedAt = performance.now();
     let served = 0;
     for (const turn of next) {
+      const longest = turn.isPatient ? LONGEST_PATIENT : LONGEST_COMMIT;
+      if (served > 0 && performance.now() - startedAt > longest) break;
       attempt(turn);
       served += 1;
-      if (performance.now() - startedAt > LONGEST_COMMIT) break;
     }
     return next.slice(0, served);
   }
@@ -74,11 +80,24 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     });
   }
 
+  /** One of the patient turns comes first each time, so that they have an end too. */
+  function nextTurns(): Turn[] {
+    const [first, ...others] = patient.slice(0, TURNS_PER_COMMIT);
+    const turns = waiting.slice(0, TURNS_PER_COMMIT);
+    return first ? [first, ...turns, ...others].slice(0, TURNS_PER_COMMIT) : turns;
+  }
+
+  function remove(turns: readonly Turn[]): void {
+    const patients = turns.filter(({ isPatient }) => isPatient).length;
+    patient.splice(0, patients);
+    waiting.splice(0, turns.length - patients);
+  }
+
   function commit(): void {
     const endCommit = beginCommit();
     scheduled = undefined;
     commits += 1;
-    let turns: readonly Turn[] = waiting.slice(0, TURNS_PER_COMMIT);
+    let turns: readonly Turn[] = nextTurns();
     try {
       store.transaction(() => {
         turns = serve(turns);
@@ -86,8 +105,8 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     } catch (error) {
       effects = turns.map((turn) => () => turn.onFailure(error));
     }
-    waiting.splice(0, turns.length);
-    if (waiting.length > 0) schedule();
+    remove(turns);
+    if (waiting.length + patient.length > 0) schedule();
     for (const effect of effects.splice(0)) {
       try {
         effect();
@@ -101,7 +120,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
 
   function take(turn: Turn): void {
     if (isStopped) return;
-    waiting.push(turn);
+    (turn.isPatient ? patient : waiting).push(turn);
     schedule();
   }
 

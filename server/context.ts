@@ -17,6 +17,8 @@ import type { AwaitedFile } from "./store/fileClaims";
 export interface ServerEvents {
   /** The account has left the device `udid` for `newUdid`. */
   deviceMoved: [DeviceRef & { newUdid: string; clearData: boolean }];
+  /** Another device has taken the account over, and has yet to say what becomes of the data on the last one. */
+  accountTaken: [{ account: string }];
   /** Another device is about to take the account over from this one, and waits until `onEnd` is called. */
   moveAhead: [DeviceRef & { onEnd: (isAllStored: boolean) => void }];
   /** The device's tokens are gone: it signed out or was unlinked. */

@@ -165,7 +165,10 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   await write(ada, "In the open");
   await ben.receive();
   expect(await ben.shown()).toEqual(["Yarvo: New message"]);
+  await ben.receive({ type: "erased", to: bens });
+  expect(await ben.shown()).toEqual([]);
   // Once the account is on another phone, nobody is named on this one.
+  await ben.receive(service.to("ben").at(-1));
   await ben.receive({ type: "DEVICE_CHANGED", to: bens });
   expect(await ben.shown()).toEqual([expect.stringMatching(/^Yarvo: .*another/)]);
 

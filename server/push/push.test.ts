@@ -17,7 +17,7 @@ import {
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { type RawDevice, refused } from "@testing/raw/rawApi";
+import { openRawDevice, type RawDevice, refused } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
 import { addDevice, type Credentials } from "@testing/raw/rawSocket";
 import {
@@ -346,6 +346,24 @@ describe("a call", () => {
     await settle();
     await eventually(told).toHaveLength(2);
   });
+});
+
+test.each([
+  [
+    "the reverse PIN was entered on the phone",
+    async () => {
+      const message = { type: "reversePinTriggered", created: nextTime() };
+      await (await connect(bob)).ask("REVERSE_PIN_TRIGGERED", { message });
+    },
+  ],
+  ["it was unlinked", ({ udid }: Credentials) => bob.ask("POST users/rmdevice", { Key: udid })],
+])("a closed laptop is told to name nobody any more once %s", async (_, happen) => {
+  const [linked, laptop] = [link(bob), await openRawDevice(server)];
+  laptop.token = linked.token;
+  await subscribe(laptop, "laptop");
+  await happen(linked);
+  await eventually(() => pushes.to("laptop")).toEqual([{ type: "erased", to: bob.number }]);
+  expect(pushes.to("bob")).toEqual([]);
 });
 
 describe("in a group", () => {

@@ -12,7 +12,7 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { openRawDevice, pinPair, type RawDevice } from "@testing/raw/rawApi";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { recordFrom } from "@/wire/json";
 
@@ -176,6 +176,21 @@ test.each([
   await server.restart();
   await closed;
   expect(old.heard.slice(heardBefore)).toEqual([]);
+});
+
+test("an open phone hears that the account was taken, even if its successor died before it said so", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const old = await connect(ada);
+  const next = await openRawDevice(server);
+  await next.read("POST users/confirmlogin", byPin());
+  // Its app asks for a token before it says what becomes of the data here.
+  await renew(next.udid);
+  expect(eventsOf(old)).not.toContain("DEVICE_CHANGED_EVENT");
+  vi.advanceTimersByTime(30_000);
+  await eventually(() => old.payloadsOf("DEVICE_CHANGED_EVENT")).toMatchObject([
+    { clearData: false },
+  ]);
 });
 
 describe.each([

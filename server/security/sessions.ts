@@ -96,20 +96,21 @@ export function startSession(
   former?: string,
 ): string {
   const { account, udid } = device;
-  const token = store.transaction(() => {
+  const { token, isTaken } = store.transaction(() => {
     const { role } = store.devices.find(device) ?? refuse("device_unknown");
-    if (role === "candidate") {
-      const owesCode = store.accounts.get(account).profile.twoStepEmail !== "";
-      store.devices.setSecondStepPending(device, owesCode);
-      if (!owesCode) store.devices.makePrimary(device);
-    }
+    const isCandidate = role === "candidate";
+    const owesCode = isCandidate && store.accounts.get(account).profile.twoStepEmail !== "";
+    if (isCandidate) store.devices.setSecondStepPending(device, owesCode);
+    const isTaken = isCandidate && !owesCode;
+    if (isTaken) store.devices.makePrimary(device);
     store.devices.setSignedIn(device, true);
     store.devices.finishLink(device);
     const issued = store.tokens.issue({ kind: "user", account, udid, former });
     store.tokens.revokeOutdated(device);
-    return issued;
+    return { token: issued, isTaken };
   });
   events.emit("standingsChanged", { account });
+  if (isTaken) events.emit("accountTaken", { account });
   return token;
 }
 

@@ -1,7 +1,14 @@
 import { MOVE_AHEAD } from "@/wire/socket/moving";
 import type { DeviceRef } from "../store/devices";
 import { SECOND } from "../time";
-import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./connecting/lifecycle";
+import {
+  checkSession,
+  dismiss,
+  greetAgain,
+  hasLostAccount,
+  sendDeviceChange,
+  turnAway,
+} from "./connecting/lifecycle";
 import { announceHiding } from "./connecting/presence";
 import { sayUnlinked } from "./connecting/unlinking";
 import { sayRecordChanged } from "./handlers/devices";
@@ -35,6 +42,13 @@ export function followDevices(hub: Hub): void {
   events.on("standingsChanged", ({ account }) => {
     takeLeave(hub, account);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
+  });
+  events.on("accountTaken", ({ account }) => {
+    for (const connection of connections.ofAccount(account)) {
+      inTurn(hub, connection, () => {
+        if (hasLostAccount(hub, connection)) turnAway(hub, connection);
+      });
+    }
   });
   events.on("moveAhead", ({ onEnd, ...device }) =>
     turns.run("Asking for a last backup", () => {

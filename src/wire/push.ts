@@ -84,7 +84,12 @@ export interface DeviceChangePush extends Addressed {
   udid: string;
 }
 
-export type PushData = MessagePush | CallPush | CallOverPush | DeviceChangePush;
+/** The account's chats go from this phone. What its notifications have said of them goes at once, in silence. */
+export interface ErasurePush extends Addressed {
+  type: "erased";
+}
+
+export type PushData = MessagePush | CallPush | CallOverPush | DeviceChangePush | ErasurePush;
 
 /** A browser's subscription, as JSON: what the app calls its push token. */
 export interface PushAddress {

@@ -51,6 +51,9 @@ function forgetOnceHeard(hub: Hub, connection: Connection): void {
   );
 }
 
+export const hasLostAccount = (hub: Hub, connection: Connection) =>
+  checkSession(hub, connection) && connection.standing === "moved";
+
 /** A device that was unlinked finds its sign-out waiting; any other has been replaced. */
 export function turnAway(hub: Hub, connection: Connection): void {
   const [signOut] = hub.store.inbox.waitingFor(connection);
@@ -61,7 +64,7 @@ export function turnAway(hub: Hub, connection: Connection): void {
     forgetOnceHeard(hub, connection);
   } else if (isMoveUnderWay(hub, connection)) {
     // The device acts on the first word and forgets the account, so that word has to be final.
-    const tell = () => checkSession(hub, connection) && sendDeviceChange(hub, connection);
+    const tell = () => hasLostAccount(hub, connection) && sendDeviceChange(hub, connection);
     const timer = setTimeout(() => inTurn(hub, connection, tell), MOVE_REPORT_WAIT).unref();
     connection.socket.once("disconnect", () => clearTimeout(timer));
   } else {

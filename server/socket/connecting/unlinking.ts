@@ -12,7 +12,7 @@ const LINKED_WITHIN = 15 * MINUTE;
 
 /** Tells a device that was unlinked to sign out, now or when it returns, and the others to forget it. */
 export function sayUnlinked(hub: Hub, device: DeviceRef): void {
-  const { store, connections, post } = hub;
+  const { store, connections, post, pushes } = hub;
   const { account, udid } = device;
   // The device may have been linked anew meanwhile.
   if (store.devices.find(device)?.role !== "replaced") return;
@@ -28,6 +28,7 @@ export function sayUnlinked(hub: Hub, device: DeviceRef): void {
       post.sendOnce(other, { ...notice, payload: { deviceUdid: idFor(other, udid) } });
     }
   }
+  pushes.clearShownOn(device, notice);
   const present = connections.ofDevice(device).filter((it) => checkSession(hub, it));
   post.sendOnce(device, notice);
   for (const connection of present) turnAway(hub, connection);

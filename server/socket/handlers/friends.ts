@@ -245,8 +245,8 @@ function announcementHandlers(router: Router, hub: Hub): void {
 
   router.on(
     EScoketEvents.REVERSE_PIN_TRIGGERED,
-    z.object({ friends: friendNumbers, message: messageOf([EMsgTypes.reversePinTriggered]) }),
-    (input, caller) => eraseEverything(hub, caller, input),
+    z.object({ message: messageOf([EMsgTypes.reversePinTriggered]) }),
+    ({ message }, caller) => eraseEverything(hub, caller, message),
     WHILE_LEAVING,
   );
 }

@@ -1,5 +1,5 @@
 /** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
@@ -170,22 +170,22 @@ function eraseForPartner(hub: Hub, theirDevices: Audience, erasure: Erasure): vo
 export const wipedUpTo = ({ store }: Hub, account: string): number =>
   inForce(store.accounts.get(account).profile.wipedUpTo);
 
-/** The reversed PIN: all of the caller's chats go, and with `friends` on their side too. */
-export function* eraseEverything(
-  hub: Hub,
-  caller: Sender,
-  wipe: { friends: string[]; message: Draft },
-): Steps {
+/**
+ * The reversed PIN: all of the caller's chats go, on the other side too. Whose they are, the server alone knows for sure: a
+ * phone that has just taken the account hasn't had its lists yet.
+ */
+export function* eraseEverything(hub: Hub, caller: Sender, draft: Draft): Steps {
   const { account } = caller;
-  const message = vouched(hub, account, wipe.message);
+  const message = vouched(hub, account, draft);
   const upTo = writtenOf(message);
   const own = ownDevicesOf(caller);
-  const { accounts, backups, conversations } = hub.store;
+  const { accounts, backups, contacts, conversations } = hub.store;
   accounts.update(account, { wipedUpTo: Math.max(wipedUpTo(hub, account), upTo) });
   // The phone deletes the files, unless it is ended for good before that.
   backups.snapshotWiped(account, upTo);
   const update = { type: "reversePinTriggered", upTo };
-  repeatOnOwnDevices(hub, caller, update, { isErasure: true, topic: update.type });
+  const notice = repeatOnOwnDevices(hub, caller, update, { isErasure: true, topic: update.type });
+  hub.pushes.clearShown(otherDevicesOf(caller), notice);
   const chatIds = conversations.idsOf(account);
   yield* inStretches(chatIds, (chatId) => {
     closeChat(hub.store, account, { chatId, upTo, keepsOut: true });
@@ -194,14 +194,23 @@ export function* eraseEverything(
   hub.post.withdraw(own, chatIds, upTo);
   hub.store.calls.removeAll(account, upTo);
 
-  yield* inStretches(hub.lookups.acquaintedAmong(account, wipe.friends), (friend) => {
+  const partners = chatIds.flatMap((chatId) => partnerInChat(chatId, account) ?? []);
+  // Friends first: strangers can begin any number of chats.
+  yield* inStretches(new Set([...contacts.friendNumbersOf(account), ...partners]), (friend) => {
     const theirDevices = reach(hub.store, caller, friend, "erasure");
+    if (!theirDevices) return;
     const envelope = envelopeOf(account, friend, message);
     const { conversationId: chatId } = envelope;
     const erasure = { chatId, upTo, keepsOut: true };
-    // A phone announces this notice under its sender's name, which a stranger may word as he likes.
-    if (theirDevices?.closeness === "stranger") eraseForPartner(hub, theirDevices, erasure);
-    if (theirDevices?.closeness !== "friend" || !dropChat(hub, theirDevices, erasure)) return;
+    const { createdAt = contacts.between(account, friend).friendSince } =
+      conversations.chat(account, chatId) ?? {};
+    // A phone announces this notice under its sender's name, which a stranger may word as he likes. Nor does it concern
+    // whoever came later: an entry without a line may be told weeks after.
+    if (theirDevices.closeness !== "friend" || createdAt > upTo) {
+      eraseForPartner(hub, theirDevices, erasure);
+      return;
+    }
+    if (!dropChat(hub, theirDevices, erasure)) return;
     hub.post.notify(theirDevices, {
       event: EScoketEvents.chatConfig,
       payload: { ...envelope, type: ESocketChatConfigEvents.REVERSE_PIN_TRIGGERED },

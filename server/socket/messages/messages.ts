@@ -152,7 +152,9 @@ export function repeatOnOwnDevices(
   caller: Sender,
   update: { type: string; [field: string]: unknown },
   options: Pick<Notice, "isErasure" | "topic"> = {},
-): void {
-  const notice = namedNotice(hub, caller.account, EScoketEvents.UPDATE_USER_SETTING, update);
-  hub.post.notify(otherDevicesOf(caller), { ...notice, ...options });
+): Notice {
+  const named = namedNotice(hub, caller.account, EScoketEvents.UPDATE_USER_SETTING, update);
+  const notice = { ...named, ...options };
+  hub.post.notify(otherDevicesOf(caller), notice);
+  return notice;
 }

@@ -4,7 +4,7 @@
  */
 import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
-import type { CallOverPush, CallPush, DeviceChangePush } from "@/wire/push";
+import type { CallOverPush, CallPush, DeviceChangePush, ErasurePush } from "@/wire/push";
 import { createCache } from "../../cache";
 import type { Context, ServerEvents } from "../../context";
 import { MOST_UNTOLD, type News } from "../../push/service";
@@ -17,6 +17,7 @@ import { referralRecord } from "../../views/referral";
 import { type Connection, type Connections, takesLive } from "../line/connections";
 import type { Turns } from "../turns/turns";
 import type { Audience } from "./gate";
+import type { Notice } from "./post";
 import { CONTENT } from "./rules";
 
 /** A dead line is found out within seconds. What it was given before may not have arrived. */
@@ -165,7 +166,24 @@ export function createPushes(context: Context, connections: Connections, turns: 
     if (news) tellOfMessage(phone, chatId, { ...news, type });
   }
 
+  /** The device is to erase the account's chats, and `notice` waits there until it has heard. */
+  function clearShownOn(phone: DeviceRef, { created = "", conversationId }: Notice): void {
+    const data: ErasurePush = { type: "erased", to: phone.account };
+    const topic = data.type;
+    tell(phone, {
+      topic,
+      isWaiting: () => store.inbox.has(phone, created, conversationId),
+      compose: () => ({ topic, data }),
+    });
+  }
+
   return {
+    clearShownOn,
+
+    clearShown({ account, except }: Audience, notice: Notice): void {
+      for (const phone of phonesOf(account, except)) clearShownOn(phone, notice);
+    },
+
     /** For the server's stop: a push that hasn't arrived, or a message on a dead line, is known to the memory alone. */
     noteUntold(): void {
       const now = Date.now();

@@ -352,6 +352,17 @@ describe("conversations", () => {
     expect(inbox.countFor(phone)).toBe(0);
   });
 
+  test("a reversed PIN that is heard of late isn't announced to whoever came later, and takes nothing of his", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("chatConfig", toBob(String(Date.now())));
+    const message = { type: "reversePinTriggered", created: String(Date.now() - MINUTE) };
+    await a.ask("REVERSE_PIN_TRIGGERED", { message });
+    await b.settle();
+    expect(b.payloadsOf("chatConfig")).toHaveLength(1);
+    expect(await waitingFor(bob)).toHaveLength(1);
+    expect(server.store.conversations.member(chatId, bob.number)?.isDeleted).toBe(false);
+  });
+
   test("a reversed PIN lets others pass, and lists the chats that they begin meanwhile", async () => {
     const dan = await signUpRaw(server, "Dan");
     const { conversations } = server.store;

@@ -251,13 +251,14 @@ describe("quotas", () => {
     expect(await waitingFor(cleo)).toMatchObject([{ type: "userPrivacy" }]);
 
     const before = waitingForBob();
-    for (const created of ["300", "301", "302"]) {
+    const stamps = [0, 1, 2].map((later) => String(Date.now() + later));
+    for (const created of stamps) {
       const wipe = { friends: [bob.number], message: { type: "reversePinTriggered", created } };
       expect(await sender.ask("REVERSE_PIN_TRIGGERED", wipe)).toEqual(OK);
     }
     expect(waitingForBob()).toBe(before + 1);
     expect((await connect(bob)).payloadsOf("chatConfig")).toMatchObject([
-      { conversationId: chatId, message: { created: "302" } },
+      { conversationId: chatId, message: { created: stamps[2] } },
     ]);
   });
 

@@ -91,6 +91,7 @@ function takeSound(): boolean {
 
 function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
   if (push.type === "call" || push.type === "callOver") return noticeOfCall(push, words);
+  if (push.type === "erased") return { title: "", text: "", tag: push.type };
   const text = words[push.type] ?? words.Message;
   if (push.type === "DEVICE_CHANGED") return { title: "", text, tag: push.type };
   const more = takeSound() ? { renotify: true } : { silent: true };
@@ -107,8 +108,9 @@ async function showPush(push: PushData): Promise<void> {
   if (guide?.account !== push.to) return;
 
   const { title, text = "", tag, more } = noticeOf(push, guide.words);
-  const isOver = push.type === "callOver" && push.isMissed === "false";
-  if (push.type === "DEVICE_CHANGED") {
+  const isErased = push.type === "erased";
+  const isOver = isErased || (push.type === "callOver" && push.isMissed === "false");
+  if (isErased || push.type === "DEVICE_CHANGED") {
     // The others name people, and lead nowhere any more.
     for (const shown of await self.registration.getNotifications()) shown.close();
   }
@@ -119,8 +121,7 @@ async function showPush(push: PushData): Promise<void> {
   await self.registration.showNotification(title || APP_NAME, {
     ...{ body: said.body, tag, icon: APP_ICON, data: said.data, silent: isOver, ...more },
   });
-  // Browsers want every push to show something, so this notification replaces the ringing one and
-  // is closed at once.
+  // Browsers want every push to show something, so this notification takes the place of the others and is closed at once.
   if (!isOver) return;
   for (const shown of await self.registration.getNotifications({ tag })) shown.close();
 }

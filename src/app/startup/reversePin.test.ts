@@ -177,6 +177,15 @@ test("whoever puts the phone's data back finds the chats gone as soon as it has 
   expect(await back.dbService.getConversations()).toEqual([]);
 });
 
+test("a phone that has just taken the account, and doesn't know who its friends are, spares none of their copies", async () => {
+  const { server, ada, left } = await adaWithMuch();
+  const next = await openPhone(server, "Guest");
+  await signInOn(next, ada);
+  vi.spyOn(next.dbService, "getAllFriendsNumbers").mockResolvedValue([]);
+  expect(await reverse(next)).toEqual({ isAccepted: true });
+  await eventually(() => left(next)).toEqual(NOTHING);
+});
+
 test("a laptop that was ended so, and is opened later, spares what has gone on elsewhere", async () => {
   const { ada, ben, left } = await adaWithMuch();
   const laptop = await ada.openSecondDevice();

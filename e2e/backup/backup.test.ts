@@ -63,7 +63,7 @@ test("a lost phone's chats come back on the next one", async () => {
   await next.start();
   await unlock(next);
   await next.sees("Restore your chats");
-  expect(await next.page.getByRole("button", { name: "Skip" }).count()).toBe(0);
+  expect(await next.page.getByRole("button", { name: "Delete the backup" }).count()).toBe(0);
   await signOut(next);
   await next.noLongerSees("Restore your chats");
   await signIn(next, adas, PIN, "RestoreBackupScreen");
@@ -107,6 +107,6 @@ test("a lost phone's chats come back on the next one", async () => {
   await enterPin(third, "2468");
   await third.tap("Confirm");
   await frontScreen(third, "messages").waitFor();
-  await last.tap("Skip");
+  await last.tap("Delete the backup");
   await dismiss(last, "Your account is now on another device");
 });

@@ -22,14 +22,14 @@ test("a new phone is used without its backup, which waits in the settings until 
   const next = await world.phone("phone-c");
   await signIn(next, adas, PIN, "RestoreBackupScreen");
   await next.screenshot("restore offer with not now");
-  // It deletes the backup. Whoever comes back to the app may be somebody else.
-  const skip = next.page.getByRole("button", { name: "Skip" });
-  await skip.waitFor();
+  // Whoever comes back to the app may be somebody else.
+  const deletion = next.page.getByRole("button", { name: "Delete the backup" });
+  await deletion.waitFor();
   await next.hide();
   await next.bringBack();
   await unlock(next);
   await next.sees("Restore your chats");
-  await skip.waitFor({ state: "detached" });
+  await deletion.waitFor({ state: "detached" });
   await next.tap("Not now");
   await frontScreen(next, "messages").waitFor();
   await openChat(next, "Ben");
@@ -58,7 +58,7 @@ test("a new phone is used without its backup, which waits in the settings until 
   await page.getByText("There is a backup from your other phone.").waitFor();
   await next.screenshot("backup settings with an offer");
   // Whoever has borrowed the open phone can't delete the server's copy.
-  await page.getByRole("button", { name: "Skip" }).click();
+  await page.getByRole("button", { name: "Delete the backup" }).click();
   await frontScreen(next, "verifyPin").waitFor();
   await enterPin(next);
   await dismiss(next, "The old chats can’t be brought back", "Cancel");

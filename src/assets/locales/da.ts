@@ -210,6 +210,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Henter dine filer tilbage:",
   RESTORE_LINK_QUESTION:
     "Vil du hente chats fra backuppen tilbage på denne telefon? Beskeder, du har slettet siden, kan dukke op igen.",
+  RESTORE_DELETE_BACKUP: "Slet backuppen",
   RESTORE_SKIP_WARNING: "Backuppen slettes. De gamle chats kan ikke hentes tilbage.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Backup er slået fra. For at slå den til igen skal denne telefon bruge tolv nye ord.",

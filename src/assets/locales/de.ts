@@ -224,6 +224,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Deine Dateien werden wiederhergestellt:",
   RESTORE_LINK_QUESTION:
     "Chats aus dem Backup auf dieses Telefon zurückholen? Nachrichten, die du seither gelöscht hast, können wieder auftauchen.",
+  RESTORE_DELETE_BACKUP: "Backup löschen",
   RESTORE_SKIP_WARNING:
     "Das Backup wird gelöscht. Die alten Chats lassen sich dann nicht mehr zurückholen.",
   RESTORE_SKIPPED_WITHOUT_KEY:

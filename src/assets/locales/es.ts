@@ -216,6 +216,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Recuperando tus archivos:",
   RESTORE_LINK_QUESTION:
     "¿Recuperar los chats de la copia en este teléfono? Pueden reaparecer mensajes que borraste después.",
+  RESTORE_DELETE_BACKUP: "Eliminar la copia",
   RESTORE_SKIP_WARNING: "La copia se elimina. Los chats antiguos no se podrán recuperar.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "La copia de seguridad está desactivada. Para volver a activarla, este teléfono necesita doce palabras nuevas.",

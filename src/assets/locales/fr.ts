@@ -219,6 +219,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Restauration de vos fichiers :",
   RESTORE_LINK_QUESTION:
     "Restaurer les discussions de la sauvegarde sur ce téléphone ? Des messages effacés depuis peuvent réapparaître.",
+  RESTORE_DELETE_BACKUP: "Supprimer la sauvegarde",
   RESTORE_SKIP_WARNING: "La sauvegarde est supprimée. Les anciennes discussions seront perdues.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "La sauvegarde est désactivée. Pour la réactiver, il faut douze nouveaux mots à ce téléphone.",

@@ -206,6 +206,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "आपकी फ़ाइलें वापस आ रही हैं:",
   RESTORE_LINK_QUESTION:
     "बैकअप की चैट इस फ़ोन पर वापस लाएँ? जो मैसेज आपने उसके बाद मिटाए हैं, वे भी लौट सकते हैं।",
+  RESTORE_DELETE_BACKUP: "बैकअप डिलीट करें",
   RESTORE_SKIP_WARNING: "वह बैकअप डिलीट हो जाएगा। पुरानी चैट वापस नहीं लाई जा सकेंगी।",
   RESTORE_SKIPPED_WITHOUT_KEY: "बैकअप बंद है। इसे फिर से चालू करने के लिए इस फ़ोन को 12 नए शब्द चाहिए।",
   RESTORE_SKIPPING: "बैकअप डिलीट हो रहा है…",

@@ -215,6 +215,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Recupero dei file:",
   RESTORE_LINK_QUESTION:
     "Recuperare le chat dal backup su questo telefono? Potrebbero riapparire messaggi che hai cancellato dopo.",
+  RESTORE_DELETE_BACKUP: "Elimina il backup",
   RESTORE_SKIP_WARNING: "Il backup viene eliminato. Le vecchie chat non si potranno recuperare.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Il backup è disattivato. Per riattivarlo, a questo telefono servono dodici parole nuove.",

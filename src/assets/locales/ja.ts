@@ -218,6 +218,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "ファイルを復元中：",
   RESTORE_LINK_QUESTION:
     "バックアップのチャットをこのスマホに戻しますか？その後に削除したメッセージも戻ることがあります。",
+  RESTORE_DELETE_BACKUP: "バックアップを削除",
   RESTORE_SKIP_WARNING: "このバックアップは削除されます。以前のチャットは元に戻せません。",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "バックアップはオフです。もう一度オンにするには、このスマホ用に新しい12個の単語が必要です。",

@@ -207,6 +207,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "파일 복원 중:",
   RESTORE_LINK_QUESTION:
     "백업에 있는 채팅을 이 휴대폰으로 되돌릴까요? 그 뒤에 삭제한 메시지도 돌아올 수 있어요.",
+  RESTORE_DELETE_BACKUP: "백업 삭제",
   RESTORE_SKIP_WARNING: "이 백업은 삭제돼요. 예전 채팅은 되돌릴 수 없어요.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "백업이 꺼져 있어요. 다시 켜려면 이 휴대폰에 새 단어 12개가 필요해요.",

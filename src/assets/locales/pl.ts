@@ -214,6 +214,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Przywracanie plików:",
   RESTORE_LINK_QUESTION:
     "Przywrócić czaty z kopii na tym telefonie? Mogą wrócić też skasowane od tego czasu wiadomości.",
+  RESTORE_DELETE_BACKUP: "Usuń kopię",
   RESTORE_SKIP_WARNING: "Kopia zostanie usunięta. Starych czatów nie da się odzyskać.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Kopia zapasowa jest wyłączona. Aby znów ją włączyć, ten telefon potrzebuje dwunastu nowych słów.",

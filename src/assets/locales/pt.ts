@@ -214,6 +214,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Restaurando os seus arquivos:",
   RESTORE_LINK_QUESTION:
     "Restaurar as conversas do backup neste telefone? Mensagens que você apagou depois podem reaparecer.",
+  RESTORE_DELETE_BACKUP: "Excluir o backup",
   RESTORE_SKIP_WARNING: "O backup é excluído. Não será possível recuperar as conversas antigas.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "O backup está desativado. Para ativá-lo de novo, este telefone precisa de doze palavras novas.",

@@ -214,6 +214,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Se restaurează fișierele:",
   RESTORE_LINK_QUESTION:
     "Restaurezi conversațiile din backupul de pe acest telefon? Pot reapărea mesaje pe care le-ai șters între timp.",
+  RESTORE_DELETE_BACKUP: "Șterge backupul",
   RESTORE_SKIP_WARNING: "Backupul se șterge. Conversațiile vechi nu se mai pot recupera.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Backupul este dezactivat. Ca să îl activezi din nou, acest telefon are nevoie de douăsprezece cuvinte noi.",

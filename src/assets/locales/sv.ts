@@ -218,6 +218,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Hämtar tillbaka dina filer:",
   RESTORE_LINK_QUESTION:
     "Vill du hämta tillbaka chattarna från säkerhetskopian till den här telefonen? Meddelanden som du har raderat sedan dess kan komma tillbaka.",
+  RESTORE_DELETE_BACKUP: "Ta bort säkerhetskopian",
   RESTORE_SKIP_WARNING: "Säkerhetskopian tas bort. De gamla chattarna går inte att få tillbaka.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Säkerhetskopieringen är av. För att slå på den igen behöver den här telefonen tolv nya ord.",

@@ -213,6 +213,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Dosyalarınız geri getiriliyor:",
   RESTORE_LINK_QUESTION:
     "Yedekteki sohbetler bu telefona geri getirilsin mi? O zamandan beri sildiğiniz mesajlar yeniden görünebilir.",
+  RESTORE_DELETE_BACKUP: "Yedeği sil",
   RESTORE_SKIP_WARNING: "Yedek silinir. Eski sohbetler geri getirilemez.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Yedekleme kapalı. Yeniden açmak için bu telefona on iki yeni kelime gerekiyor.",

@@ -213,6 +213,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Đang lấy lại tệp:",
   RESTORE_LINK_QUESTION:
     "Lấy lại các cuộc trò chuyện từ bản sao lưu về điện thoại này? Những tin nhắn bạn đã xóa từ đó đến nay có thể xuất hiện lại.",
+  RESTORE_DELETE_BACKUP: "Xóa bản sao lưu",
   RESTORE_SKIP_WARNING: "Bản sao lưu này sẽ bị xóa. Không thể lấy lại các cuộc trò chuyện cũ.",
   RESTORE_SKIPPED_WITHOUT_KEY: "Sao lưu đang tắt. Để bật lại, điện thoại này cần mười hai từ mới.",
   RESTORE_SKIPPING: "Đang xóa bản sao lưu…",

@@ -198,6 +198,7 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "正在恢复消息…",
   RESTORING_MEDIA: "正在恢复文件：",
   RESTORE_LINK_QUESTION: "要把备份中的聊天恢复到这部手机吗？之后删除的消息可能会重新出现。",
+  RESTORE_DELETE_BACKUP: "删除备份",
   RESTORE_SKIP_WARNING: "这份备份会被删除。以前的聊天将无法恢复。",
   RESTORE_SKIPPED_WITHOUT_KEY: "备份已关闭。要重新开启，这部手机需要12个新单词。",
   RESTORE_SKIPPING: "正在删除备份…",

@@ -199,6 +199,7 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "正在還原訊息…",
   RESTORING_MEDIA: "正在還原檔案：",
   RESTORE_LINK_QUESTION: "要把備份內的對話還原到這部手機嗎？之後刪除的訊息可能會再次出現。",
+  RESTORE_DELETE_BACKUP: "刪除備份",
   RESTORE_SKIP_WARNING: "這份備份會被刪除。以前的對話將無法復原。",
   RESTORE_SKIPPED_WITHOUT_KEY: "備份已關閉。要重新開啟，這部手機需要 12 個新字詞。",
   RESTORE_SKIPPING: "正在刪除備份…",

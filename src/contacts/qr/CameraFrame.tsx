@@ -4,7 +4,8 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import styles from "./camera.module.css";
 
 interface CameraFrameProps {
-  title: string;
+  /** What to scan. Without it there is nothing more to scan, and so no window either. */
+  title?: string | undefined;
   state: "scanning" | "strange" | "taken" | "off";
   /** Without `onClose` the frame shows no way out. */
   onClose?: (() => void) | undefined;
@@ -27,11 +28,13 @@ export function CameraFrame(props: CameraFrameProps) {
         ) : (
           <span />
         )}
-        <h1>{title}</h1>
+        {title && <h1>{title}</h1>}
       </header>
-      <div className={styles.window} data-state={state}>
-        <i />
-      </div>
+      {title && (
+        <div className={styles.window} data-state={state}>
+          <i />
+        </div>
+      )}
       <footer>{children}</footer>
     </div>
   );

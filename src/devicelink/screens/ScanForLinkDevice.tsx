@@ -46,9 +46,10 @@ function LinkScanner() {
     alertService.show(translateText("SYNC_COMPLETED_TITLE"), { onClose: showChats });
   }, []);
 
+  const isRead = state === "linking" || state === "linked";
   return (
     <CameraFrame
-      title={translateText("SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE")}
+      title={isRead ? undefined : translateText("SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE")}
       state={state === "scanning" || state === "off" ? state : "taken"}
       onClose={state === "linking" ? undefined : leave}
       data-testid="linkCamera"

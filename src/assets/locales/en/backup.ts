@@ -138,6 +138,7 @@ export const backup = {
   RESTORING_MEDIA: "Bringing your files back:",
   RESTORE_LINK_QUESTION:
     "Bring back the chats from the backup on this phone? Messages that you have deleted since can return.",
+  RESTORE_DELETE_BACKUP: "Delete the backup",
   RESTORE_SKIP_WARNING: "The backup will be deleted. The old chats can’t be brought back.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Backup is off. To turn it on again, this phone needs twelve new words.",

@@ -54,8 +54,8 @@ interface RestoreOfferProps {
   /** Also once it is put off. */
   onAnswered?: () => void;
   /**
-   * "Skip" deletes the backup, and whoever has borrowed the open phone mustn't. A page that can't ask for the PIN has it
-   * only for whoever has just signed in.
+   * Whoever has borrowed the open phone mustn't delete the backup. A page that can't ask for the PIN lets only those do it
+   * who have just signed in.
    */
   asksForPin?: boolean;
 }
@@ -132,10 +132,11 @@ export function RestoreOfferPage({ onward, onAnswered, asksForPin }: RestoreOffe
         </AppButton>
         {(asksForPin || isOwnerHere) && (
           <TextButton
+            className={styles.delete}
             disabled={isBusy}
             onClick={() => (asksForPin ? deleteAfterPin() : deleteBackup(hasJustSignedIn))}
           >
-            {translateText("SKIP")}
+            {translateText("RESTORE_DELETE_BACKUP")}
           </TextButton>
         )}
       </div>

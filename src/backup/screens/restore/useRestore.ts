@@ -123,9 +123,8 @@ export function useRestore(goOn: () => Promise<void>) {
   /** The question may stay open until somebody else has the phone. */
   async function skip(isStillOwner: () => boolean): Promise<void> {
     const question = {
-      title: translateText("RESTORE_BACKUP"),
+      title: translateText("RESTORE_DELETE_BACKUP"),
       message: translateText("RESTORE_SKIP_WARNING"),
-      // A person who skips without reading must see what the second press does.
       confirmText: translateText("DELETE"),
       style: "destructive",
     } as const;

@@ -54,15 +54,21 @@ test("downloads that nobody reads keep nobody out, and make way before a photo t
   const size = 16 * 1024 * 1024;
   const address = await eve.read("POST aws/uploadfilesv2", formWith(new Uint8Array(size)));
   const request = `GET ${new URL(address).pathname} HTTP/1.1\r\nHost: a\r\n\r\n`;
+  async function begin(): Promise<Socket> {
+    const line = await send(server, request);
+    await once(line, "data");
+    return line.pause();
+  }
+  /** Each goes on sending, which brings it nothing. */
   async function pile(amount: number): Promise<void> {
-    for (let count = 0; count < amount; count++) {
-      const line = await send(server, request);
-      await once(line, "data");
-      line.pause();
-    }
+    for (let count = 0; count < amount; count++) (await begin()).write("G");
   }
   await pile(40);
   expect((await ada.ask("GET users")).status).toBe("ok");
+  const slow = await begin();
+  await pile(5);
+  slow.resume();
+  await expect.poll(() => slow.bytesRead).toBeGreaterThan(size);
 
   const now = performance.now.bind(performance);
   const later = vi.spyOn(performance, "now").mockImplementation(() => now() + 11_000);

@@ -51,10 +51,12 @@ interface Transfer {
 type Beginning = Pick<Transfer, "address" | "request" | "response"> &
   Partial<Pick<Transfer, "size" | "release">>;
 
-const brought = ({ request, before }: Transfer) => request.socket.bytesRead - before;
-
 const isArriving = ({ request }: Transfer) => !request.complete;
 const isBeingTaken = ({ response }: Transfer) => response.headersSent && !response.writableFinished;
+
+/** Of its body. Whatever comes behind that is another request, and earns an answer nothing. */
+const brought = (transfer: Transfer) =>
+  isArriving(transfer) ? transfer.request.socket.bytesRead - transfer.before : 0;
 
 /** The transfers of whoever has most under way among these. */
 function largestShare(

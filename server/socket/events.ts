@@ -1,7 +1,9 @@
+import { textFrom, userNumberFrom } from "@/wire/fields";
 import { isRecord } from "@/wire/json";
 import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { Refusal } from "../refusal";
 import { isSteps, type Steps } from "../steps";
+import { createTally } from "../tally";
 import { checkSession } from "./connecting/lifecycle";
 import type { Hub } from "./hub";
 import type { Connection } from "./line/connections";
@@ -44,12 +46,20 @@ function sizeOf(frame: unknown[]): number {
 const isRepeat = (payload: unknown): boolean =>
   isRecord(payload) && payload.isPendingMessage === true && !payload.pushData;
 
+/** Names the chat that an event is about, with others of its kind. */
+function chatOf(event: string, payload: unknown): string {
+  const { groupId, to } = isRecord(payload) ? payload : {};
+  return `${event} ${textFrom(groupId) || userNumberFrom(to)}`;
+}
+
 /** Not every event asks for one. */
 function answer(callback: unknown, reply: unknown): void {
   if (typeof callback === "function") callback(reply);
 }
 
 export function serveEvents(hub: Hub, router: Router, connection: Connection): void {
+  /** How many patient events wait, by chat. None from there passes them: an erasure would come before its message. */
+  const patient = createTally();
   connection.socket.onAny((name: unknown, ...args: unknown[]) => {
     const event = String(name);
     const callback = typeof args.at(-1) === "function" ? args.pop() : undefined;
@@ -62,13 +72,17 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
     let payload: unknown;
     let steps: Steps<unknown> | undefined;
     const counted: (() => void)[] = [];
+    let endPatience = () => {};
     function serve(): boolean {
       let reply: unknown;
       if (!steps) {
         if (!checkSession(hub, connection)) return false;
         payload ??= connection.codec.unwrap(args[0]);
-        if (!turn.isPatient && isRepeat(payload)) {
+        const chat = chatOf(event, payload);
+        if (!turn.isPatient && (isRepeat(payload) || patient.of(chat) > 0)) {
           turn.isPatient = true;
+          patient.add(chat, 1);
+          endPatience = () => patient.add(chat, -1);
           hub.turns.afterCommit(() => hub.lanes.take(connection, size, turn));
           return false;
         }
@@ -80,13 +94,17 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
         if (!done) return true;
         reply = value ?? { status: "ok" };
       }
-      hub.turns.afterCommit(() => answer(callback, reply));
+      hub.turns.afterCommit(() => {
+        endPatience();
+        answer(callback, reply);
+      });
       return false;
     }
     const turn: LaneTurn = {
       what: event,
       work: () => hub.limiter.noting(counted, serve),
       onFailure(error) {
+        endPatience();
         if (!(error instanceof Refusal))
           hub.settings.reportFault(JSON.stringify(event.slice(0, 50)), error);
         // Any answer ends the app's retries, and a disk that failed may work again. Until then the retries would use up

@@ -293,11 +293,13 @@ export function createLines(
     enough: number,
   ): boolean {
     const counts = createTally();
-    for (const line of lines) counts.add(ownerOf(line), 1);
-    const countOf = (line: Line) => counts.of(ownerOf(line));
-    const most = Math.max(...lines.map(countOf));
+    let most = 0;
+    for (const line of lines) {
+      counts.add(ownerOf(line), 1);
+      most = Math.max(most, counts.of(ownerOf(line)));
+    }
     if (most <= enough) return false;
-    lines.find((line) => countOf(line) === most)?.cut();
+    lines.find((line) => counts.of(ownerOf(line)) === most)?.cut();
     return true;
   }
 

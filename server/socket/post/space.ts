@@ -105,6 +105,11 @@ export function leaveDiskToReaders(
 
 /** Of what an address may send into a group at once. */
 const SHARE_WITH_FEW_WORDS = 1.25;
+/**
+ * Of each one's few words, what always goes into a group. It has only so many members, and those who share an address with
+ * somebody who floods it could neither write there nor put him out.
+ */
+const SHARE_OF_MEMBER = 1 / 8;
 
 /**
  * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
@@ -119,13 +124,15 @@ export function mayFollow(
 ): boolean {
   const kilobytes = Math.max(LEAST_TOLD_KB, JSON.stringify(message).length / KB);
   const [ofAddress, own] = [`${to} ${address}`, `${account} ${to}`];
-  const hasFewWords =
-    kilobytes <= limiter.most("kbAtOnceAmongMany") && limiter.hasLeft("kbAtOnceAmongMany", own);
+  const isWithin = (part: number) =>
+    kilobytes <= limiter.most("kbAtOnceAmongMany") * part &&
+    limiter.hasLeft("kbAtOnceAmongMany", own, part);
+  const hasFewWords = isWithin(1);
   const isGroup = !isUserNumber(to);
   const isAnswered = isGroup || to === account || hasAnswered(store, account, to);
   const ends: [RateName, number][] = hasFewWords ? [] : [["kbAtOnceByAddress", 1]];
   // The few words of hundreds would be a flood, too.
-  if (isGroup) ends.push(["kbAtOnceByAddress", SHARE_WITH_FEW_WORDS]);
+  if (isGroup && !isWithin(SHARE_OF_MEMBER)) ends.push(["kbAtOnceByAddress", SHARE_WITH_FEW_WORDS]);
   if (!isAnswered) ends.push(["kbAtOnceUnanswered", hasFewWords ? 1 : 0.5]);
   const spent = ends.find(([name, part]) => !limiter.hasLeft(name, ofAddress, part));
   if (spent) {

@@ -313,6 +313,17 @@ describe("a group of two", () => {
       expect(waiting[1]?.upTo).toBeGreaterThan(Number(second.created));
     });
 
+    test("what its author repeats in silence, and erases at once, reaches nobody", async () => {
+      bobs.close();
+      const again = groupMessage("text", { content: "again" });
+      const type = "GROUP_DELETE_FOR_EVERY_ONE";
+      await Promise.all([
+        config(phone, "CREATE_MESSAGE", { message: again, isPendingMessage: true }),
+        config(phone, type, { messageId: [again.created], message: groupMessage(type) }),
+      ]);
+      expect(await contentsFor(bob)).toEqual([JSON.stringify([again.created])]);
+    });
+
     test("a member who erases an id that another's message has too keeps nobody from resending it", async () => {
       const { created, ...message } = await write(phone, "hers");
       await write(bobs, "his", { created });

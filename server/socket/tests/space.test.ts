@@ -891,8 +891,8 @@ describe("a flood", () => {
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 
-  test("of a group's members ends too, though each has only a few words for it", async () => {
-    await groupWithBob();
+  test("of a group's members ends too, though each has only a few words for it, and one may put them out", async () => {
+    const { phone } = await groupWithBob();
     const message = { type: "text", created: "1", content: "sealed", metaData: padding(10) };
     let passed = 0;
     for (let count = 0; count < 10; count++) {
@@ -903,6 +903,9 @@ describe("a flood", () => {
       if (isAccepted(await (await connect(member)).ask("GROUP_CONFIG", post))) passed += 1;
     }
     expect(passed).toBe(7);
+    const removal = { type: "REMOVE_USER", created: String(Date.now()), content: bob.number };
+    const telling = { type: "CREATE_MESSAGE", groupId: "1700000000000", message: removal };
+    expect(await phone.ask("GROUP_CONFIG", telling)).toMatchObject(OK);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 

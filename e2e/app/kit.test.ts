@@ -121,6 +121,22 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   );
   expect(await page.getByText(/^Open: /).count()).toBe(0);
 
+  // The menu button takes the place of the time, which stands where the row's text ends.
+  const row = page.getByTestId("row0");
+  const time = row.getByText("18:42");
+  const timeHas = (opacity: string) =>
+    expect.poll(() => time.evaluate((it) => getComputedStyle(it).opacity)).toBe(opacity);
+  async function expectTimeAtEnd(): Promise<void> {
+    const [around, inside] = [await boxOf(row), await boxOf(time)];
+    expect(around.x + around.width - inside.x - inside.width).toBeCloseTo(16);
+  }
+  await page.mouse.move(0, 0);
+  await timeHas("1");
+  await expectTimeAtEnd();
+  await row.hover();
+  await timeHas("0");
+  await expectTimeAtEnd();
+
   await page.getByRole("tab", { name: "Rows" }).focus();
   await press("End", "ArrowLeft", "Enter", "Tab", "Enter");
   await page.getByRole("dialog", { name: "Group options" }).waitFor();

@@ -87,8 +87,13 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   const { ada, ben, bens } = await twoFriends();
   await ben.stop();
   const details = { ...PHOTO, text: "North light", allowDownload: true };
+  await probeOf(ada).followUpload();
   const photo = await probeOf(ada).sendPictures(bens, ["teal"], details);
   await bubbleOf(ada, photo).getByRole("img", { name: "Sent" }).waitFor();
+  await bubbleOf(ada, photo).getByTestId("uploadOverlay").waitFor({ state: "detached" });
+  const said = await probeOf(ada).saidOfUpload();
+  // A bubble that is drawn late says nothing of it.
+  expect(said.filter((words) => words.includes("100%")).join()).toMatch(/^(Sending… 100%)?$/);
   await ben.start();
   await unlock(ben);
 
@@ -195,6 +200,8 @@ test("pictures chosen on the chat's media page are erased from both phones", asy
   await bubbleOf(ben, erased).getByText("erased").waitFor();
   await filesOn(ben).toHaveLength(2);
   await isDrawn(bubbleOf(ben, kept));
+  await probeOf(ben).eraseUnderStill();
+  await filesOn(ben).toHaveLength(2);
 });
 
 test("what is viewed once or disappears is gone from the reader's phone, also after a kill", async () => {

@@ -2,6 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { type MediaToSend, sendMedia } from "@/messaging/media/send";
+import { makeStill } from "@/ui/chat/bubbles/pictures/stills";
 import { createChatID } from "@/wire/chatId";
 
 type Details = Omit<MediaToSend, "chatId" | "paths">;
@@ -54,3 +55,31 @@ export async function giveOldApp(userNumber: string, appVersion: string): Promis
 export function holdRemovals(): void {
   device.files.removeFiles = () => new Promise(() => {});
 }
+
+/** Its file goes just as the still is begun. */
+export async function eraseUnderStill(): Promise<void> {
+  const { files } = device;
+  const path = `${files.folders.documents}/Yarvo/erased.jpg`;
+  await files.write(path, await paint("gray"));
+  const { read } = files;
+  files.read = async (wanted) => {
+    const file = await read(wanted);
+    await files.remove(path);
+    return file;
+  };
+  await makeStill("photo", path);
+  files.read = read;
+}
+
+const uploadWords: string[] = [];
+
+/** What an own picture says of its way up, from now on. */
+export function followUpload(): void {
+  const observer = new MutationObserver(() => {
+    const words = document.querySelector("[data-testid=uploadOverlay]")?.textContent;
+    if (words && words !== uploadWords.at(-1)) uploadWords.push(words);
+  });
+  observer.observe(document.body, { childList: true, characterData: true, subtree: true });
+}
+
+export const saidOfUpload = () => uploadWords;

@@ -70,6 +70,8 @@ const MEMBER_COLUMNS = Object.keys(memberRow.shape).join(", ");
 const fullRow = memberRow.extend({
   /** Since when he has had the group's chat: he keeps it as he leaves, until he deletes it. 0 when he has none. */
   chatSince: z.number(),
+  /** When an admin last invited him, let him in or forgave him. 0 for whoever has only come by a public group's link. */
+  allowedAt: z.number(),
   /** The group as it was when he had to go, which is all that he may see of it. */
   lastView: jsonColumn(z.record(z.string(), z.unknown())).nullable(),
 });
@@ -108,6 +110,7 @@ const NEW_MEMBER: Omit<FullMember, "account"> = {
   mutedMinutes: null,
   muteChosenAt: 0,
   chatSince: 0,
+  allowedAt: 0,
   lastView: null,
 };
 
@@ -322,9 +325,9 @@ export function groupStore(db: Database) {
     /** Those among these whom an admin has refused may ask again. Gives their number. */
     forgive: (id: string, accounts: readonly string[]): number =>
       db.run(
-        `UPDATE groupMembers SET request = 'none' WHERE groupId = ? AND request = 'refused'
+        `UPDATE groupMembers SET request = 'none', allowedAt = ? WHERE groupId = ? AND request = 'refused'
          AND account IN (SELECT value FROM json_each(?))`,
-        ...[id, JSON.stringify(accounts)],
+        ...[Date.now(), id, JSON.stringify(accounts)],
       ),
 
     refusedIn: (id: string): string[] =>

@@ -764,6 +764,12 @@ const REMOVED_AT = `
   ALTER TABLE links ADD COLUMN createdAt INTEGER NOT NULL DEFAULT 0;
   UPDATE links SET createdAt = expiresAt - 7 * 86400000 WHERE kind = 'share'`;
 
+/** Of earlier returns nobody knows whether an admin has allowed them. They count as if one had. */
+const ALLOWED_AT = `
+  ALTER TABLE groupMembers ADD COLUMN allowedAt INTEGER NOT NULL DEFAULT 0;
+  UPDATE groupMembers SET allowedAt = max(joinedAt, invitedAt);
+  ${VIEWS_LAST}`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -820,4 +826,5 @@ export const MIGRATIONS: readonly string[] = [
   UNBLOCKED_AT,
   FAREWELLS_OWED,
   REMOVED_AT,
+  ALLOWED_AT,
 ];

@@ -84,8 +84,13 @@ export function* invite(
   const invitedAt = Date.now();
   for (const account of invitees) {
     hub.limiter.count("groupInvitationsToStranger", pairOf(caller, account));
-    const place = { standing: "invited", invitedAt, request: "none", lastView: null } as const;
-    hub.store.groups.setMember(group.id, account, place);
+    hub.store.groups.setMember(group.id, account, {
+      standing: "invited",
+      invitedAt,
+      allowedAt: invitedAt,
+      request: "none",
+      lastView: null,
+    });
   }
   // All lists would be some twenty kilobytes for each member of a full group.
   const news = { type: EGroupTypes.REQUEST_ADD_USER_V4, userNumbers: invitees };
@@ -142,6 +147,7 @@ function letIn(hub: Hub, caller: Connection, { id }: Group, account: string, mes
   // An admin without a line may have let somebody in and put him out again.
   const joinedAt = Math.max(group.createdAt, Math.min(writtenOf(message), Date.now()));
   join(hub, caller, group, { account, joinedAt });
+  hub.store.groups.setMember(id, account, { allowedAt: joinedAt });
 
   const type = EGroupTypes.ON_ACCEPT_INVITE;
   const event = { type, messageId: message.created };

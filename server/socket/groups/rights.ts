@@ -24,6 +24,10 @@ export const isInside = (member: GroupMember | null | undefined) =>
 export const keepsGroup = ({ standing }: GroupMember) =>
   standing !== "none" && standing !== "deleted";
 
+/** Whether he was in the group, and has left it or was put out. */
+export const hasLeft = (member: GroupMember | null | undefined) =>
+  member?.standing === "left" || member?.standing === "deleted";
+
 /** Whether he has deleted the group, and doesn't ask to come back. */
 export const hasForgotten = ({ standing, request }: GroupMember) =>
   standing === "deleted" && request !== "pending";
@@ -103,8 +107,7 @@ export type Sendable = (typeof SENDABLE)[number];
 
 /** An admin who leaves also says that he is none any more. Once he has gone, the group knows that. */
 export function isLateFarewell(hub: Hub, id: string, account: string, type: string): boolean {
-  const standing = type === EGroupTypes.REMOVE_ADMIN && seatIn(hub, id, account)?.own?.standing;
-  return standing === "left" || standing === "deleted";
+  return type === EGroupTypes.REMOVE_ADMIN && hasLeft(seatIn(hub, id, account)?.own);
 }
 
 const isOneOf = (types: readonly string[], type: string) => types.includes(type);

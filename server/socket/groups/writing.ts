@@ -8,14 +8,16 @@ import { refuse } from "../../refusal";
 import type { Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
-import { writtenOf } from "../messages/moments";
+import { unlessOverruled, writtenOf } from "../messages/moments";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
 import { type GroupRecord, shareInGroup } from "./groupPost";
 import { part, participantsOf, placeSettledAt } from "./members";
 import {
   hasJoined,
+  hasLeft,
   holds,
+  isAdmin,
   isLateFarewell,
   rightToSend,
   type Seat,
@@ -38,22 +40,30 @@ function leaverIn({ content, user }: GroupRecord): string {
   return isUserNumber(named) ? named : user;
 }
 
+/** In any other group an admin sees who comes back by the link. */
+function shutOut({ store }: Hub, { id, details }: Group, account: string): void {
+  if (details.isPublicGroup) store.groups.setMember(id, account, { request: "refused" });
+}
+
 function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): void {
   const { group, own } = seat;
   const account = leaverIn(writing.message);
   const isOwnWish = account === caller.account;
-  const mayRemove = holds(seat, "admin") && account !== group.creator;
-  if (!own || !(isOwnWish || mayRemove)) refuse("not_allowed");
-
   const member = hub.store.groups.member(group.id, account);
+  const isSpared = account === group.creator && isAdmin(member);
+  if (!own || !(isOwnWish || (holds(seat, "admin") && !isSpared))) refuse("not_allowed");
+
+  const saidAt = writtenOf(writing.message);
   if (member && hasJoined(member)) {
-    placeSettledAt(writtenOf(writing.message), member.joinedAt);
+    // Nobody escapes an admin's word by leaving and coming back by the link. Only another admin's overrules it.
+    placeSettledAt(saidAt, isOwnWish ? member.joinedAt : member.allowedAt);
     const record = { ...writing.message, content: account };
     part(hub, caller, group, member, { record });
-    // In any other group an admin sees who comes back by the link.
-    if (!isOwnWish && group.details.isPublicGroup) {
-      hub.store.groups.setMember(group.id, account, { request: "refused" });
-    }
+    if (!isOwnWish) shutOut(hub, group, account);
+  } else if (!isOwnWish && member && hasLeft(member)) {
+    // He went before the admin's phone could say so. Where he asks to come back, an admin answers anyway.
+    const isNewest = unlessOverruled(saidAt, member.allowedAt) !== null;
+    if (isNewest && member.request === "none") shutOut(hub, group, account);
   } else if (isOwnWish && member?.standing === "invited") {
     // He has left what he was in before, which an admin was quicker to end. His phone would take back the invitation.
     refuse("expired");

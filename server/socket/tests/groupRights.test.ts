@@ -351,7 +351,8 @@ test.each(LATE)("$name, said before all was settled anew, changes nothing", asyn
     const chosenAt = Object.fromEntries(settings.map((name) => [name, now]));
     groups.setDetails(groups.find(groupId) ?? expect.fail(), { chosenAt });
     db.run(
-      "UPDATE groupMembers SET joinedAt = iif(standing = 'invited', 0, ?1), invitedAt = ?1 WHERE groupId = ?2",
+      `UPDATE groupMembers SET joinedAt = iif(standing = 'invited', 0, ?1), invitedAt = ?1, allowedAt = ?1
+       WHERE groupId = ?2`,
       now,
       groupId,
     );

@@ -892,6 +892,55 @@ describe("by link", () => {
   });
 
   test.each([
+    ["comes back by the link", ["leave", "return"], false],
+    ["has left by then", ["leave"], false],
+    ["has deleted the group by then", ["delete"], false],
+    ["is asked back by an admin", ["leave", "ask", "return"], true],
+    ["is put out by another admin, who forgives him", ["put out", "forgive", "return"], true],
+  ] as const)(
+    "whoever is put out of a public group by a phone without a line, and %s",
+    async (_what, steps, mayStay) => {
+      const bobs = await connect(bob);
+      const link = await open({ isPublicGroup: true });
+      const enter = async () => {
+        await check(bobs, link);
+        await bobs.ask("addUserDirectToPublicGroup", { groupId });
+      };
+      await enter();
+      const removal = () => ({ message: groupMessage("REMOVE_USER", { content: bob.number }) });
+      const late = removal();
+      const userNumbers = [bob.number];
+      const does = {
+        leave: () => config(bobs, "CREATE_MESSAGE", removal()),
+        delete: () => bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId }),
+        return: enter,
+        ask: () => invite(bob),
+        "put out": () => config(phone, "CREATE_MESSAGE", removal()),
+        forgive: () => phone.ask("REMOVE_USERS_FROM_REJECTED_LINKS", { groupId, userNumbers }),
+      };
+      for (const step of steps) await does[step]();
+      await config(phone, "CREATE_MESSAGE", late);
+      await enter();
+      expect(joinedIn().includes(bob.number)).toBe(mayStay);
+    },
+  );
+
+  test("the founder who has come back as a member like any other can be put out", async () => {
+    const link = await open({ isPublicGroup: true });
+    const bobs = await connect(bob);
+    await check(bobs, link);
+    await bobs.ask("addUserDirectToPublicGroup", { groupId });
+    const removal = { message: groupMessage("REMOVE_USER", { content: ada.number }) };
+    await config(phone, "CREATE_MESSAGE", removal);
+    await check(phone, link);
+    await phone.ask("addUserDirectToPublicGroup", { groupId });
+    expect(joinedIn()).toEqual([bob.number, ada.number]);
+    const message = groupMessage("REMOVE_USER", { content: ada.number });
+    expect(await config(bobs, "CREATE_MESSAGE", { message })).toEqual(SAVED);
+    expect(joinedIn()).toEqual([bob.number]);
+  });
+
+  test.each([
     ["addUserDirectToPublicGroup", "REMOVE_USER_FROM_GROUP_USER"],
     ["REQUEST_TO_JOIN", "CANCEL_PENDING_INVITE"],
   ])(

@@ -25,7 +25,7 @@ async function repeat({ conversationId: groupId, created, metaData }: MessageRec
 
 /**
  * For a server that has forgotten who left a group, or was put out of it. The lines in the chats say so. It judges each
- * by its date, and refuses what is older than somebody's return.
+ * by its date, and refuses what has been overruled since.
  */
 export async function repeatDepartures(lines: readonly MessageRecord[]): Promise<void> {
   for (const line of lines) await tolerate("Telling who has left", repeat(line));

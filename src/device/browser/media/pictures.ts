@@ -41,6 +41,10 @@ export function createPictures(files: Files): Pictures {
   const inTurn = createKeyedQueue();
   const workers = createSpare(startWorker, SPARE_LIFE_MS);
 
+  /** The file may be erased before it is drawn, and the browser reports an address that leads to no file. */
+  const contentOf = async (path: string) =>
+    new Blob([await (await files.read(path)).arrayBuffer()]);
+
   async function scale(
     file: Blob,
     options: ResizeOptions,
@@ -64,7 +68,7 @@ export function createPictures(files: Files): Pictures {
     measure: async (picture) =>
       measure(typeof picture === "string" ? await files.read(picture) : picture),
     async createResizedImage(path, options) {
-      return keepPicture(files, await scale(await files.read(path), options));
+      return keepPicture(files, await scale(await contentOf(path), options));
     },
   };
 }

@@ -33,6 +33,12 @@ test.each([
   expect(memberOptions(GROUP, "100000003", userNumber)).toEqual([...ANY, "BLOCK"]);
 });
 
+test("a founder who has come back without his right is a member like any other", () => {
+  const group = { ...GROUP, admin: ["100000002"] };
+  const means = ["ADD_AS_ADMIN", "REMOVE_FROM_GROUP"];
+  expect(memberOptions(group, "100000002", "100000001")).toEqual([...ANY, ...means, "BLOCK"]);
+});
+
 test("only admins see who was asked to be one", () => {
   expect(memberStatus(GROUP, "100000003", "100000004")).toBeUndefined();
 });

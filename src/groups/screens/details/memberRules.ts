@@ -40,8 +40,8 @@ function adminOptions(group: ChatDetails, userNumber: string): MemberOption[] {
   // The member may leave while the sheet about him is open.
   if (!isMember && isIn(group.leftUsers)) return [];
   if (!isMember && isIn(usersOf(group))) return ["CANCEL_INVITATION"];
-  const isFounder = isMember && group.creator === userNumber;
   const isAdmin = isMember && isIn(group.admin);
+  const isFounder = isAdmin && group.creator === userNumber;
   const mayRise = isMember && !isAdmin && !isIn(group.invitedAdmins);
   return [
     ...(mayRise ? (["ADD_AS_ADMIN"] as const) : []),

@@ -112,7 +112,12 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
   }
 
   return (
-    <SwipeRow label={name} disabled={isSelecting} {...rowActions(row.chat, friend, callback)}>
+    <SwipeRow
+      label={name}
+      disabled={isSelecting}
+      isTimed={row.time > 0}
+      {...rowActions(row.chat, friend, callback)}
+    >
       <ListRow
         data-testid={`chatRow_${chatId}`}
         className={classNames(isSelecting && styles.selecting)}

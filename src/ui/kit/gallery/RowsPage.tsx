@@ -41,6 +41,7 @@ function SampleRow({ index, name, text, user }: (typeof CHATS)[number]) {
   return (
     <SwipeRow
       label={name}
+      isTimed={!isContact}
       leadingActions={[{ label: "Pin", icon: "Pin", color: "var(--action)", onPress: say("Pin") }]}
       actions={[
         {

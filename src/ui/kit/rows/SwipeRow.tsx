@@ -28,6 +28,8 @@ interface SwipeRowProps {
   /** Behind the left end. */
   leadingActions?: readonly SwipeAction[];
   disabled?: boolean;
+  /** The row has a time, whose place the menu button takes while it shows. Without one, the row leaves it room. */
+  isTimed?: boolean;
   children: ReactNode;
 }
 
@@ -116,6 +118,7 @@ export function SwipeRow({
   actions = [],
   leadingActions = [],
   disabled,
+  isTimed,
   children,
 }: SwipeRowProps) {
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
@@ -150,6 +153,7 @@ export function SwipeRow({
           className={classNames(
             styles.content,
             isEnabled && styles.offering,
+            isEnabled && isTimed && styles.timed,
             offset !== 0 && styles.moved,
           )}
         >

@@ -37,7 +37,7 @@ export function UploadOverlay({ message }: { message: MessageRecord }) {
       )}
     >
       <span className={styles.badge}>
-        <ProgressRing percent={shown.percent} label={status}>
+        <ProgressRing percent={shown.percent} label={status} hideText>
           {upload && <CancelUpload message={message} />}
         </ProgressRing>
       </span>

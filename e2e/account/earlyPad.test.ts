@@ -200,18 +200,24 @@ const holdWhatFollows = ({ page }: Phone) =>
       next((time) => (isListShown() ? setTimeout(draw, 2000, time) : draw(time)));
   });
 
-test("the list that this PIN opens ahead of the rest locks when it is left, and a tap there waits for its chat", async () => {
+test("the list that this PIN opens ahead of the rest tells the time as its phone does, locks when it is left, and a tap there waits for its chat", async () => {
   const { ada } = await openAda();
   await ada.restart();
   await unlock(ada);
   await expect.poll(() => isKept(ada)).toBe(true);
 
-  const release = await startHeld(ada, holdWhatFollows);
+  const release = await startHeld(ada, async ({ page }) => {
+    await page.addInitScript(() => {
+      Object.defineProperty(navigator, "language", { value: "en-US" });
+    });
+    await holdWhatFollows(ada);
+  });
   await early(ada).getByRole("button", { name: "9", exact: true }).waitFor();
   await ada.page.keyboard.type(PIN);
   await release();
   const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
   await row.waitFor();
+  expect(await row.textContent()).toMatch(/\d:\d\d [AP]M/);
   await ada.hide();
   expect(await row.count()).toBe(0);
   await ada.bringBack();

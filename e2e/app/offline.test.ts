@@ -157,6 +157,50 @@ test("a new release isn't kept with a network's sign-in page in place of its own
   expect(await isNextKept()).toBe(true);
 });
 
+/** Has the site go on to a release with a new file of 2 MB. */
+async function releaseLarger({ siteFolder }: World, version: string): Promise<void> {
+  const added = `/assets/added-0000000${version}.js`;
+  const content = "//".repeat(1_000_000);
+  const digest = createHash("sha256").update(content).digest("base64").slice(0, 16);
+  await writeFile(join(siteFolder, added), content);
+  await replaceIn(
+    join(siteFolder, "service-worker.js"),
+    /"version":"\w+","digests":\{(.*?)"kept":\[/,
+    `"version":"${version}","digests":{"${added}":"${digest}",$1"kept":["${added}",`,
+  );
+}
+
+test("an update that has no room says so and takes none, and one that is overtaken makes way", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  const { LINK_ANDROID_BUILD } = APP_SETTINGS;
+  onTestFinished(() => void Object.assign(APP_SETTINGS, { LINK_ANDROID_BUILD }));
+  APP_SETTINGS.LINK_ANDROID_BUILD = String(Number(APP_BUILD) + 1);
+  const cachesOn = () => phone.page.evaluate(() => caches.keys());
+  const [running = ""] = await cachesOn();
+  await phone.open();
+
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  const { origin } = phone;
+  const { usage } = await browser.send("Storage.getUsageAndQuota", { origin });
+  await browser.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: usage + 1_000_000 });
+  await releaseLarger(world, "2");
+  await phone.tap("Update now");
+  await phone.sees(/Free some space/);
+  expect(await cachesOn()).toEqual([running, "no-room"]);
+
+  await browser.send("Storage.overrideQuotaForOrigin", { origin });
+  const lookForUpdate = () =>
+    phone.page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
+  await lookForUpdate();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  await releaseLarger(world, "3");
+  await lookForUpdate();
+  await expect.poll(cachesOn).toEqual([running, "release-3"]);
+});
+
 test("a release that takes over leaves what a newer one has stored by then", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
@@ -179,16 +223,8 @@ test("a release that takes over leaves what a newer one has stored by then", asy
   await expect.poll(() => workerState(phone)).toBe("another waits");
 
   // The third has a new file, which takes its time.
-  const added = "/assets/added-00000000.js";
-  const content = "//".repeat(1_000_000);
-  const digest = createHash("sha256").update(content).digest("base64").slice(0, 16);
-  await writeFile(join(world.siteFolder, added), content);
   await replaceIn(page ?? "", DESCRIPTION, "Release 3");
-  await replaceIn(
-    worker ?? "",
-    /"version":"\w+","digests":\{(.*?)"kept":\[/,
-    `"version":"3","digests":{"${added}":"${digest}",$1"kept":["${added}",`,
-  );
+  await releaseLarger(world, "3");
   phone.line.slowTo(500_000);
   await lookForUpdate();
   await expect.poll(() => isPageStored("release-3"), { interval: 20 }).toBe(true);

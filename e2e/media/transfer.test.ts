@@ -41,4 +41,7 @@ test("files pass through the workers byte for byte; a cut one and a full disk ar
   await ada.send(benNumber, [large]);
   expect((await ben.receive(adaNumber)).failure).toContain("no room");
   expect(await ben.countMediaFiles()).toBe(3);
+  await session.send("Storage.overrideQuotaForOrigin", { origin });
+  const late = await ben.receive(adaNumber);
+  expect(await ben.digestsOf(late.paths)).toEqual(await ada.digestsOf([large]));
 });

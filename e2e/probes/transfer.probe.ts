@@ -91,7 +91,9 @@ export async function receive(from: string) {
     await phone;
   const chatId = createChatID(account, from);
   const find = async () =>
-    (await dbService.getMessagebyChatId(chatId)).find((row) => mediaStateOf(row) === "remote");
+    (await dbService.getMessagebyChatId(chatId)).find((row) =>
+      ["remote", "failed"].includes(mediaStateOf(row)),
+    );
   const message = await new Promise<MessageKey & { user: string }>((resolve) => {
     const look = async () => {
       const found = await find();

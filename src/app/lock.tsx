@@ -10,14 +10,16 @@ import { isErasureDue } from "@/services/erasing/deadline";
 import { checkSixDigit } from "@/services/lock/lock";
 import { isPinAloneDue } from "@/services/security/nextLock";
 import { isUnlockWaived } from "@/services/security/skipWindow";
+import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { watchAppState } from "./lifecycle/appState";
 import { wireRecord } from "./wiring/record";
 
 export const pinLock = <PinLock />;
 
-/** All that the lock and the account's record need. The engines wire the rest. */
+/** All that the lock, the account's record and a list that is drawn at once need. The engines wire the rest. */
 export function wireLock(): void {
   addEnglish(atLock);
+  setSystemTimezone();
   wireRecord();
   watchAppState();
 }

@@ -182,13 +182,16 @@ export interface DatabaseConnection {
   transaction(
     statements: readonly SqlStatement[],
     /**
-     * Closed databases that are removed if the disk is full. The transaction is then tried again
-     * before any other call.
+     * Closed databases that make way on a full disk, one after the other, until the transaction fits. It is tried
+     * again before any other call.
      */
     dispensable?: readonly string[],
   ): Promise<SqlResult[]>;
-  /** Writes a whole copy under the same key; an older copy of that name stays until it is done. */
-  copyTo(name: string): Promise<void>;
+  /**
+   * Writes a whole copy under the same key; an older copy of that name stays until it is done. Fails as on a full disk
+   * if that left fewer than `spareBytes` free.
+   */
+  copyTo(name: string, spareBytes?: number): Promise<void>;
   /**
    * Makes another database, under a key of its own, part of this connection. It is created when it
    * is missing. What is written to it isn't safe from a kill, and a failed transaction spoils it.

@@ -1,24 +1,16 @@
 /** What is lost or has to wait when the signed-in account is left, be it for another one or for nobody. */
 import { plainAlerts } from "@/core/alerts";
-import { mayShowChats } from "@/core/appLock";
 import { tolerate } from "@/core/debugLog";
-import { hasFailedHere } from "@/core/media/failedHere";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { takesLinkedAlong } from "@/services/session/devices";
+import { isSending } from "@/services/session/sending";
 import { isHeldByCall } from "./heldByCall";
 
 /** Whether leaving costs the account's linked devices their chats. */
 async function takesDevicesAlong(): Promise<boolean> {
   if (!takesLinkedAlong()) return false;
   return !(await tolerate("Reading the devices", dbService.isOnlyDevice(), true));
-}
-
-/** Whether something is about to go. What has been refused, or has failed over this line, waits for its author. */
-export async function isSending(): Promise<boolean> {
-  if (!mayShowChats()) return false;
-  const waiting = await tolerate("Reading what waits", dbService.getPendingMessages(), null);
-  return waiting?.some((row) => row.isMessageDelivered && !hasFailedHere(row)) ?? false;
 }
 
 export async function costsOfLeaving(): Promise<string[]> {

@@ -1,7 +1,8 @@
 import { plainAlerts } from "@/core/alerts";
 import { corvelService } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
-import { costsOfLeaving, isSending } from "./askToLeave";
+import { isSending } from "@/services/session/sending";
+import { costsOfLeaving } from "./askToLeave";
 import { isHeldByCall } from "./heldByCall";
 import { isLinkedHere } from "./linkedHere";
 

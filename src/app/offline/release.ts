@@ -1,5 +1,6 @@
 import { delay } from "@/core/async/deadline";
 import { logFailure } from "@/core/debugLog";
+import { whenStored } from "@/device/browser/phone/releases";
 import { ExpectedError } from "@/wire/expected";
 
 const WORKER_URL = "/service-worker.js";
@@ -19,18 +20,6 @@ function followWorker(): void {
 }
 
 const FIRST_PAUSE_MS = 5000;
-
-/** Rejects when a file didn't come, at which the browser gives up the worker and all that it was to keep. */
-function whenStored(worker: ServiceWorker): Promise<void> {
-  return new Promise((resolve, reject) => {
-    function look(): void {
-      if (worker.state === "redundant") reject(new TypeError("A file is missing"));
-      else if (worker.state !== "installing") resolve();
-    }
-    worker.addEventListener("statechange", look);
-    look();
-  });
-}
 
 async function fetchRelease(): Promise<void> {
   const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });

@@ -31,6 +31,8 @@ interface WorkerEvents {
 declare const self: {
   location: Location;
   registration: ServiceWorkerRegistration;
+  /** Not in every browser. */
+  serviceWorker?: ServiceWorker;
   clients: {
     claim(): Promise<void>;
     matchAll(): Promise<readonly unknown[]>;
@@ -51,14 +53,27 @@ const PAGE = "/";
 const UPDATE = "?update";
 /** An entry in the cache that says that the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
+/** An entry in the cache of a release that hasn't run yet. Once a later one is there, nobody needs it. */
+const YET_TO_RUN = "/yet-to-run";
+/** An empty cache, by which `device/browser/phone/releases.ts` knows why a release wasn't stored. */
+const NO_ROOM = "no-room";
 /** One more than the connections that a browser keeps to a host, all of which may be dead. */
 const TRIES = 7;
 
 const isOfRelease = (path: string) => Object.hasOwn(RELEASE.digests, path);
 const stored = (path: string, name = cacheName) =>
   caches.match(path, { cacheName: name, ignoreVary: true });
-const store = async (path: string, response: Response) =>
-  (await caches.open(cacheName)).put(path, response);
+
+class NoRoomError extends Error {}
+
+/** On a full disk browsers name all kinds of errors. */
+async function store(path: string, response: Response): Promise<void> {
+  try {
+    await (await caches.open(cacheName)).put(path, response);
+  } catch (cause) {
+    throw new NoRoomError(`${path} can't be stored`, { cause });
+  }
+}
 
 /** The file's name without the digest, which is the same in every release. */
 const withoutHash = (path: string) => path.replace(/-[\w-]{8}(?=\.\w+$)/, "");
@@ -149,11 +164,36 @@ async function storePage(): Promise<void> {
   await store(PAGE, await forLaterStarts(page));
 }
 
-/** All of it or nothing: a release that can't be fetched is never installed. */
-async function storeRelease(): Promise<void> {
-  await storePage();
-  await obtainAll([...RELEASE.kept, ...(await usedBefore())]);
+/** Drops the releases that were stored, wholly or in part, and never ran. False if there were none. */
+async function dropOvertaken(): Promise<boolean> {
+  const others = await otherReleases();
+  const marks = await Promise.all(others.map((name) => stored(YET_TO_RUN, name)));
+  const overtaken = others.filter((_, index) => marks[index]);
+  await Promise.all(overtaken.map((name) => caches.delete(name)));
+  return overtaken.length > 0;
 }
+
+/**
+ * All of it or nothing: a release that can't be fetched is never installed. Where the line broke, the next try goes on.
+ * Where there was no room, none is taken.
+ */
+async function storeRelease(): Promise<void> {
+  await caches.delete(NO_ROOM);
+  try {
+    await store(YET_TO_RUN, new Response());
+    await storePage();
+    await obtainAll([...RELEASE.kept, ...(await usedBefore())]);
+  } catch (error) {
+    if (!(error instanceof NoRoomError)) throw error;
+    // One that waits is the next to run, unless this one takes its place.
+    if (!self.registration.waiting && (await dropOvertaken())) return storeRelease();
+    await caches.delete(cacheName);
+    await caches.open(NO_ROOM);
+    throw error;
+  }
+}
+
+const noteRun = async () => (await caches.open(cacheName)).delete(YET_TO_RUN);
 
 /**
  * What the browser then hands out by itself. A start would otherwise wait until this worker has started, and again for
@@ -178,6 +218,7 @@ async function answerWithoutWorker(event: InstallEvent): Promise<void> {
 }
 
 async function dropOtherReleases(): Promise<void> {
+  await noteRun();
   const others = await otherReleases();
   const { installing, waiting } = self.registration;
   // Among them may be what a newer release has stored so far. That one clears up once it takes over.
@@ -225,6 +266,9 @@ async function answerWithPage(request: Request): Promise<Response> {
 
 self.addEventListener("install", (event) => {
   event.waitUntil(storeRelease());
+  self.serviceWorker?.addEventListener("statechange", () => {
+    if (self.serviceWorker?.state === "installed") void dropOvertaken();
+  });
   // A browser that takes no such routes asks the worker.
   event.waitUntil(answerWithoutWorker(event).catch(() => {}));
 });
@@ -232,7 +276,10 @@ self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()
 
 self.addEventListener("message", (event) => {
   const { used = [], takeOver } = event.data;
-  event.waitUntil(takeOver ? self.skipWaiting() : obtainAll(used.filter(isOfRelease)));
+  if (takeOver) return event.waitUntil(self.skipWaiting());
+  // Once more, since the takeover may have been cut short.
+  event.waitUntil(noteRun());
+  event.waitUntil(obtainAll(used.filter(isOfRelease)));
 });
 
 self.addEventListener("fetch", (event) => {

@@ -18,7 +18,6 @@ import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { watchClock } from "@/services/server/watchClock";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
 import { handleDeviceChange } from "@/services/session/deviceChange";
-import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
 import { isOn } from "@/wire/json";
 import { goOnline, watchLine } from "../lifecycle/line";
@@ -54,7 +53,6 @@ function needsServerAtLock(): boolean {
 
 /** Once for the run, with the database open, the account restored and every room wired. */
 export async function startRun(): Promise<void> {
-  setSystemTimezone();
   setAndroidScreenSecure(true);
   // A person may open the app and put it away at once, before this start is through.
   const isInFront = device.appState.current() === "active";

@@ -175,6 +175,7 @@ test.each([
   ["wiped", () => dbService.deleteAllConversationsofRemovedAccounts(ME)],
   ["unlocked", () => dbService.addLockedAccount({ userNumber: ME })],
   ["signed out on", deleteCurrentUser],
+  ["written on", () => storeMessage(ME, getAccurateTime())],
 ])("a disk that the copies have filled can still be %s", async (_what, write) => {
   await storeMessage(ME, getAccurateTime() - HOUR_MS);
   await storeRow("dailyLimits", { userNumber: ME, limitType: "invitations" });
@@ -192,7 +193,6 @@ test.each([
   });
   onTestFinished(() => deletions.mockRestore());
   phone.setDiskFull(true);
-  await expect(storeMessage(ME, getAccurateTime())).rejects.toThrow("full");
   await write();
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
 });

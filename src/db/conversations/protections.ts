@@ -12,6 +12,7 @@ import type { ConversationRecord } from "@/wire/records/conversation";
 import { findRow, readRows, write, writeAll } from "../engine/execute";
 import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
+import { CHOICE } from "../schema/tables/messageIndexes";
 import { changeConversation } from "./change";
 import { getConversationsbyId } from "./read";
 
@@ -151,7 +152,7 @@ export type WaitingNote = Pick<
 export function getWaitingNotes(account: string): Promise<WaitingNote[]> {
   return readRows<WaitingNote>(
     `SELECT chatId, messageId, author, erasedAt FROM erasedMessages
-     WHERE erasedFor = ? AND (${IS_WAITING} OR messageId LIKE 'setting %') AND chatId IN
+     WHERE erasedFor = ? AND (${IS_WAITING} OR ${CHOICE}) AND chatId IN
        (SELECT chatId FROM erasedMessages WHERE erasedFor = ? AND ${IS_WAITING})
      ORDER BY erasedAt DESC LIMIT ?`,
     [account, account, MOST_NOTES],

@@ -4,6 +4,7 @@ import { setPinLockShown } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { MEGABYTE } from "@/core/helpers/files";
 import { prefService, prefs } from "@/core/prefs";
 import { IDLE_MS, noteActivity } from "@/core/time/idle";
 import { DatabaseOpenError } from "@/device/errors";
@@ -169,14 +170,45 @@ test("a copy that is due waits for the lock and the fingers, and postpones the n
   backupDatabase();
   await vi.advanceTimersByTimeAsync(IDLE_MS);
   await saved();
-  expect(copyTo.mock.calls).toEqual([[getBackupSlotPath(0)]]);
+  expect(copyTo.mock.calls.map(([name]) => name)).toEqual([getBackupSlotPath(0)]);
 
   // The last copy was made while the clock ran a day ahead.
   phone.settings.setSetting("LAST_DB_BACKUP_TIME", String(Date.now() + 86_400_000));
   backupDatabase();
   phone.setAppState("background");
   await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(copyTo).toHaveBeenLastCalledWith(SINGLE_COPY), PATIENTLY);
+  await vi.waitFor(() => expect(copyTo.mock.lastCall?.[0]).toBe(SINGLE_COPY), PATIENTLY);
+});
+
+const keptCopies = async () => {
+  const sizes = await Promise.all(ALL_COPIES.map((name) => phone.database.size(name)));
+  return ALL_COPIES.filter((_, index) => sizes[index]);
+};
+
+test("on a full disk the oldest copies make way for words, and no more of them than need be", async () => {
+  await holdTimers();
+  for (let copies = 0; copies < 3; copies++) await writeRotatingCopy(await getDB());
+  phone.setDatabaseSpace(0);
+  await save("words");
+  expect(await saved()).toBe("words");
+  expect(await keptCopies()).toEqual([1, 2].map(getBackupSlotPath));
+});
+
+test("a copy that would fill the disk replaces the older ones, or isn't made, nor tried again at once", async () => {
+  await holdTimers();
+  for (let copies = 0; copies < 3; copies++) await writeRotatingCopy(await getDB());
+  const copyTo = vi.spyOn(await getDB(), "copyTo");
+  phone.setDatabaseSpace(19 * MEGABYTE);
+  await writeRotatingCopy(await getDB());
+  expect(await keptCopies()).toEqual([2, 3].map(getBackupSlotPath));
+
+  phone.setDatabaseSpace(MEGABYTE);
+  await expect(writeRotatingCopy(await getDB())).rejects.toMatchObject({ code: 4 });
+  expect(await keptCopies()).toEqual([getBackupSlotPath(3)]);
+  copyTo.mockClear();
+  backupDatabase();
+  await vi.advanceTimersByTimeAsync(IDLE_MS);
+  expect(copyTo).not.toHaveBeenCalled();
 });
 
 test("deleting the database takes its copies too", async () => {

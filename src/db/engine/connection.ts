@@ -6,8 +6,7 @@ import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
 import { closingTo } from "../schema/closing";
 import { installSchema } from "../schema/install";
 import { announcing } from "./announcing";
-import { copyWhenIdle, dropWaitingCopy, writeRotatingCopy } from "./copies";
-import { ALL_COPIES } from "./files";
+import { copiesToGiveUp, copyWhenIdle, dropWaitingCopy, writeRotatingCopy } from "./copies";
 import { openDatabaseFile } from "./open";
 
 declare module "@/core/modals" {
@@ -36,7 +35,7 @@ async function openDbCrashModal(): Promise<void> {
 /** For what has to be written before anything can be read: on a full disk the copies make way, or nobody could clear it. */
 function withRoom(connection: DatabaseConnection): DatabaseConnection {
   const transaction = (statements: readonly SqlStatement[]) =>
-    connection.transaction(statements, ALL_COPIES);
+    connection.transaction(statements, copiesToGiveUp());
   return {
     ...connection,
     transaction,

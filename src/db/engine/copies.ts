@@ -1,11 +1,12 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { MEGABYTE } from "@/core/helpers/files";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { whenIdle } from "@/core/time/idle";
 import { type DatabaseConnection, device } from "@/device";
-import { DatabaseOpenError } from "@/device/errors";
+import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import {
   ALL_COPIES,
   DATABASE_FILE,
@@ -17,6 +18,8 @@ import {
 
 const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME, STICKERS_UPDATE_DATE } = prefs;
 const MINUTE_MS = 60_000;
+/** What a copy has to leave for photos, settings and the like. For messages the copies make way. */
+const SPARE_BYTES = 20 * MEGABYTE;
 
 const queue = createKeyedQueue();
 const inTurn = (task: () => Promise<void>) => queue("copies", task);
@@ -48,9 +51,42 @@ export function copyWhenIdle(copy: () => Promise<void>): void {
   });
 }
 
+/** The rotating copies from newest to oldest, then the single one. */
+function restoreOrder(): string[] {
+  const newest = lastSlot() ?? 0;
+  const rotating = Array.from({ length: SLOT_COUNT }, (_, age) =>
+    getBackupSlotPath((newest - age + SLOT_COUNT) % SLOT_COUNT),
+  );
+  return [...rotating, SINGLE_COPY];
+}
+
+/** The copies in the order in which they make way on a full disk. */
+export const copiesToGiveUp = (): string[] => restoreOrder().reverse();
+
+/** Keeps only the copy that a restore would take. False if there was no other. */
+async function removeOlderCopies(): Promise<boolean> {
+  const held: string[] = [];
+  for (const name of restoreOrder()) if (await holdsDatabase(name)) held.push(name);
+  const older = held.slice(1);
+  for (const name of older) await device.database.remove(name);
+  return older.length > 0;
+}
+
+async function copyWhereRoom(connection: DatabaseConnection, name: string): Promise<void> {
+  try {
+    await connection.copyTo(name, SPARE_BYTES);
+  } catch (error) {
+    if (!isDiskFull(error) || !(await removeOlderCopies())) throw error;
+    await connection.copyTo(name, SPARE_BYTES);
+  }
+}
+
 async function writeCopy(connection: DatabaseConnection, name: string): Promise<void> {
-  await connection.copyTo(name);
-  LAST_DB_BACKUP_TIME.set(getAccurateTime());
+  const copying = copyWhereRoom(connection, name);
+  // Where there is no room, the next try is as far off as the next copy: every statement waits for it.
+  const isTried = await copying.then(() => true, isDiskFull);
+  if (isTried) LAST_DB_BACKUP_TIME.set(getAccurateTime());
+  return copying;
 }
 
 export function copyDbFile(connection: DatabaseConnection): Promise<void> {
@@ -82,15 +118,6 @@ export function discardCopiesMadeSince(time: number): Promise<void> {
     const last = LAST_DB_BACKUP_TIME.get();
     if (last > 0 && last >= time) await removeCopies();
   });
-}
-
-/** The rotating copies from newest to oldest, then the single one. */
-function restoreOrder(): string[] {
-  const newest = lastSlot() ?? 0;
-  const rotating = Array.from({ length: SLOT_COUNT }, (_, age) =>
-    getBackupSlotPath((newest - age + SLOT_COUNT) % SLOT_COUNT),
-  );
-  return [...rotating, SINGLE_COPY];
 }
 
 /** Opens the first sound copy in place of the database, or an empty database when none is. */

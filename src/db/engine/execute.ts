@@ -9,7 +9,7 @@ import { CLOSED } from "../schema/closing";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, type FreeSpace, gather, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
-import { ALL_COPIES } from "./files";
+import { copiesToGiveUp } from "./copies";
 import { holdToAccount } from "./journalled";
 import { shouldSaveThisChange } from "./journalRules";
 import {
@@ -28,15 +28,8 @@ import { emptyLog } from "./traces";
 export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
 
-/**
- * Statements for which the copies make way on a full disk. Deletions are among them, since even
- * they need space. So are the counts of wrong guesses, without which nobody gets in, and the note of
- * who is signed in, without which nobody gets out: the next start would open the account again. And a typed reverse PIN
- * that isn't forgotten would erase anew.
- */
-const NEEDS_ROOM =
-  /^(DELETE FROM messages|UPDATE user SET reverseTypedAt|(INSERT|UPDATE|DELETE)\b[^(]*\b(lockedAccounts|lockedPasswords|currentUser))\b/;
-const needsRoom = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
+/** On a full disk the copies make way for these, deletions among them: even they need space. */
+const CHANGES_ROWS = /^\s*(INSERT|UPDATE|DELETE)\b/i;
 
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */
 async function recover(
@@ -85,13 +78,12 @@ async function runTogether(
 ): Promise<SqlResult[]> {
   const [first] = statements;
   if (!first) return [];
-  const dispensable = statements.some(needsRoom) ? ALL_COPIES : [];
   // A commit that doesn't fit fills the disk with its log. If the log held changes for which the
   // database's file still has to grow, it could never be emptied, and nobody could write any more.
   if (freeSpace.length > 0) inBackground("Emptying the log", emptyLog());
   try {
     return await enqueueQuery({ sql: first.sql }, (connection) =>
-      connection.transaction(statements, dispensable),
+      connection.transaction(statements, copiesToGiveUp()),
     );
   } catch (error) {
     if (freeSpace.length === 0 || !isDiskFull(error)) throw error;
@@ -101,7 +93,7 @@ async function runTogether(
 }
 
 function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
-  const join = openCommit()?.join ?? (needsRoom(statement) ? runTogether : undefined);
+  const join = openCommit()?.join ?? (CHANGES_ROWS.test(statement.sql) ? runTogether : undefined);
   const joined = join?.([statement]);
   // Only the caller knows which columns its statement selects.
   if (joined) return joined.then(([result]) => result as SqlResult<Result>);

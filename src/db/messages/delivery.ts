@@ -17,6 +17,7 @@ import {
   typeHas,
   where,
 } from "./filter";
+import { setLastMessageOnMessageDelete } from "./lastMessage";
 import { findMessage, messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
 
 /** A friend's word about own messages of one chat; `content` holds their ids. */
@@ -169,9 +170,14 @@ export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<vo
   return setColumns({ renderTime: true }, and(unread, where("time <= ?", seenUpTo)), "unread");
 }
 
-/** Gives an own message another place in its chat. */
-export function updateMessageTime(key: MessageKey, time: string, account?: string): Promise<void> {
-  return setColumns({ time }, own(key, account));
+/** Gives an own message another place in its chat. The chat's row in the list follows. */
+export async function updateMessageTime(
+  key: MessageKey,
+  time: string,
+  account = currentAccount(),
+): Promise<void> {
+  await setColumns({ time }, own(key, account));
+  await setLastMessageOnMessageDelete(key.conversationId, account);
 }
 
 const FAILED = `(isMessageDelivered = 0 OR isMediaDeliveryFailed = 1

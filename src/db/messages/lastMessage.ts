@@ -60,8 +60,12 @@ async function isStillThere(shown: MessageRecord, account: string): Promise<bool
 async function refreshPreview(chatId: string, account: string): Promise<void> {
   const last = await readLastMessage(chatId, account);
   const shown = getLastMessageForChatInPreferences(chatId, account);
-  // A sticker, or a reaction, is the preview from when it comes until something comes after it.
-  const isLatest = shown !== null && Number(shown.time) > Number(last?.time ?? 0);
+  // A sticker, or a reaction, is the preview from when it comes until something comes after it. A message that has only
+  // been given another time isn't later than itself.
+  const isLatest =
+    shown !== null &&
+    shown.created !== last?.created &&
+    Number(shown.time) > Number(last?.time ?? 0);
   if (isLatest && (await isStillThere(shown, account))) return;
 
   if (last) setLastMessageForChatInPreferences(chatId, last, account);

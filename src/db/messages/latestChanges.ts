@@ -8,6 +8,7 @@ import { boundedTime, latestPlausible, writtenAt } from "@/wire/time";
 import { readCount, readRows, write } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
+import { CHOICE } from "../schema/tables/messageIndexes";
 import type { Dated, Named } from "./delete/markers";
 import { where } from "./filter";
 import { groupByChat } from "./groupByChat";
@@ -78,7 +79,7 @@ export async function getChangeNotes(
        FROM conversations WHERE isChatFor = ?)
      SELECT chatId, messageId, author, erasedAt FROM (
        SELECT note.*, row_number() OVER (PARTITION BY chatId
-         ORDER BY messageId LIKE 'setting %' DESC, erasedAt DESC) AS place
+         ORDER BY ${CHOICE} DESC, erasedAt DESC) AS place
        FROM chats CROSS JOIN erasedMessages note USING (chatId)
        WHERE erasedFor = ? AND messageId >= since AND messageId LIKE '% %')
      WHERE place <= ?`,

@@ -95,6 +95,11 @@ test("the files of an erased chat are deleted in lots, none of which sorts all t
   expect(steps).toEqual([expect.stringMatching("SEARCH mediaUpdates USING INTEGER PRIMARY KEY")]);
 });
 
+test("the correction of the clock reads none of the years' markers of erased messages", async () => {
+  const steps = await planOf(() => dbService.mendStampsAhead(ME));
+  expect(steps).toContainEqual(expect.stringContaining("erasedMessages_choices"));
+});
+
 test("the top of the chat list is read without a walk through all chats", async () => {
   const steps = await planOf(() => getFirstConversations());
   expect(steps).toEqual([

@@ -41,7 +41,8 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
     },
     transaction: (statements, dispensable = []) =>
       run({ op: "transaction", connection, statements, dispensable }),
-    copyTo: async (name) => void (await ask({ op: "copyTo", connection, name })),
+    copyTo: async (name, spareBytes = 0) =>
+      void (await ask({ op: "copyTo", connection, name, spareBytes })),
     attach: async (name, schema, key) =>
       void (await ask({ op: "attach", connection, name, schema, key })),
     detach: async (schema) => void (await ask({ op: "detach", connection, schema })),

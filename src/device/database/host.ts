@@ -40,6 +40,11 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
   const open = new Map<number, OpenDatabase>();
   let ahead: { name: string; key: string; connection: Connection } | undefined;
   let last: Promise<unknown> = Promise.resolve();
+  /**
+   * An emptied file was room enough, so it was the disk itself that was full, and not what the browser lets the app store.
+   * After that Chromium may never come back from letting files go, and nothing would be gained by it.
+   */
+  let hasDiskBeenFull = false;
 
   function entryOf(id: number): OpenDatabase {
     const entry = open.get(id);
@@ -72,16 +77,33 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     return name;
   }
 
+  /** Has the browser count the emptied files as empty. */
+  async function letGo(): Promise<void> {
+    if (!hasDiskBeenFull) await storage.letGo?.();
+  }
+
   async function transact(request: EngineRequest & { op: "transaction" }): Promise<EngineReply> {
-    const { connection, statements, dispensable } = request;
-    try {
-      return { results: connectionOf(connection).transaction(statements) };
-    } catch (error) {
-      if (dispensable.length === 0 || !isDiskFull(error)) throw error;
+    const { connection, statements } = request;
+    const dispensable = [...request.dispensable];
+    let isEmptied = false;
+    while (true) {
+      try {
+        const results = connectionOf(connection).transaction(statements);
+        hasDiskBeenFull ||= isEmptied;
+        return { results };
+      } catch (error) {
+        if (!isDiskFull(error)) throw error;
+        if (isEmptied) {
+          await letGo();
+          isEmptied = false;
+          continue;
+        }
+        while (!isEmptied && dispensable.length > 0) {
+          isEmptied = shelf.remove(closed(dispensable.shift() ?? ""));
+        }
+        if (!isEmptied) throw error;
+      }
     }
-    for (const name of dispensable) shelf.remove(closed(name));
-    await storage.letGo?.();
-    return { results: connectionOf(connection).transaction(statements) };
   }
 
   function perform(request: EngineRequest): EngineReply | Promise<EngineReply> {
@@ -125,9 +147,10 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
         closed(request.name);
         return importPiece(shelf, storage.files, request).then((next) => ({ next }));
       case "copyTo":
-        shelf.replace(closed(request.name), (file) =>
-          connectionOf(request.connection).execute({ sql: "VACUUM INTO ?", params: [file] }),
-        );
+        shelf.replace(closed(request.name), (file) => {
+          connectionOf(request.connection).execute({ sql: "VACUUM INTO ?", params: [file] });
+          shelf.requireRoom(request.spareBytes);
+        });
         return {};
       case "copy":
         shelf.copy(request.from, closed(request.to));
@@ -160,7 +183,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     } finally {
       // An open database has its log. One that isn't open yet needs a file for its log, which a
       // full disk wouldn't give.
-      if (emptiesFiles && open.size > 0) await storage.letGo?.();
+      if (emptiesFiles && open.size > 0) await letGo();
     }
   }
 

@@ -19,7 +19,7 @@ export type EngineRequest =
       statements: readonly SqlStatement[];
       dispensable: readonly string[];
     }
-  | { op: "copyTo"; connection: number; name: string }
+  | { op: "copyTo"; connection: number; name: string; spareBytes: number }
   | { op: "attach"; connection: number; name: string; schema: string; key: string }
   | { op: "detach"; connection: number; schema: string }
   | { op: "close"; connection: number }

@@ -12,6 +12,7 @@ const SLICE_BYTES = 1024 * 1024;
 const OPEN_FLAGS = SQLITE_OPEN_CREATE | SQLITE_OPEN_READWRITE | SQLITE_OPEN_MAIN_DB;
 const LOG = "-wal";
 const JOURNAL = "-journal";
+const TRIAL = "trial";
 
 /**
  * The databases of one file system, by name. The file system can't rename, so each name has two
@@ -26,6 +27,7 @@ export class Shelf {
 
   constructor(vfs: Vfs) {
     this.#vfs = vfs;
+    this.#clear(TRIAL);
   }
 
   fileOf(name: string): string {
@@ -52,6 +54,20 @@ export class Shelf {
     this.#clear(current);
   }
 
+  /** Browsers hide how full a disk is, so as much is written for a moment. */
+  requireRoom(bytes: number): void {
+    const slice = new Uint8Array(Math.min(bytes, SLICE_BYTES));
+    try {
+      this.#withFile(TRIAL, (id) => {
+        for (let offset = 0; offset < bytes; offset += SLICE_BYTES) {
+          check(this.#vfs.jWrite(id, slice, offset));
+        }
+      });
+    } finally {
+      this.#clear(TRIAL);
+    }
+  }
+
   copy(from: string, to: string): void {
     const source = this.fileOf(from);
     if (!this.#exists(source)) throw new DatabaseOpenError("storage", `${from} does not exist.`);
@@ -74,11 +90,14 @@ export class Shelf {
     this.#withFile(this.fileOf(name), (id) => check(this.#vfs.jWrite(id, piece, at)));
   }
 
-  remove(name: string): void {
+  /** Says whether there was anything, be it half a replacement. */
+  remove(name: string): boolean {
     const { current, idle, marker } = this.#placesOf(name);
+    const wasThere = this.#exists(current) || this.#exists(idle);
     this.#clear(idle);
     this.#clear(current);
     this.#vfs.jDelete(marker, 1);
+    return wasThere;
   }
 
   #placesOf(name: string) {

@@ -15,6 +15,12 @@ export function createMemoryTransfers(files: Files): Transfers {
     }
   }
 
+  async function reserve(bytes: number): Promise<void> {
+    if (bytes > (await files.freeBytes())) {
+      throw new DOMException("The disk is full.", "QuotaExceededError");
+    }
+  }
+
   const convert = (direction: Direction) => async (job: CipherJob, following: Following) => {
     const whole = { ...job, direction, first: 0, count: Number.POSITIVE_INFINITY };
     await fill(job.to, (write) => convertStretch(whole, write));
@@ -26,7 +32,8 @@ export function createMemoryTransfers(files: Files): Transfers {
     getReady() {},
     encryptFile: convert("encrypt"),
     decryptFile: convert("decrypt"),
-    downloadFile: (job, following) => fill(job.to, (write) => fetchInto(job, write, following)),
+    downloadFile: (job, following) =>
+      fill(job.to, (write) => fetchInto(job, { write, reserve }, following)),
     openInVemmo: async () => "not_installed",
   };
 }

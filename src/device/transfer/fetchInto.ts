@@ -29,6 +29,12 @@ const FAILURES: Record<number, TransferFailure> = { 401: "refused", 403: "refuse
 
 type Source = Pick<DownloadJob, "url" | "headers">;
 
+export interface Target {
+  write: Sink;
+  /** Fails if the file has no room for so many bytes, as far as that can be known before they come. */
+  reserve(bytes: number): Promise<void>;
+}
+
 interface Arrived {
   at: number;
   size: number;
@@ -47,7 +53,7 @@ function tagOf(headers: Headers): string {
 async function fetchRest(
   { url, headers: own = {} }: Source,
   arrived: Arrived,
-  write: Sink,
+  { write, reserve }: Target,
   { signal, onProgress }: Following,
 ): Promise<void> {
   const line = new AbortController();
@@ -76,7 +82,9 @@ async function fetchRest(
     if (!ok || !body) throw new TransferError(FAILURES[status] ?? "broken");
     const tag = tagOf(headers);
     if (arrived.at === 0) {
-      Object.assign(arrived, { size: Number(headers.get("Content-Length")), tag });
+      const size = Number(headers.get("Content-Length"));
+      if (size !== arrived.size) await reserve(size);
+      Object.assign(arrived, { size, tag });
     } else if (status !== 206 || tag !== arrived.tag) {
       // Another file lies there now, and its end doesn't fit.
       arrived.tag = "";
@@ -111,14 +119,18 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
 }
 
 /** Goes on where a line broke, as long as more arrives now and then. */
-export async function fetchInto(source: Source, write: Sink, following: Following): Promise<void> {
+export async function fetchInto(
+  source: Source,
+  target: Target,
+  following: Following,
+): Promise<void> {
   const { signal } = following;
   const arrived: Arrived = { at: 0, size: 0, tag: "" };
   let idleTries = 0;
   while (true) {
     const before = arrived.at;
     try {
-      return await fetchRest(source, arrived, write, following);
+      return await fetchRest(source, arrived, target, following);
     } catch (error) {
       signal.throwIfAborted();
       idleTries = arrived.at > before ? 1 : idleTries + 1;

@@ -63,6 +63,8 @@ export interface DownloadJob {
   url: string;
   headers?: Record<string, string>;
   to: string;
+  /** It has failed before, perhaps for lack of space. Then all of that is taken before the first byte is fetched. */
+  hasFailed?: boolean;
 }
 
 /**

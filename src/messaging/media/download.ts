@@ -154,6 +154,8 @@ async function download(job: DownloadJob, following: Following): Promise<void> {
     try {
       return await device.transfers.downloadFile(job, following);
     } catch (error) {
+      // Half a file may have taken the last of the space, without which no failure can be noted.
+      await tolerate("Removing half a file", device.files.remove(job.to));
       if (signal.aborted || !isLineFailure(error) || isSocketConnected()) throw error;
     }
     stopBackgroundTask();
@@ -169,7 +171,7 @@ async function fetchOfficialFile(step: Step, address: string): Promise<MessageRe
   const { url } = locate(address) ?? {};
   if (!url) throw new TransferError("gone");
   const to = await loose.name(endingOf(row));
-  await download({ url, to }, { signal, onProgress });
+  await download({ url, to, hasFailed: row.isMediaDownloadFailed }, { signal, onProgress });
   return handOver(step, [to], STATES.opened, () => {});
 }
 
@@ -184,7 +186,7 @@ async function fetchSealedFile(step: Step, originalMediaPath: string): Promise<M
     dbService.updateDownload(row, STATES.fetching, account),
     renewMediaSessionIfDue(),
   ]);
-  await download({ url, to }, { signal, onProgress });
+  await download({ url, to, hasFailed: row.isMediaDownloadFailed }, { signal, onProgress });
   return handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
     if (!isOneToOne(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
   });

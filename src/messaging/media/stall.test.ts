@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { fetchInto } from "@/device/transfer/fetchInto";
+import type { Sink } from "@/device/transfer/fileFormat";
 import type { Following } from "@/device/transfer/types";
 import { withUploadStallTimeout } from "./stall";
 
@@ -51,6 +52,8 @@ test("an upload whose phone was asleep goes on as that wakes", async () => {
   expect(await sent).toBe("sent");
 });
 
+const into = (write: Sink) => ({ write, async reserve() {} });
+
 const SIGN_IN_PAGE = new Response("<html>", { headers: { "Content-Type": "text/html" } });
 
 test.each<[string, number, number, Response?]>([
@@ -70,7 +73,7 @@ test.each<[string, number, number, Response?]>([
   const following = { signal: new AbortController().signal, onProgress() {} };
   const pieces: string[] = [];
   const take = (piece: Uint8Array) => void pieces.push(new TextDecoder().decode(piece));
-  const fetched = fetchInto({ url: "https://files.test/a" }, take, following).catch(String);
+  const fetched = fetchInto({ url: "https://files.test/a" }, into(take), following).catch(String);
   vi.setSystemTime(600_000);
   await vi.runAllTimersAsync();
   expect([await fetched, pieces]).toEqual([undefined, ["file"]]);
@@ -91,7 +94,7 @@ test("a download that can't go on where it stopped outlasts a gap in the line", 
   const following = { signal: new AbortController().signal, onProgress() {} };
   const pieces: string[] = [];
   const take = (piece: Uint8Array) => void pieces.push(new TextDecoder().decode(piece));
-  const fetched = fetchInto({ url: "https://files.test/a" }, take, following).catch(String);
+  const fetched = fetchInto({ url: "https://files.test/a" }, into(take), following).catch(String);
   await vi.runAllTimersAsync();
   expect([await fetched, pieces]).toEqual([undefined, ["back", "up"]]);
 });

@@ -672,6 +672,32 @@ test("a file over the limit, a full server and a full disk are said", async () =
   expect(await digestsOn(ben, second.message)).toEqual(second.digests);
 });
 
+test("a file that finds no room isn't fetched, and one that fills the phone not again by itself", async () => {
+  const { ben, send } = await setUp();
+  const sent = await send(EMsgTypes.file, [500 * KB]);
+  const row = await arrivalOn(ben, sent.message);
+  const { files, transfers } = ben.device;
+  const writing = vi.spyOn(files, "write");
+  ben.device.setFreeBytes(100 * KB);
+  await expect(ben.downloadMedia(row)).rejects.toMatchObject({ name: "QuotaExceededError" });
+  expect(writing.mock.calls).toMatchObject([[expect.anything(), { size: 0 }]]);
+
+  const other = await arrivalOn(ben, (await send(EMsgTypes.file, [KB])).message);
+  const { remove } = files;
+  vi.spyOn(transfers, "downloadFile").mockImplementationOnce(async () => {
+    ben.device.setDiskFull(true);
+    throw new DOMException("Full", "QuotaExceededError");
+  });
+  vi.spyOn(files, "remove").mockImplementationOnce((path) => {
+    ben.device.setDiskFull(false);
+    return remove(path);
+  });
+  await expect(ben.downloadMedia(other)).rejects.toMatchObject({ name: "QuotaExceededError" });
+  for (const failed of [row, other]) {
+    expect((await rowOn(ben, failed))?.isMediaDownloadFailed).toBe(true);
+  }
+});
+
 test("a file over a proxy's limit goes up once, and its author is told", async () => {
   const { ada, send } = await setUp();
   const uploads = vi.spyOn(ada.apiService, "uploadMediaFile");

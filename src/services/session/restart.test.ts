@@ -1,3 +1,5 @@
+import { withFreshDatabase } from "@testing/database";
+import { own, store } from "@testing/messages";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test, vi } from "vitest";
 import { globalState } from "@/core/globalState";
@@ -7,6 +9,8 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { UnreachableError } from "@/wire/expected";
 import { handleThemCallback, offerRestart, redirectToStore } from "./restart";
+
+withFreshDatabase();
 
 test("a restart that was offered before a call came doesn't end the call", async () => {
   const { alerts, press } = await watchOutputs();
@@ -32,6 +36,22 @@ test("an update neither ends a call that comes while it is fetched, nor restarts
   await expect
     .poll(() => alerts().slice(-2))
     .toEqual([translateText("CANNOT_UPDATE_DURING_CALL"), translateText("REQUEST_FAILED")]);
+  expect(restart).not.toHaveBeenCalled();
+});
+
+test("whoever asks for a restart hears first that something is still going out", async () => {
+  await store(own(1, { isMsgSent: false }));
+  const { alerts, press } = await watchOutputs();
+  const restart = vi.spyOn(device.screen, "restart");
+  vi.spyOn(device.screen, "fetchRelease").mockResolvedValue();
+  const waits = translateText("UNSENT_GOES_LATER");
+  offerRestart("CANNOT_CHANGE_LANGUAGE");
+  await expect.poll(alerts).toContain(`${translateText("ALERT20")}\n\n${waits}`);
+
+  const updating = redirectToStore();
+  await expect.poll(alerts).toContain(waits);
+  press(translateText("CANCEL"));
+  await updating;
   expect(restart).not.toHaveBeenCalled();
 });
 

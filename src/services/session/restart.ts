@@ -14,6 +14,7 @@ import { ECallConfigEventAction } from "@/wire/enums";
 import { untilCancelled } from "../device/spinner";
 import { servicePorts } from "../ports";
 import { noteNextLock } from "../security/nextLock";
+import { isSending } from "./sending";
 
 /** On a slower line the browser goes on fetching, and the next try finds more of it. */
 const RELEASE_LIMIT_MS = 60_000;
@@ -32,6 +33,16 @@ export function restartApp(): void {
   quickRestart();
 }
 
+/** After a restart, a file that was going up begins anew. */
+async function isSureToRestart(): Promise<boolean> {
+  if (isInCall() || !(await isSending())) return true;
+  return plainAlerts.ask({
+    title: "Yarvo",
+    message: translateText("UNSENT_GOES_LATER"),
+    confirmText: translateText("ALERT21"),
+  });
+}
+
 /** The app is in no store: it fetches the newest release itself, and starts it. */
 export async function redirectToStore(): Promise<void> {
   async function fetching(): Promise<true> {
@@ -44,6 +55,7 @@ export async function redirectToStore(): Promise<void> {
   } catch (error) {
     return alertFailure("Updating", error);
   }
+  if (!(await isSureToRestart())) return;
   // A call may have come meanwhile.
   if (isInCall()) plainAlerts.show(translateText("CANNOT_UPDATE_DURING_CALL"));
   else restartApp();
@@ -63,12 +75,17 @@ export function isRefusedInCall(refusal: Refusal): boolean {
 
 /** Offers a restart for a choice that has been stored. A call may come before the person accepts. */
 export function offerRestart(refusal: Refusal): void {
-  plainAlerts.show(translateText("ALERT20"), {
-    buttonText: translateText("ALERT21"),
-    onPress() {
-      if (!isRefusedInCall(refusal)) restartApp();
-    },
-  });
+  async function offer(): Promise<void> {
+    const words = [translateText("ALERT20")];
+    if (await isSending()) words.push(translateText("UNSENT_GOES_LATER"));
+    plainAlerts.show(words.join("\n\n"), {
+      buttonText: translateText("ALERT21"),
+      onPress() {
+        if (!isRefusedInCall(refusal)) restartApp();
+      },
+    });
+  }
+  inBackground("Offering a restart", offer());
 }
 
 /** Takes the theme picker's answer: a theme's name, or "close". */

@@ -9,6 +9,7 @@ import { IS_WAITING } from "../../conversations/protections";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertSelecting, insertStatement, insertStatements } from "../../engine/statements";
+import { CHOICE } from "../../schema/tables/messageIndexes";
 import { deletedCall } from "../callMessages";
 import { and, byKey, type Filter, READABLE, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK } from "./erasures";
@@ -243,7 +244,7 @@ export function isMessageKnown(message: Dated, account = currentAccount()): Prom
 const IS_NOTE_IN_USE = `(
   EXISTS (SELECT 1 FROM messages WHERE isMessageFor = erasedFor
     AND conversationId = erasedMessages.chatId AND created = substr(messageId, 1, instr(messageId, ' ') - 1))
-  OR ${IS_WAITING} OR messageId LIKE 'setting %' AND (chatId = '' OR EXISTS (
+  OR ${IS_WAITING} OR ${CHOICE} AND (chatId = '' OR EXISTS (
     SELECT 1 FROM conversations WHERE isChatFor = erasedFor AND conversations.chatId = erasedMessages.chatId)))`;
 
 /** Only once all that waited on the server has been taken in, however long the phone was away. */

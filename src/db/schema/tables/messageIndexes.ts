@@ -10,6 +10,8 @@ export const DISAPPEARING = "messageType = 'bubble'";
 /** No backup holds these messages. A statement that repeats the condition stays out of the change journal too. */
 export const FLEETING = `(${DISAPPEARING} OR isViewOnce = 1)`;
 export const NOT_DOWNLOADED = `isMine = 0 AND isMediaDownloaded IS NOT 1 AND ${NO_TEXT}`;
+/** Of the notes on changes, those on settings. */
+export const CHOICE = "messageId LIKE 'setting %'";
 export const DOWNLOAD_INTERRUPTED = "mediaProgress NOT IN (0, 100)";
 
 const IN_CHAT = "isMessageFor, conversationId";

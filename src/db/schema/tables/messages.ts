@@ -1,7 +1,7 @@
 import type { MessageRecord } from "@/wire/records/message";
 import type { Reaction } from "@/wire/records/reactions";
 import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
-import { messageIndexes } from "./messageIndexes";
+import { CHOICE, messageIndexes } from "./messageIndexes";
 
 /** Of what waits to be taken in, from a friend or a group. */
 const HELD_COLUMNS = {
@@ -111,7 +111,10 @@ export const messageTables = {
       author: "TEXT NOT NULL",
       erasedAt: "INTEGER NOT NULL",
     },
-    indexes: { byKey: { on: "erasedFor, chatId, messageId, author", unique: true } },
+    indexes: {
+      byKey: { on: "erasedFor, chatId, messageId, author", unique: true },
+      choices: { on: "erasedFor, erasedAt", where: CHOICE },
+    },
   }),
 
   /** How far back each chat ends here. Under an empty `chatId`: all chats of the account. */

@@ -1,8 +1,10 @@
 import { UnreachableError } from "@/wire/expected";
+import { isDiskFull } from "../../errors";
 import { createListeners } from "../../shared/listeners";
 import type { AppStateSource, Screen, Settings } from "../../types";
 import { darkScheme } from "./info";
 import { keepAwake } from "./keepAwake";
+import { whenStored } from "./releases";
 
 /** At this address the service worker lets a newer release in, in place of the one that it keeps. */
 const UPDATE = "/?update";
@@ -16,13 +18,11 @@ async function fetchRelease(): Promise<boolean> {
   try {
     await registration.update();
     const { installing } = registration;
-    if (installing) {
-      await new Promise((resolve) => installing.addEventListener("statechange", resolve));
-      if (installing.state === "redundant") throw new Error("It lacks a file");
-    }
+    if (installing) await whenStored(installing);
   } catch (cause) {
     // A release that was fetched earlier can start without a line too.
     if (!registration.waiting) {
+      if (isDiskFull(cause)) throw cause;
       throw new UnreachableError("The newest release couldn't be fetched", { cause });
     }
   }

@@ -1,15 +1,15 @@
 import { currentUserNumber } from "@/core/account";
 import { type NoticeOptions, plainAlerts, showMessage } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { isEmptyAppOpen } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { failureText } from "./refusalText";
 
 /**
  * Whether the app was opened with a decoy PIN, perhaps while the real account's work was under way.
- * In the empty app that it opens, every failure is shown as that of a dead line.
+ * In the empty app that it opens, every failure is shown as that of a dead line. At its lock none is.
  */
-const isInDecoy = () => isConcealing() && currentUserNumber() !== "";
+const isInDecoy = () => isEmptyAppOpen() && currentUserNumber() !== "";
 
 /** Where a caught error ends when a person waits for the outcome: in the log, and in words. */
 export function alertFailure(

@@ -181,6 +181,7 @@ test("an update that has no room says so and takes none, and one that is overtak
   const cachesOn = () => phone.page.evaluate(() => caches.keys());
   const [running = ""] = await cachesOn();
   await phone.open();
+  await phone.sees("Update now");
 
   const browser = await phone.page.context().newCDPSession(phone.page);
   const { origin } = phone;

@@ -11,6 +11,7 @@ import { isSocketConnected, untilConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import type { DownloadState } from "@/db/messages/media/transfer";
 import { device } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import {
   type CipherJob,
   type DownloadJob,
@@ -154,8 +155,8 @@ async function download(job: DownloadJob, following: Following): Promise<void> {
     try {
       return await device.transfers.downloadFile(job, following);
     } catch (error) {
-      // Half a file may have taken the last of the space, without which no failure can be noted.
-      await tolerate("Removing half a file", device.files.remove(job.to));
+      // Half a file has taken the last of the space, without which no failure can be noted.
+      if (isDiskFull(error)) await tolerate("Making room", device.files.remove(job.to));
       if (signal.aborted || !isLineFailure(error) || isSocketConnected()) throw error;
     }
     stopBackgroundTask();

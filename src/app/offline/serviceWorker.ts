@@ -179,15 +179,17 @@ async function dropOvertaken(): Promise<boolean> {
  */
 async function storeRelease(): Promise<void> {
   await caches.delete(NO_ROOM);
+  // One that the server has put back, or that differs in its worker alone, shares the running one's cache.
+  const hasRun = (await stored(PAGE)) && !(await stored(YET_TO_RUN));
   try {
-    await store(YET_TO_RUN, new Response());
+    if (!hasRun) await store(YET_TO_RUN, new Response());
     await storePage();
     await obtainAll([...RELEASE.kept, ...(await usedBefore())]);
   } catch (error) {
     if (!(error instanceof NoRoomError)) throw error;
     // One that waits is the next to run, unless this one takes its place.
     if (!self.registration.waiting && (await dropOvertaken())) return storeRelease();
-    await caches.delete(cacheName);
+    if (!hasRun) await caches.delete(cacheName);
     await caches.open(NO_ROOM);
     throw error;
   }

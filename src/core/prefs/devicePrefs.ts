@@ -17,6 +17,8 @@ export const devicePrefs = {
   unfollowedInvitation: ofDevice("unfollowedInvitation", plain(text())),
   lastingStorageRefused: ofDevice("lastingStorageRefused", plain(flag())),
   LAST_DB_BACKUP_TIME: ofDevice("LAST_DB_BACKUP_TIME", plain(decimal())),
+  /** When a copy of the database last failed for lack of room, unless one has been made since. */
+  DB_BACKUP_FAILED_TIME: ofDevice("DB_BACKUP_FAILED_TIME", plain(decimal())),
   DB_BACKUP_SLOT: ofDevice("DB_BACKUP_SLOT", plain(integer(-1))),
   STARTUP_LOG_FILENAME: ofDevice("STARTUP_LOG_FILENAME", plain(text())),
 

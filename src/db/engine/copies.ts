@@ -16,7 +16,7 @@ import {
   SLOT_COUNT,
 } from "./files";
 
-const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME, STICKERS_UPDATE_DATE } = prefs;
+const { DB_BACKUP_FAILED_TIME, DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME, STICKERS_UPDATE_DATE } = prefs;
 const MINUTE_MS = 60_000;
 /** What a copy has to leave for photos, settings and the like. For messages the copies make way. */
 const SPARE_BYTES = 20 * MEGABYTE;
@@ -30,7 +30,9 @@ function lastSlot(): number | undefined {
 }
 
 function isCopyDue(): boolean {
-  const age = getAccurateTime() - LAST_DB_BACKUP_TIME.get();
+  // Where there was no room, the next try is as far off as the next copy: every statement waits for it.
+  const last = Math.max(LAST_DB_BACKUP_TIME.get(), DB_BACKUP_FAILED_TIME.get());
+  const age = getAccurateTime() - last;
   // A negative age means that the last copy was made by a clock that has been set back since.
   return age < 0 || age > globalState.dbBackupTimeInMinutes * MINUTE_MS;
 }
@@ -82,11 +84,14 @@ async function copyWhereRoom(connection: DatabaseConnection, name: string): Prom
 }
 
 async function writeCopy(connection: DatabaseConnection, name: string): Promise<void> {
-  const copying = copyWhereRoom(connection, name);
-  // Where there is no room, the next try is as far off as the next copy: every statement waits for it.
-  const isTried = await copying.then(() => true, isDiskFull);
-  if (isTried) LAST_DB_BACKUP_TIME.set(getAccurateTime());
-  return copying;
+  try {
+    await copyWhereRoom(connection, name);
+  } catch (error) {
+    if (isDiskFull(error)) DB_BACKUP_FAILED_TIME.set(getAccurateTime());
+    throw error;
+  }
+  LAST_DB_BACKUP_TIME.set(getAccurateTime());
+  DB_BACKUP_FAILED_TIME.remove();
 }
 
 export function copyDbFile(connection: DatabaseConnection): Promise<void> {
@@ -104,6 +109,7 @@ export function writeRotatingCopy(connection: DatabaseConnection): Promise<void>
 async function removeCopies(): Promise<void> {
   for (const name of ALL_COPIES) await device.database.remove(name);
   LAST_DB_BACKUP_TIME.remove();
+  DB_BACKUP_FAILED_TIME.remove();
   DB_BACKUP_SLOT.remove();
 }
 

@@ -49,6 +49,7 @@ export interface Vfs {
   jClose(file: number): number;
   jRead(file: number, into: Uint8Array, offset: number): number;
   jWrite(file: number, bytes: Uint8Array, offset: number): number;
+  jTruncate(file: number, size: number): number;
   jFileSize(file: number, outSize: DataView): number;
   jAccess(name: string, flags: number, outExists: DataView): number;
   jDelete(name: string, syncFolder: number): number;

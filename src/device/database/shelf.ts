@@ -56,12 +56,15 @@ export class Shelf {
 
   /** Browsers hide how full a disk is, so as much is written for a moment. */
   requireRoom(bytes: number): void {
+    if (bytes === 0) return;
     const slice = new Uint8Array(Math.min(bytes, SLICE_BYTES));
     try {
       this.#withFile(TRIAL, (id) => {
         for (let offset = 0; offset < bytes; offset += SLICE_BYTES) {
           check(this.#vfs.jWrite(id, slice, offset));
         }
+        // Closing it would write all of that to the disk.
+        check(this.#vfs.jTruncate(id, 0));
       });
     } finally {
       this.#clear(TRIAL);

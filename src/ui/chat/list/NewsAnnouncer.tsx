@@ -7,6 +7,8 @@ import { useChat } from "../session/context";
 import { newsAfter, noNewsIn } from "./news";
 import { spokenLine } from "./spoken";
 
+/** Whoever wants to hear the rest reads the message itself. An endless one would hold the browser up (`kit/Words.tsx`). */
+const MOST_SAID = 500;
 /** A screen reader has taken it over by then, and would find it here a second time. */
 const TOLD_AFTER_MS = 10_000;
 
@@ -14,7 +16,7 @@ function Arrival({ message }: { message: MessageRecord }) {
   const viewer = useViewer(message);
   const event = useEventText(message);
   const line = event || spokenLine(message, viewer);
-  return line && <p>{line}</p>;
+  return line && <p>{line.slice(0, MOST_SAID)}</p>;
 }
 
 /** The list itself is silent for a screen reader, since rows come and go as it scrolls. */

@@ -87,12 +87,12 @@ export function Layer(props: LayerProps) {
       dismiss: () => dismiss(),
     });
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
-    // A lock may come while its PIN is typed already.
-    if (rank !== "lock") catchSecondTap();
+    // A lock may come while its PIN is typed already, and what comes or goes under one changes nothing for the finger.
+    if (rank !== "lock" && topLayerElement() === element) catchSecondTap();
     return () => {
       const wasOnTop = topLayerElement() === element;
       remove();
-      catchSecondTap();
+      if (wasOnTop) catchSecondTap();
       // React puts the focus back where it was once this commit is done, so wait for that.
       if (wasOnTop) queueMicrotask(() => returnFocus(opener));
     };

@@ -190,7 +190,8 @@ test("an update that has no room says so and takes none, and one that is overtak
   await releaseLarger(world, "2");
   await phone.tap("Update now");
   await phone.sees(/Free some space/);
-  expect(await cachesOn()).toEqual([running, "no-room"]);
+  // The app may be trying once more by itself.
+  await expect.poll(cachesOn).toEqual([running, "no-room"]);
 
   await browser.send("Storage.overrideQuotaForOrigin", { origin });
   const lookForUpdate = () =>

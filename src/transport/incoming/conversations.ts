@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
-import { logFailure, tolerate } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { chatsHeard, isSocketConnected } from "@/core/state/socket";
@@ -49,7 +49,6 @@ async function mergeAll(
   account: string,
   moment: number,
 ): Promise<void> {
-  await tolerate("Mending stamps", dbService.mendStampsAhead(account));
   for (const entry of entries) {
     if (currentUserNumber() !== account) return;
     await mergeEntry(entry, account, moment);

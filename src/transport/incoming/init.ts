@@ -1,3 +1,4 @@
+import { currentUserNumber } from "@/core/account";
 import { followPin } from "@/core/changedPin";
 import { writeLogToFile } from "@/core/debugLog";
 import { setClock } from "@/core/time/serverClock";
@@ -15,6 +16,8 @@ const FEW_CHATS = 5;
 export function startOnlineState({ data }: InitPayload, openedAt: number): boolean {
   writeLogToFile("Data received from server");
   setClock(data.timestamp, openedAt);
+  // Before anything else is stored or sent: by the next connection their time may have come.
+  start("Mending stamps", () => dbService.mendStampsAhead(currentUserNumber()));
   // Ahead of what waits to be sent.
   followPin(data.newPin);
 

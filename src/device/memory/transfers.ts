@@ -33,7 +33,14 @@ export function createMemoryTransfers(files: Files): Transfers {
     encryptFile: convert("encrypt"),
     decryptFile: convert("decrypt"),
     downloadFile: (job, following) =>
-      fill(job.to, (write) => fetchInto(job, { write, reserve }, following)),
+      fill(job.to, (take) => {
+        function write(...piece: Parameters<Sink>): void {
+          // Node may have forgotten that the signal ends the request.
+          following.signal.throwIfAborted();
+          take(...piece);
+        }
+        return fetchInto(job, { write, reserve }, following);
+      }),
     openInVemmo: async () => "not_installed",
   };
 }

@@ -32,6 +32,8 @@ export function createInbox(target: ShareTarget): Inbox {
   const arrivals = createListeners();
   let waiting: WaitingShare | undefined;
   let expiry: ReturnType<typeof setTimeout> | undefined;
+  /** Whoever else asks meanwhile may clear the share at once, which this would bring back. */
+  let naming = Promise.resolve();
 
   async function forget(share?: HandedIn): Promise<void> {
     if (share && share !== waiting) return;
@@ -67,8 +69,10 @@ export function createInbox(target: ShareTarget): Inbox {
       const share = waiting;
       if (!share.owner) {
         share.owner = account;
-        await target.setOwner(account);
+        naming = target.setOwner(account);
+        await naming;
       }
+      await Promise.allSettled([naming]);
       if (share.owner === account) return share;
       await forget();
       return undefined;

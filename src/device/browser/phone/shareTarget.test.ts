@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { createInbox } from "../../shared/handedIn";
 import { createShareTarget } from "./shareTarget";
 
 /** The few operations that shares need, over a cache that is deleted as a whole. */
@@ -37,4 +38,16 @@ test("a share that is done with takes no newer one along", async () => {
   expect(await target.read()).toMatchObject({ text: "second" });
   await target.clear(2000);
   expect(await target.read()).toBeUndefined();
+});
+
+test("a share that two have asked for is gone once one of them is done with it", async () => {
+  const share = stubCaches();
+  await share("first", Date.now());
+  // By the time that the first asker hears of the cache, the other is done.
+  const late = new Promise<boolean>((resolve) => setTimeout(resolve, 10, true));
+  vi.spyOn(caches, "has").mockReturnValueOnce(late);
+  const inbox = createInbox({ ...createShareTarget("https://localhost/"), onArrival() {} });
+  const ask = () => inbox.onReceivingIntent("ada");
+  await Promise.all([ask(), ask().then(inbox.forgetIntent)]);
+  expect(await caches.has("shared-in")).toBe(false);
 });

@@ -15,6 +15,7 @@ import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
 import { attach, fixture, sendFrom } from "../steps/picking";
 import { replaceIn } from "../steps/releases";
+import { openSettings, settingRow } from "../steps/settings";
 
 const startPage = (phone: Phone) => phone.page.locator("#splash").waitFor({ state: "hidden" });
 
@@ -243,6 +244,34 @@ test("a release that takes over leaves what a newer one has stored by then", asy
   expect(await releaseOf(phone)).toBe("Release 3");
 });
 
+async function release({ siteFolder }: World, version: number): Promise<void> {
+  await replaceIn(join(siteFolder, "index.html"), DESCRIPTION, `Release ${version}`);
+  const worker = join(siteFolder, "service-worker.js");
+  await replaceIn(worker, /"version":"\w+"/, `"version":"${version}"`);
+}
+
+test("a newer release is there for whoever signs up, and is offered in the settings", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  await release(world, 2);
+  await phone.open();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  await register(phone, "Ada");
+  expect(await releaseOf(phone)).toBe("Release 2");
+
+  await openSettings(phone);
+  expect(await settingRow(phone, "A new version is available").count()).toBe(0);
+  await release(world, 3);
+  await phone.page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  await phone.page.getByTestId("tab_callLogs").click();
+  await openSettings(phone);
+  await settingRow(phone, "A new version is available").click();
+  await expect.poll(() => releaseOf(phone)).toBe("Release 3");
+});
+
 test("whoever taps the update has it at once, with a second window open or without a network", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
@@ -251,23 +280,16 @@ test("whoever taps the update has it at once, with a second window open or witho
   const { LINK_ANDROID_BUILD } = APP_SETTINGS;
   onTestFinished(() => void Object.assign(APP_SETTINGS, { LINK_ANDROID_BUILD }));
   APP_SETTINGS.LINK_ANDROID_BUILD = String(Number(APP_BUILD) + 1);
-  async function release(version: number): Promise<void> {
-    const [page, worker] = ["index.html", "service-worker.js"].map((name) =>
-      join(world.siteFolder, name),
-    );
-    await replaceIn(page ?? "", DESCRIPTION, `Release ${version}`);
-    await replaceIn(worker ?? "", /"version":"\w+"/, `"version":"${version}"`);
-  }
 
   await phone.open();
   const second = await phone.openSecondTab();
   // Wait for this notice, since the second window would take the place of the first while that restarts.
   await second.getByText("open in another window").waitFor();
-  await release(2);
+  await release(world, 2);
   await phone.tap("Update now");
   await expect.poll(() => releaseOf(phone)).toBe("Release 2");
 
-  await release(3);
+  await release(world, 3);
   await phone.open();
   await expect.poll(() => workerState(phone)).toBe("another waits");
   await phone.sees("Update now");

@@ -85,10 +85,15 @@ export interface Screen {
   /** The colour of the system's bars around the app. */
   setThemeColor(color: string): void;
   onColorSchemeChange(listener: (scheme: "dark" | "light") => void): Unsubscribe;
-  /** Stores what is unsaved, then loads the app anew: in a browser, nothing that awaits this goes on. */
+  /**
+   * Stores what is unsaved, then loads the app anew, and with it a newer release if that is here. In a browser, nothing
+   * that awaits this goes on.
+   */
   restart(): Promise<void>;
-  /** Resolves once the newest release is here. The next restart starts it. */
+  /** Resolves once the newest release is here. */
   fetchRelease(): Promise<void>;
+  /** Whether a newer release than the running one waits for a restart. */
+  isNextReleaseHere(): Promise<boolean>;
   /** A page can't end itself: this stores what is unsaved and calls the `onKillApp` listeners. */
   killApp(): Promise<void>;
   onKillApp(listener: () => void): Unsubscribe;

@@ -1,6 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
-import { onFreshPage } from "@/services/session/freshPage";
+import { onNewestPage } from "@/services/session/freshPage";
 import { mayUseThisWindow } from "./installFirst";
 
 /** From a page that introduces Yarvo to the sign-up or the sign-in. */
@@ -9,6 +9,6 @@ export async function begin(
 ): Promise<void> {
   if (!(await mayUseThisWindow())) return;
   // Whoever adds an account to the one that is signed in still comes from that.
-  if (!globalState.currentUser) await onFreshPage({ routeName });
+  if (!globalState.currentUser) await onNewestPage({ routeName });
   navigationEmit({ type: "navigate", routeName });
 }

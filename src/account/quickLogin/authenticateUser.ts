@@ -12,7 +12,7 @@ import { dbService } from "@/db";
 import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { lockedForGood } from "@/services/security/guesses";
 import { noteFormer, reopenFormer } from "@/services/session/formerAccount";
-import { onFreshPage } from "@/services/session/freshPage";
+import { onNewestPage } from "@/services/session/freshPage";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import type { Refusal } from "@/wire/records/account";
 import { openSession } from "../login/flow/openSession";
@@ -75,7 +75,7 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   const lockedOut = await checkLoginLock(userNumber);
   if (!currentUserNumber()) {
     if (!lockedOut && (await reopenFormer(userNumber))) return;
-    await onFreshPage({ account: userNumber, isPinAsked: !password, rememberAccount });
+    await onNewestPage({ account: userNumber, isPinAsked: !password, rememberAccount });
   }
   if (lockedOut) {
     const forgotten = await lockedForGood(userNumber);

@@ -1,5 +1,5 @@
 import { delay } from "@/core/async/deadline";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { whenStored } from "@/device/browser/phone/releases";
 import { ExpectedError } from "@/wire/expected";
 
@@ -20,31 +20,37 @@ function followWorker(): void {
 }
 
 const FIRST_PAUSE_MS = 5000;
+/** A computer's window may stay open for weeks. */
+const LOOK_AGAIN_MS = 8 * 60 * 60 * 1000;
 
 async function fetchRelease(): Promise<void> {
-  const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
-  if (!registration.active) await (registration.installing && whenStored(registration.installing));
-  else if (navigator.onLine) await registration.update();
+  try {
+    const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
+    const { active, installing } = registration;
+    if (!active) await (installing && whenStored(installing));
+    else if (navigator.onLine) await registration.update();
+  } catch (cause) {
+    throw new ExpectedError(`The release couldn't be fetched: ${String(cause)}`, { cause });
+  }
 }
 
 /**
- * Stores this release for starts without a network, and fetches a newer one. That one waits until
- * the app has been closed: a forced take-over can come minutes late, in the middle of somebody's use.
+ * Stores this release for starts without a network, and fetches newer ones for as long as the app runs. Those wait until
+ * it is loaded anew: a forced take-over can come minutes late, in the middle of somebody's use.
  */
 export async function keepReleaseOffline(): Promise<void> {
   if (!import.meta.env.PROD || !("serviceWorker" in navigator)) return;
   navigator.serviceWorker.addEventListener("controllerchange", followWorker);
   // A worker that an earlier page has asked for may have taken over while the PIN was typed.
   tellOfUsedFiles();
+  setInterval(() => inBackground("Looking for a newer release", fetchRelease()), LOOK_AGAIN_MS);
   for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
     try {
       return await fetchRelease();
-    } catch (cause) {
-      const failure = new ExpectedError(`The release couldn't be fetched: ${String(cause)}`, {
-        cause,
-      });
-      // A server that can't be reached is a `TypeError` here. With a release stored, the next start is soon enough.
-      if (!(cause instanceof TypeError) || navigator.serviceWorker.controller) throw failure;
+    } catch (failure) {
+      const isOfLine = failure instanceof ExpectedError && failure.cause instanceof TypeError;
+      // With a release stored, the next look is soon enough.
+      if (!isOfLine || navigator.serviceWorker.controller) throw failure;
       logFailure("Keeping the app for offline starts", failure);
       await delay(pause);
     }

@@ -166,6 +166,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       onColorSchemeChange: () => () => {},
       restart: answered("restart", undefined),
       fetchRelease: answered("fetchRelease", undefined),
+      isNextReleaseHere: async () => false,
       async killApp() {
         acts.push(["killApp"]);
         kills.tell();

@@ -5,6 +5,8 @@ import { textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 
 let wasLeft = false;
+/** Whether this page was loaded for the sign-in that goes on here. */
+let isFresh = false;
 onAccountLeft(() => {
   wasLeft = true;
 });
@@ -25,7 +27,18 @@ interface Beginning {
  * and would go on in the name of whoever is signed in by then. So this page ends, and the next goes on with `beginning`.
  */
 export async function onFreshPage(beginning: Beginning): Promise<void> {
-  if (!wasLeft) return;
+  if (wasLeft) await loadAnew(beginning);
+}
+
+/**
+ * The same at the tap that begins a sign-in, where a newer release is taken along if it is here. This one may have lain
+ * in a drawer for a year: what it doesn't know of a backup would be missing in the next.
+ */
+export async function onNewestPage(beginning: Beginning): Promise<void> {
+  if (wasLeft || (!isFresh && (await device.screen.isNextReleaseHere()))) await loadAnew(beginning);
+}
+
+async function loadAnew(beginning: Beginning): Promise<void> {
   prefs.BEGINNING.set(beginning);
   prefs.BUNDLE_RESTARTED.set(true);
   await device.screen.restart();
@@ -35,6 +48,7 @@ export async function onFreshPage(beginning: Beginning): Promise<void> {
 
 export function takeBeginning(): Beginning {
   const { routeName, address, account, isPinAsked, rememberAccount } = prefs.BEGINNING.get();
+  isFresh = Boolean(routeName || account);
   prefs.BEGINNING.remove();
   return {
     ...((routeName === "registerNumberScreen" || routeName === "loginNumberScreen") && {

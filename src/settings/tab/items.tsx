@@ -1,12 +1,14 @@
 /** The small rows that work out for themselves what they show. */
 
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { useTouchID } from "@/account/lock/useTouchID";
 import { useSwitchPanel } from "@/account/switch/useSwitchPanel";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { redirectToStore } from "@/services/session/restart";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
@@ -29,7 +31,11 @@ export function TouchIdSettingItem() {
 
 export function VersionUpdateSettingsButton() {
   const announced = Number.parseInt(prefs.YARVO_APP_VERSION_ANDROID.get(), 10) || 0;
-  if (announced <= Number(APP_BUILD)) return null;
+  const [isHere, setHere] = useState(false);
+  useFocusEffect(() => {
+    inBackground("Looking for a newer release", device.screen.isNextReleaseHere().then(setHere));
+  });
+  if (!isHere && announced <= Number(APP_BUILD)) return null;
   return (
     <Block>
       <SettingListItem

@@ -11,10 +11,13 @@ const UPDATE = "/?update";
 /** A file that only the service worker hands out. */
 const OF_THE_WORKER = "/manifest.webmanifest";
 
-/** Resolves with whether a newer release than the running one is here. */
-async function fetchRelease(): Promise<boolean> {
-  const registration = await navigator.serviceWorker?.getRegistration();
-  if (!registration) return false;
+const registered = async () => navigator.serviceWorker?.getRegistration();
+
+const isNextReleaseHere = async () => Boolean((await registered())?.waiting);
+
+async function fetchRelease(): Promise<void> {
+  const registration = await registered();
+  if (!registration) return;
   try {
     await registration.update();
     const { installing } = registration;
@@ -26,14 +29,12 @@ async function fetchRelease(): Promise<boolean> {
       throw new UnreachableError("The newest release couldn't be fetched", { cause });
     }
   }
-  return registration.waiting !== null;
 }
 
 export function createScreen(appState: AppStateSource, settings: Settings): Screen {
   const root = document.documentElement;
   const kills = createListeners();
   let isWanted = false;
-  let isUpdating = false;
 
   function blankWhileHidden(): void {
     root.style.opacity = isWanted && appState.current() === "background" ? "0" : "";
@@ -69,14 +70,13 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
     },
     async restart() {
       await Promise.allSettled([saveWhatCanBe(), wakeServiceWorker()]);
-      if (isUpdating) location.replace(UPDATE);
+      if (await isNextReleaseHere()) location.replace(UPDATE);
       else location.reload();
       // The page runs on for a moment.
       await new Promise(() => {});
     },
-    async fetchRelease() {
-      isUpdating = await fetchRelease();
-    },
+    fetchRelease,
+    isNextReleaseHere,
     async killApp() {
       await saveWhatCanBe();
       kills.tell();

@@ -143,7 +143,8 @@ export const LIMITS = {
   kbAtOnceByAddress: { most: 512, per: "address", within: 10 * SECOND },
   // Whatever his neighbours have sent there.
   kbAtOnceAmongMany: { most: 16, per: "pair", within: 10 * SECOND },
-  // Of all there together to whom he has never written, however many they are. Half of it is left for a few words of each.
+  // Of all there together to whom he has never written, however many they are. Half of it is left for a few words of each,
+  // and half of that for the first.
   kbAtOnceUnanswered: { most: 256, per: "address", within: 10 * SECOND },
   // What waits to be fetched, the copies for all devices together. With its names and calls, one account can fill
   // some 250 MB of the database: twenty make 5 GB, and a thousand honest ones far less.

@@ -357,14 +357,24 @@ test.each([
     },
   ],
   ["it was unlinked", ({ udid }: Credentials) => bob.ask("POST users/rmdevice", { Key: udid })],
-])("a closed laptop is told to name nobody any more once %s", async (_, happen) => {
-  const [linked, laptop] = [link(bob), await openRawDevice(server)];
-  laptop.token = linked.token;
-  await subscribe(laptop, "laptop");
-  await happen(linked);
-  await eventually(() => pushes.to("laptop")).toEqual([{ type: "erased", to: bob.number }]);
-  expect(pushes.to("bob")).toEqual([]);
-});
+])(
+  "a closed laptop is told to name nobody any more once %s, after a restart too",
+  async (_, happen) => {
+    const [linked, laptop] = [link(bob), await openRawDevice(server)];
+    laptop.token = linked.token;
+    await subscribe(laptop, "laptop");
+    answer = () => 503;
+    await happen(linked);
+    const word = { type: "erased", to: bob.number };
+    await eventually(() => pushes.to("laptop")).toEqual([word]);
+    const tellUntold = await restart();
+    answer = () => 201;
+    tellUntold();
+    await eventually(() => pushes.to("laptop")).toEqual([word, word]);
+    expect(pushes.to("bob")).toEqual([]);
+    server.logged.splice(0);
+  },
+);
 
 describe("in a group", () => {
   const groupId = "1234567890123";

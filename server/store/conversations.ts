@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
-import { DAY } from "../time";
+import { DAY, SECOND } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { forgetOldest } from "./forgetting";
 import { type Patch, patched } from "./patch";
@@ -60,6 +60,8 @@ const listedRow = chatRow.extend({
 
 const placeRow = z.object({ place: z.number() });
 
+const entriesRow = z.object({ entries: z.number() });
+
 const erasedRow = z.object({ chatId: z.string(), keptOutUpTo: z.number() });
 
 const takenBackRow = z.object({
@@ -80,8 +82,13 @@ export interface TakenBack {
  * push out what the other has taken back.
  */
 const MOST_TAKEN_BACK = 1000;
-/** By a stranger, who may write less than that before he is answered. A former friend counts as one, too. */
-const MOST_TAKEN_BACK_BY_STRANGER = 10;
+/**
+ * For the other member, no more are remembered than the chat may have had entries: hundreds of accounts may name made-up
+ * messages to one person. Some never came here, such as those that were erased before they could leave their phone.
+ */
+const MOST_UNCOUNTED = 50;
+/** A server that was put back to an earlier copy has forgotten a whole absence. Two people hardly write more often. */
+const ONE_FORGOTTEN_IN = 5 * SECOND;
 const TAKEN_BACK_MEMORY = 30 * DAY;
 const TAKEN_BACK_AT_ONCE = 2000;
 
@@ -158,6 +165,16 @@ export function conversationStore(db: Database) {
         account,
       )
       .map(({ chatId }) => chatId);
+
+  /** How many messages and lines the two may ever have had there. */
+  const mostEntriesOf = (chatId: string): number =>
+    MOST_UNCOUNTED +
+    (db.get(
+      entriesRow,
+      `SELECT entries + (SELECT coalesce(sum(max(0, until - since)), 0) FROM absences) / ${ONE_FORGOTTEN_IN} AS entries
+       FROM chatTimes WHERE chatId = ?`,
+      chatId,
+    )?.entries ?? 0);
 
   /** The place from which on unanswered chats are listed. */
   const listedFrom = (account: string, isSpam: boolean, most: number) =>
@@ -255,9 +272,15 @@ export function conversationStore(db: Database) {
       const now = Date.now();
       // By a clock that runs ahead, an erasure would be older than what it takes.
       db.run(
-        "UPDATE chatTimes SET updatedAt = ?, lastWritten = max(lastWritten, ?) WHERE chatId = ?",
+        `UPDATE chatTimes SET updatedAt = ?, lastWritten = max(lastWritten, ?), entries = entries + 1
+         WHERE chatId = ?`,
         ...[now, Math.min(written, now), chatId],
       );
+    },
+
+    /** For a line that leaves the chat in its place. */
+    countEntry(chatId: string): void {
+      db.run("UPDATE chatTimes SET entries = entries + 1 WHERE chatId = ?", chatId);
     },
 
     /** No stamp ever moves back. */
@@ -278,9 +301,10 @@ export function conversationStore(db: Database) {
     noteTakenBack(
       chatId: string,
       account: string,
-      { by, ids, isStranger = false }: { by: string; ids: readonly string[]; isStranger?: boolean },
+      { by, ids }: { by: string; ids: readonly string[] },
     ): void {
-      const most = isStranger ? MOST_TAKEN_BACK_BY_STRANGER : MOST_TAKEN_BACK;
+      const possible = by === account ? MOST_TAKEN_BACK : mostEntriesOf(chatId);
+      const most = Math.min(MOST_TAKEN_BACK, possible);
       db.run(
         `INSERT OR IGNORE INTO takenBack (account, chatId, created, takenBackBy, at)
          SELECT ?, ?, value, ?, ? FROM json_each(?)`,

@@ -54,3 +54,22 @@ test("what the first release kept is there, and counts towards the quotas until 
   devices.remove({ account: "bob", udid: "phone" });
   expect(inbox.bytesFrom("ada")).toBe(0);
 });
+
+test("what was written before entries were counted can still be taken back", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const before = MIGRATIONS.findIndex((migration) => migration.includes("ADD COLUMN entries"));
+  const old = openDatabase(join(folder, "yarvo.db"), MIGRATIONS.slice(0, before));
+  old.run(
+    "INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES ('ada', '', 0, '{}'), ('bob', '', 0, '{}')",
+  );
+  old.run("INSERT INTO conversations (chatId, creator, createdAt) VALUES ('chat', 'ada', 0)");
+  old.run("INSERT INTO chatTimes (chatId, updatedAt, lastWritten) VALUES ('chat', 9, 9)");
+  old.close();
+
+  const { conversations, close } = openStore(folder);
+  onTestFinished(close);
+  const ids = Array.from({ length: 900 }, (_, index) => String(1000 + index));
+  conversations.noteTakenBack("chat", "bob", { by: "ada", ids });
+  expect([...conversations.takenBackFor("bob")]).toMatchObject([{ ids }]);
+});

@@ -770,6 +770,11 @@ const ALLOWED_AT = `
   UPDATE groupMembers SET allowedAt = max(joinedAt, invitedAt);
   ${VIEWS_LAST}`;
 
+/** Of earlier chats nobody knows how much was written there. It counts as more than anybody may take back. */
+const ENTRIES_COUNTED = `
+  ALTER TABLE chatTimes ADD COLUMN entries INTEGER NOT NULL DEFAULT 0;
+  UPDATE chatTimes SET entries = 1000 WHERE lastWritten > 0`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -827,4 +832,5 @@ export const MIGRATIONS: readonly string[] = [
   FAREWELLS_OWED,
   REMOVED_AT,
   ALLOWED_AT,
+  ENTRIES_COUNTED,
 ];

@@ -13,6 +13,7 @@ import { repeatToReturner } from "./erasing";
 import { type GroupRecord, recordAbout, shareInGroup, tellInGroup } from "./groupPost";
 import { participantsOf, sendAway, tellAdmins } from "./members";
 import { hasJoined, isAdmin, isInside, keepsGroup, placeIn, type Seat, seatWith } from "./rights";
+import { spendViews } from "./space";
 
 interface Concerned {
   userNumbers: readonly string[];
@@ -80,7 +81,10 @@ export function* invite(
   const isInGroup = new Set(joined.map(({ account }) => account));
   const invitees = wanted.filter((number) => !isInGroup.has(number));
   holdPlaces(hub, seat, invitees);
-  hub.limiter.spend("groupInvitations", caller.account, invitees.length);
+  hub.limiter.check("groupInvitations", caller.account, invitees.length);
+  // An invitation that this puts off comes again and again.
+  spendViews(hub, caller, group, invitees);
+  hub.limiter.count("groupInvitations", caller.account, invitees.length);
   const invitedAt = Date.now();
   for (const account of invitees) {
     hub.limiter.count("groupInvitationsToStranger", pairOf(caller, account));

@@ -1,7 +1,10 @@
 /** How much of an author's posts may wait for the people of his groups, and how large each may be. */
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { refuse } from "../../refusal";
 import { inStretches } from "../../steps";
+import type { Group } from "../../store/groups";
 import { DAY } from "../../time";
+import { describeGroup } from "../../views/group";
 import type { Hub } from "../hub";
 import { ownDevicesOf, type Sender } from "../post/gate";
 import { CONTENT } from "../post/rules";
@@ -14,6 +17,7 @@ import {
   SHARE_WITH_FAREWELLS,
   shareFor,
   sizeLimitOf,
+  spendStored,
 } from "../post/space";
 
 /** What a device's copy costs beside the body. */
@@ -92,6 +96,17 @@ export function putOffInGroups(hub: Hub, from: Sender): never {
 }
 
 const kilobytesOf = (post: object): number => Buffer.byteLength(JSON.stringify(post)) / KB;
+
+/**
+ * Whoever goes keeps a view of the group, and nobody can be kept from going. So what that takes counts as these people are
+ * invited, or come by themselves.
+ */
+export function spendViews(hub: Hub, from: Sender, group: Group, people: readonly string[]): void {
+  const [one] = people;
+  if (!one) return;
+  const kilobytes = kilobytesOf(describeGroup(hub, group, one, true)) * people.length;
+  if (!spendStored(hub, from, kilobytes)) refuse("too_many_requests");
+}
 
 /**
  * Of a phone and a laptop. To greet a line anew costs more than the largest post, and counts for its reader: whoever

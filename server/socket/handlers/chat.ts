@@ -111,6 +111,7 @@ function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): v
   if (opens) openChat(hub, pair, { begunAt });
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
   if (isShownInChat(message.type)) conversations.touch(chatId, writtenOf(message));
+  else if (hasTrait(message.type, "shown")) conversations.countEntry(chatId);
   // A sender who begins a deleted chat anew doesn't know what was set in it.
   if (opens) announceChat(hub, pair, partner, chat ? ownDevicesOf(pair.from) : undefined);
 }
@@ -162,12 +163,11 @@ function noteTakenBack(
   const { store, limiter } = hub;
   if (!chat || !limiter.hasLeft("takenBack", from.account)) return;
   const ids = createdsIn(listIn(content));
-  const isStranger = partner !== null && isFromStranger(partner);
   const accounts = partner ? [from.account, partner.account] : [from.account];
   if (!spendStored(hub, from, ids.length * accounts.length * KB_PER_NAME)) return;
   limiter.count("takenBack", from.account, ids.length);
   for (const account of accounts) {
-    store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids, isStranger });
+    store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids });
   }
 }
 

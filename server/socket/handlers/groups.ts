@@ -20,6 +20,7 @@ import {
   seatIn,
   seatWith,
 } from "../groups/rights";
+import { spendViews } from "../groups/space";
 import { leaveEverything } from "../groups/wiping";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
@@ -48,9 +49,13 @@ const cameByLink = ({ group, own }: Seat) =>
   group.linkKey !== null && own?.linkKey === group.linkKey && own.request !== "refused";
 
 /** For whoever comes by the link, and wasn't invited. */
-function spendVisit(hub: Hub, { group }: Seat, account: string): void {
+function spendVisit(hub: Hub, { group }: Seat, caller: Connection): void {
+  const { account } = caller;
+  const visit = `${account} ${group.id}`;
   holdGroups(hub, account);
-  hub.limiter.spend("groupRequests", `${account} ${group.id}`);
+  hub.limiter.check("groupRequests", visit);
+  spendViews(hub, caller, group, [account]);
+  hub.limiter.count("groupRequests", visit);
 }
 
 function keyHandlers(router: Router, hub: Hub): void {
@@ -149,7 +154,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     const { account } = caller;
     const seat = seatOfVisitor(input.groupId, account);
     if (hasJoined(seat.own) || seat.own?.request === "pending") return;
-    spendVisit(hub, seat, account);
+    spendVisit(hub, seat, caller);
     store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
     announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP, [account]);
   });
@@ -189,7 +194,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     if (!group.details.isPublicGroup || !isAsked) refuse("expired");
     if (own?.standing !== "invited") {
       if (!hasPlace(hub, seat)) refuse("group_full");
-      spendVisit(hub, seat, account);
+      spendVisit(hub, seat, caller);
     }
     join(hub, caller, group);
   });

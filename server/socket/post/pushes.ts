@@ -25,6 +25,7 @@ const IN_DOUBT_FOR = MINUTE;
 const RINGS_FOR = 50 * SECOND;
 /** Phones on a bad line send again what has long arrived. */
 const MESSAGES_REMEMBERED = 20_000;
+const ERASED = "erased";
 
 interface Cause {
   /** Of whoever has caused it. */
@@ -159,22 +160,31 @@ export function createPushes(context: Context, connections: Connections, turns: 
     });
   }
 
-  /** For a phone that the last stop has kept from hearing of it. Calls and device changes are no chats, and are over. */
-  function tellAnew(phone: DeviceRef, chatId: string): void {
-    const news = store.news.waitingFor(phone, CONTENT).find((it) => it.chatId === chatId);
-    const type = isOneToOne(chatId) ? EPushTypes.Message : EPushTypes.GroupMessage;
-    if (news) tellOfMessage(phone, chatId, { ...news, type });
-  }
-
   /** The device is to erase the account's chats, and `notice` waits there until it has heard. */
-  function clearShownOn(phone: DeviceRef, { created = "", conversationId }: Notice): void {
-    const data: ErasurePush = { type: "erased", to: phone.account };
-    const topic = data.type;
+  function clearShownOn(
+    phone: DeviceRef,
+    { created = "", conversationId }: Pick<Notice, "created" | "conversationId">,
+  ): void {
+    const data: ErasurePush = { type: ERASED, to: phone.account };
+    // After a stop, nothing but the topic tells for which notice this was.
+    const topic = [ERASED, conversationId, created].join(":");
     tell(phone, {
       topic,
       isWaiting: () => store.inbox.has(phone, created, conversationId),
       compose: () => ({ topic, data }),
     });
+  }
+
+  /** For a phone that the last stop has kept from hearing of it. Calls and device changes are no chats, and are over. */
+  function tellAnew(phone: DeviceRef, chatId: string): void {
+    const [word, conversationId = "", created = ""] = chatId.split(":");
+    if (word === ERASED) {
+      clearShownOn(phone, { conversationId, created });
+      return;
+    }
+    const news = store.news.waitingFor(phone, CONTENT).find((it) => it.chatId === chatId);
+    const type = isOneToOne(chatId) ? EPushTypes.Message : EPushTypes.GroupMessage;
+    if (news) tellOfMessage(phone, chatId, { ...news, type });
   }
 
   return {

@@ -107,9 +107,10 @@ export function leaveDiskToReaders(
 const SHARE_WITH_FEW_WORDS = 1.25;
 /**
  * Of each one's few words, what always goes into a group. It has only so many members, and those who share an address with
- * somebody who floods it could neither write there nor put him out.
+ * somebody who floods it could neither write there nor put him out. To a person who has never answered, it goes for longer
+ * than the rest.
  */
-const SHARE_OF_MEMBER = 1 / 8;
+const SHARE_FOR_FIRST = 1 / 8;
 
 /**
  * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
@@ -127,13 +128,13 @@ export function mayFollow(
   const isWithin = (part: number) =>
     kilobytes <= limiter.most("kbAtOnceAmongMany") * part &&
     limiter.hasLeft("kbAtOnceAmongMany", own, part);
-  const hasFewWords = isWithin(1);
+  const [hasFewWords, isFirst] = [isWithin(1), isWithin(SHARE_FOR_FIRST)];
   const isGroup = !isUserNumber(to);
   const isAnswered = isGroup || to === account || hasAnswered(store, account, to);
   const ends: [RateName, number][] = hasFewWords ? [] : [["kbAtOnceByAddress", 1]];
   // The few words of hundreds would be a flood, too.
-  if (isGroup && !isWithin(SHARE_OF_MEMBER)) ends.push(["kbAtOnceByAddress", SHARE_WITH_FEW_WORDS]);
-  if (!isAnswered) ends.push(["kbAtOnceUnanswered", hasFewWords ? 1 : 0.5]);
+  if (isGroup && !isFirst) ends.push(["kbAtOnceByAddress", SHARE_WITH_FEW_WORDS]);
+  if (!isAnswered) ends.push(["kbAtOnceUnanswered", isFirst ? 1 : hasFewWords ? 0.75 : 0.5]);
   const spent = ends.find(([name, part]) => !limiter.hasLeft(name, ofAddress, part));
   if (spent) {
     limiter.tell(spent[0]);

@@ -150,19 +150,39 @@ describe("conversations", () => {
     expect(Object.fromEntries(takenBack.map(({ takenBackBy, ids }) => [takenBackBy, ids]))).toEqual(
       {
         [ada.number]: ["100"],
-        [bob.number]: madeUp.slice(1),
+        [bob.number]: madeUp.slice(-50),
       },
     );
   });
 
-  test("of the messages that a stranger takes back, no more are noted than he may have written", async () => {
-    server.store.contacts.unfriend(ada.number, bob.number);
-    server.store.conversations.open(bob.number, ada.number);
-    server.store.conversations.updateMember(chatId, ada.number, { isUnasked: true });
-    const content = JSON.stringify(Array.from({ length: 50 }, (_, index) => String(100 + index)));
-    await (await connect(bob)).ask("chatConfig", toAda("200", { type: "deleteMessages", content }));
+  test.each([true, false])(
+    "all that was written can be taken back, and little that never was (still a friend: %s)",
+    async (isFriend) => {
+      const b = await connect(bob);
+      const written = Array.from({ length: 20 }, (_, index) => String(900 + index));
+      for (const created of written) {
+        const type = created === "901" ? "bubbleMessageSetting" : "text";
+        expect(await b.ask("chatConfig", toAda(created, { type }))).toMatchObject(OK);
+      }
+      if (!isFriend) server.store.contacts.unfriend(ada.number, bob.number);
+      const madeUp = Array.from({ length: 200 }, (_, index) => String(100 + index));
+      const content = JSON.stringify([...written, ...madeUp]);
+      await b.ask("chatConfig", toAda("920", { type: "deleteMessages", content }));
+      const [noted] = [...server.store.conversations.takenBackFor(ada.number)];
+      expect(noted?.ids).toEqual(expect.arrayContaining(written));
+      expect(noted?.ids).toHaveLength(70);
+    },
+  );
+
+  test("what a server that was put back has forgotten can be taken back, too", async () => {
+    const [b, now] = [await connect(bob), Date.now()];
+    await b.ask("convoConfig", { ...creation({}), to: ada.number });
+    server.store.db.run("INSERT INTO absences VALUES (?, ?)", now - 10 * MINUTE, now);
+    const forgotten = Array.from({ length: 100 }, (_, index) => String(now - 1000 - index));
+    const erasure = { type: "deleteMessages", content: JSON.stringify(forgotten) };
+    expect(await b.ask("chatConfig", toAda(String(now), erasure))).toMatchObject(OK);
     const [noted] = [...server.store.conversations.takenBackFor(ada.number)];
-    expect(noted?.ids).toHaveLength(10);
+    expect(noted?.ids).toHaveLength(forgotten.length);
   });
 
   test("nobody is locked out who has captured nothing, nor lifts the lock that he is under", async () => {

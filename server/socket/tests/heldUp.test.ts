@@ -154,6 +154,7 @@ function pileUp({ store }: TestServer, { number, udid }: RawPerson): void {
     const missed = { ...call, pushId: "", isAudioCall: true, status: ECallType.MISSED };
     for (let index = 0; index < CALLS; index++) store.calls.add(missed);
     const ids = Array.from({ length: 1000 }, (_, index) => `${10 ** 15 + index}`.padEnd(30, "0"));
+    store.db.run("UPDATE chatTimes SET entries = ?", ids.length);
     for (let index = 0; index < TAKEN_BACK_IN; index++) {
       const by = numberOf(index);
       store.conversations.noteTakenBack(createChatID(number, by), number, { by, ids });

@@ -160,7 +160,7 @@ describe("quotas", () => {
       const erasure = { type: "deleteMessages", content: JSON.stringify(ids) };
       expect(await sender.ask("chatConfig", toBob(String(created), erasure))).toMatchObject(OK);
     }
-    const [known] = [...server.store.conversations.takenBackFor(bob.number)];
+    const [known] = [...server.store.conversations.takenBackFor(ada.number)];
     expect(known?.ids).toHaveLength(80);
   });
 
@@ -623,6 +623,27 @@ describe("a share of the day", () => {
   });
 });
 
+describe("who asks to join a group again and again", () => {
+  withAdaAndBob({ limits: { storedKbByAddress: 100, storedKbAmongMany: 0, groupRequests: 1 } });
+
+  test("uses up nothing of his neighbours' space once he is refused", async () => {
+    const { groups } = server.store;
+    const groupId = "1700000000000";
+    const group = { id: groupId, creator: ada.number, publicKey: "", sealedKey: "" };
+    groups.create(group, { groupName: "Town" });
+    const linkKey = groups.renewLink(groupId);
+    for (const { number } of [ada, bob]) groups.setMember(groupId, number, { linkKey });
+    const phone = await connect(ada);
+    expect(await phone.ask("REQUEST_TO_JOIN", { groupId })).toMatchObject(OK);
+    groups.setMember(groupId, ada.number, { request: "none" });
+    for (let times = 0; times < 300; times++) {
+      const answer = await phone.ask("REQUEST_TO_JOIN", { groupId });
+      expect(answer).toMatchObject(refused("too_many_requests"));
+    }
+    expect(await (await connect(bob)).ask("REQUEST_TO_JOIN", { groupId })).toMatchObject(OK);
+  });
+});
+
 describe("an address", () => {
   withAdaAndBob({
     limits: { storedKbByAddress: 100, storedKbAmongMany: 100 },
@@ -650,6 +671,40 @@ describe("an address", () => {
     expect(opened).toBe(200);
   });
 
+  const invitation = { type: "REQUEST_ADD_USER", created: "1", content: "" };
+  test.each([
+    ["GROUP_CONFIG", { standing: "joined", isAdmin: true }],
+    ["addUserDirectToPublicGroup", { standing: "none" }],
+    ["REQUEST_TO_JOIN", { standing: "none" }],
+  ] as const)(
+    "has an end to the people who come into groups by %s, since each keeps a view as he goes",
+    async (event, place) => {
+      befriend();
+      const { accounts, groups } = server.store;
+      const crowd = Array.from({ length: 200 }, (_, index) => String(300_000_000 + index));
+      for (const number of crowd) accounts.create(number, "key", {});
+      const phone = await connect(ada);
+      let taken = 0;
+      for (let index = 0; index < 60; index++) {
+        const groupId = String(1_700_000_000_000 + index);
+        const group = { id: groupId, creator: ada.number, publicKey: "", sealedKey: "" };
+        groups.create(group, { groupName: "Town", isPublicGroup: true });
+        server.store.db.run(
+          `INSERT INTO groupMembers (groupId, account, standing, joinedAt)
+         SELECT ?, value, 'joined', 1 FROM json_each(?)`,
+          ...[groupId, JSON.stringify(crowd)],
+        );
+        groups.setMember(groupId, ada.number, { ...place, linkKey: groups.renewLink(groupId) });
+        const type = "REQUEST_ADD_USER_V4";
+        const request = { type, groupId, userNumbers: [bob.number], message: invitation };
+        taken += +isAccepted(await phone.ask(event, request));
+      }
+      // A view takes some five kilobytes.
+      expect(taken).toBeGreaterThan(30);
+      expect(taken).toBeLessThan(50);
+    },
+  );
+
   test("has an end to the names of what was taken back, though nothing waits of them", async () => {
     befriend();
     server.store.conversations.open(ada.number, bob.number);
@@ -659,7 +714,7 @@ describe("an address", () => {
       const erasure = { type: "deleteMessages", content: JSON.stringify(ids) };
       expect(await sender.ask("chatConfig", toBob(String(first), erasure))).toMatchObject(OK);
     }
-    const [known] = [...server.store.conversations.takenBackFor(bob.number)];
+    const [known] = [...server.store.conversations.takenBackFor(ada.number)];
     expect(known?.ids).toHaveLength(800);
   });
 
@@ -872,7 +927,7 @@ describe("a flood", () => {
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 
-  test("of hundreds who have opened his public link ends too, and not for whom he knows", async () => {
+  test("of hundreds who have opened his public link ends too, but not for first words, nor for whom he knows", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
     befriend();
@@ -885,9 +940,10 @@ describe("a flood", () => {
       if (isAccepted(await (await connect(visitor)).ask("chatConfig", text))) passed += 1;
     }
     expect(passed).toBeLessThan(20);
-    expect(await friend.ask("chatConfig", toBob("1", message))).toMatchObject(FULL);
+    expect(await friend.ask("chatConfig", toBob("1"))).toMatchObject(OK);
+    expect(await friend.ask("chatConfig", toBob("2", message))).toMatchObject(FULL);
     await (await connect(bob)).ask("chatConfig", toAda("1"));
-    expect(await friend.ask("chatConfig", toBob("1", message))).toMatchObject(OK);
+    expect(await friend.ask("chatConfig", toBob("2", message))).toMatchObject(OK);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 

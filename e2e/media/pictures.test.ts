@@ -201,6 +201,7 @@ test("pictures chosen on the chat's media page are erased from both phones", asy
   await filesOn(ben).toHaveLength(2);
   await isDrawn(bubbleOf(ben, kept));
   await probeOf(ben).eraseUnderStill();
+  await probeOf(ben).eraseUnderPlayer();
   await filesOn(ben).toHaveLength(2);
 });
 

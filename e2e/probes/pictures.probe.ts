@@ -71,6 +71,20 @@ export async function eraseUnderStill(): Promise<void> {
   files.read = read;
 }
 
+/** Its file goes just as the player opens it. */
+export async function eraseUnderPlayer(): Promise<void> {
+  const { files } = device;
+  const path = `${files.folders.documents}/Yarvo/erased.mp4`;
+  await files.write(path, await paint("gray"));
+  const { createObjectURL } = URL;
+  URL.createObjectURL = (file) => {
+    void files.remove(path);
+    return createObjectURL(file);
+  };
+  await makeStill("video", path);
+  URL.createObjectURL = createObjectURL;
+}
+
 const uploadWords: string[] = [];
 
 /** What an own picture says of its way up, from now on. */

@@ -148,6 +148,8 @@ export interface Files {
   overwrite(path: string): Promise<void>;
   /** Removes many files at once. Folders stay. */
   removeFiles(paths: readonly string[]): Promise<void>;
+  /** Told right before the file is moved or removed, be it with its folder: a player has to let go of it by then. */
+  onLeaving(path: string, listener: () => void): Unsubscribe;
   /** The bytes of many together. What is a folder, or can't be reached, has none. */
   sizeOfFiles(paths: readonly string[]): Promise<number>;
   /** What the app may still store. */

@@ -243,6 +243,8 @@ describe("a linked device signs out, keeps nothing and says so", () => {
       "when the server has forgotten it",
       async (laptop) => {
         const device = { account: ada.userNumber, udid: laptop.device.info.uniqueId };
+        // Else it may ask the server first, and hear only that its session has ended. That leaves the chats here.
+        await laptop.goOffline();
         server.store.devices.remove(device);
         await ada.noteOtherDevices(ada.userNumber);
         return laptop.leaveEndedSession({ isForgotten: true });
@@ -312,6 +314,23 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     await eventually(laptop.alerts).toEqual([expect.stringMatching(UNLINKED)]);
     await expectNothingLeft(laptop);
     expect(findSession(server.store, token)).toBeNull();
+  });
+
+  test("when it is closed as soon as it hears that it was removed", async () => {
+    const laptop = await link(ada, await openBlank(server));
+    const device = { account: ada.userNumber, udid: laptop.device.info.uniqueId };
+    const restarted = new Promise<LinkingPhone>((resolve) => {
+      laptop.dbService.deleteAllUserDevices = async () => {
+        // From then on the server has nothing more to tell it.
+        await eventually(() => server.store.devices.find(device)).toBeNull();
+        resolve(laptop.restart());
+        await new Promise(() => {});
+      };
+    });
+    await ada.removeLinkedDevice(await deviceHandle(device.udid));
+    const left = await restarted;
+    await left.finishOwedRemovals();
+    await expectNothingLeft(left);
   });
 
   test("when it is removed by a phone that then has no line for days", async () => {

@@ -1,4 +1,5 @@
 import type { FileEntry, Files } from "../types";
+import { createListeners } from "./listeners";
 
 const FOLDERS = { documents: "/documents", cache: "/cache", library: "/library" } as const;
 const ROOTS: readonly string[] = Object.values(FOLDERS);
@@ -51,7 +52,28 @@ export function confine(path: string): string {
 export const parentOf = (path: string) => path.slice(0, path.lastIndexOf("/"));
 export const nameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
-export function createFiles(store: FileStore): Files {
+/** `tell` hears of each file or folder right before it goes from its place. */
+function announcing(store: FileStore, tell: (path: string) => void): FileStore {
+  return {
+    ...store,
+    rename(from, to) {
+      tell(from);
+      return store.rename(from, to);
+    },
+    remove(path) {
+      tell(path);
+      return store.remove(path);
+    },
+    removeFiles(paths) {
+      paths.forEach(tell);
+      return store.removeFiles(paths);
+    },
+  };
+}
+
+export function createFiles(kept: FileStore): Files {
+  const leaving = createListeners<string>();
+  const store = announcing(kept, leaving.tell);
   // Changes take turns: two appends side by side would each start from the same old file.
   let lastChange: Promise<unknown> = Promise.resolve();
   function inTurn<T>(change: () => Promise<T>): Promise<T> {
@@ -135,6 +157,12 @@ export function createFiles(store: FileStore): Files {
     },
     remove,
     removeFiles: (paths) => inTurn(async () => store.removeFiles(paths.map(confine))),
+    onLeaving(given, listener) {
+      const path = confine(given);
+      return leaving.add((gone) => {
+        if (`${path}/`.startsWith(`${gone}/`)) listener();
+      });
+    },
     async sizeOfFiles(paths) {
       let total = 0;
       for (let first = 0; first < paths.length; first += ASKED_AT_ONCE) {

@@ -160,7 +160,10 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
 }
 
 /** Notes what is to be erased, so that the next start goes on with it if the app is killed. */
-async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
+async function noteWhatGoes(
+  account: string,
+  parting: Pick<Parting, "isUnlinked" | "isDeleteData" | "losesSecrets">,
+): Promise<void> {
   if (parting.isUnlinked) {
     await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   }
@@ -264,6 +267,8 @@ export async function leaveUnlinkedDevice(
   wasLinked = prefs.IS_LINKED_DEVICE.of(account).get(),
 ): Promise<void> {
   const isOwnWish = isSigningOut();
+  // First: the server says it only once, and an earlier sign-out may still be under way.
+  await noteWhatGoes(account, { isUnlinked: wasLinked, isDeleteData: true, losesSecrets: false });
   // This device has no say over the others any more.
   await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
   await signoutProcess({

@@ -15,22 +15,32 @@ function drawsSomething(video: HTMLVideoElement): boolean {
   return context?.getImageData(0, 0, 1, 1).data[3] !== 0;
 }
 
+function unload(video: HTMLVideoElement): void {
+  video.removeAttribute("src");
+  video.load();
+}
+
 /**
  * Uses the browser's own player, for which no library has to come over the line. Without a picture that it can show,
- * there is nothing to `use`.
+ * there is nothing to `use`. The browser reports a player whose file has gone, so `gone` ends it before that.
  */
 async function withStillFrame<Result>(
   file: Blob,
   use: (video: HTMLVideoElement, size: PixelSize) => Result | Promise<Result>,
+  gone?: AbortSignal,
 ): Promise<Result | undefined> {
   // Such as a recording that ended as it began.
-  if (file.size === 0) return undefined;
+  if (file.size === 0 || gone?.aborted) return undefined;
   const video = document.createElement("video");
   const source = URL.createObjectURL(file);
   let deadline: ReturnType<typeof setTimeout> | undefined;
   try {
     const isShown = await new Promise<boolean>((resolve) => {
       deadline = setTimeout(resolve, DEADLINE_MS, false);
+      gone?.addEventListener("abort", () => {
+        unload(video);
+        resolve(false);
+      });
       video.onerror = () => resolve(false);
       video.onseeked = function look() {
         if (drawsSomething(video)) resolve(true);
@@ -49,14 +59,13 @@ async function withStillFrame<Result>(
     return isShown ? await use(video, size) : undefined;
   } finally {
     clearTimeout(deadline);
-    video.removeAttribute("src");
-    video.load();
+    unload(video);
     URL.revokeObjectURL(source);
   }
 }
 
-export const drawStillFrame = (file: Blob): Promise<ScaledPicture | undefined> =>
-  withStillFrame(file, (video, size) => drawAsJpeg(video, size, STILL));
+export const drawStillFrame = (file: Blob, gone: AbortSignal): Promise<ScaledPicture | undefined> =>
+  withStillFrame(file, (video, size) => drawAsJpeg(video, size, STILL), gone);
 
 export const describeInPlayer = (file: Blob): Promise<VideoFacts | undefined> =>
   withStillFrame(file, ({ duration }, { width, height }) => ({

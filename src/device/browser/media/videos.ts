@@ -42,7 +42,15 @@ export function createVideos(files: Files): Videos {
       return facts;
     },
     async getVideoThumbnail(path) {
-      const still = await inTurn("still", async () => drawStillFrame(await files.read(path)));
+      const still = await inTurn("still", async () => {
+        const gone = new AbortController();
+        const unsubscribe = files.onLeaving(path, () => gone.abort());
+        try {
+          return await drawStillFrame(await files.read(path), gone.signal);
+        } finally {
+          unsubscribe();
+        }
+      });
       return still && keepPicture(files, still);
     },
     cropToSquare: (file, square, job) =>

@@ -362,7 +362,10 @@ test.each([
   laptop.token = linked.token;
   await subscribe(laptop, "laptop");
   await happen(linked);
-  await eventually(() => pushes.to("laptop")).toEqual([{ type: "erased", to: bob.number }]);
+  await eventually(() => pushes.to("laptop")).toEqual([
+    // Its worker may be of an earlier release, which knows no word of its own for this.
+    expect.objectContaining({ type: "callOver", isMissed: "false", id: "" }),
+  ]);
   expect(pushes.to("bob")).toEqual([]);
 });
 

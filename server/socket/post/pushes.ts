@@ -4,7 +4,7 @@
  */
 import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
-import type { CallOverPush, CallPush, DeviceChangePush, ErasurePush } from "@/wire/push";
+import { type CallOverPush, type CallPush, type DeviceChangePush, erasurePush } from "@/wire/push";
 import { createCache } from "../../cache";
 import type { Context, ServerEvents } from "../../context";
 import { MOST_UNTOLD, type News } from "../../push/service";
@@ -168,8 +168,8 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   /** The device is to erase the account's chats, and `notice` waits there until it has heard. */
   function clearShownOn(phone: DeviceRef, { created = "", conversationId }: Notice): void {
-    const data: ErasurePush = { type: "erased", to: phone.account };
-    const topic = data.type;
+    const data = erasurePush(phone.account);
+    const topic = "erased";
     tell(phone, {
       topic,
       isWaiting: () => store.inbox.has(phone, created, conversationId),

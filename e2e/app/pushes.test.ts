@@ -1,5 +1,6 @@
 import { openPushService } from "@testing/network/pushService";
 import { expect, onTestFinished, test } from "vitest";
+import { erasurePush } from "@/wire/push";
 import { openWorld } from "../harness";
 import { enterPin, register, unlock } from "../steps/accounts";
 import { callScreen, callsOn } from "../steps/calls";
@@ -165,7 +166,7 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   await write(ada, "In the open");
   await ben.receive();
   expect(await ben.shown()).toEqual(["Yarvo: New message"]);
-  await ben.receive({ type: "erased", to: bens });
+  await ben.receive(erasurePush(bens));
   expect(await ben.shown()).toEqual([]);
   // Once the account is on another phone, nobody is named on this one.
   await ben.receive(service.to("ben").at(-1));

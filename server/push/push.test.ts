@@ -365,7 +365,8 @@ test.each([
     await subscribe(laptop, "laptop");
     answer = () => 503;
     await happen(linked);
-    const word = { type: "erased", to: bob.number };
+    // Its worker may be of an earlier release, which knows no word of its own for this.
+    const word = expect.objectContaining({ type: "callOver", isMissed: "false", id: "" });
     await eventually(() => pushes.to("laptop")).toEqual([word]);
     const tellUntold = await restart();
     answer = () => 201;

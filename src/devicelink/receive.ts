@@ -219,6 +219,8 @@ export function createIntake(account: string) {
       prefs.RESET_COLORS_V25.set(true);
       // Chats that were here before have missed what was erased since.
       if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);
+      // How the account protects itself has come with the chats, so nobody need tell it once more.
+      else prefs.areProtectionsTold.of(account).set(true);
       // Guesses from before the link were made on a device that has been emptied since.
       if (isNew) await forgetGuesses(account, "pin");
       await switchUserWithoutKeyChange(user);

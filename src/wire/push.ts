@@ -84,12 +84,17 @@ export interface DeviceChangePush extends Addressed {
   udid: string;
 }
 
-/** The account's chats go from this phone. What its notifications have said of them goes at once, in silence. */
-export interface ErasurePush extends Addressed {
-  type: "erased";
-}
+/**
+ * The account's chats go from this phone. What its notifications have said of them goes at once, in silence: the end of a
+ * call takes those with the call's id as their tag, and an empty tag stands for all. The workers of earlier releases
+ * would announce a type that they don't know as a new message.
+ */
+export const erasurePush = (to: string): CallOverPush => ({
+  ...{ type: "callOver", id: "", to, isAudioCall: "false", isMissed: "false" },
+  ...{ chatId: "", pushToken: "", title: "" },
+});
 
-export type PushData = MessagePush | CallPush | CallOverPush | DeviceChangePush | ErasurePush;
+export type PushData = MessagePush | CallPush | CallOverPush | DeviceChangePush;
 
 /** A browser's subscription, as JSON: what the app calls its push token. */
 export interface PushAddress {

@@ -4,7 +4,7 @@
  */
 import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
-import type { CallOverPush, CallPush, DeviceChangePush, ErasurePush } from "@/wire/push";
+import { type CallOverPush, type CallPush, type DeviceChangePush, erasurePush } from "@/wire/push";
 import { createCache } from "../../cache";
 import type { Context, ServerEvents } from "../../context";
 import { MOST_UNTOLD, type News } from "../../push/service";
@@ -165,7 +165,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
     phone: DeviceRef,
     { created = "", conversationId }: Pick<Notice, "created" | "conversationId">,
   ): void {
-    const data: ErasurePush = { type: ERASED, to: phone.account };
+    const data = erasurePush(phone.account);
     // After a stop, nothing but the topic tells for which notice this was.
     const topic = [ERASED, conversationId, created].join(":");
     tell(phone, {

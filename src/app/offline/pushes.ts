@@ -74,7 +74,10 @@ interface Notice {
 function noticeOfCall(push: CallPush | CallOverPush, words: PushGuide["words"]): Notice {
   const { type, id: tag, isAudioCall } = push;
   const kind = isAudioCall === "true" ? "AudioCall" : "VideoCall";
-  if (type === "callOver") return { title: push.title, text: words[`missed${kind}`], tag };
+  if (type === "callOver") {
+    const text = push.isMissed === "true" ? words[`missed${kind}`] : "";
+    return { title: push.title, text, tag };
+  }
   const more = { requireInteraction: true, renotify: true, vibrate: RINGING };
   return { title: push.callerName, text: words[kind], tag, more };
 }
@@ -91,7 +94,6 @@ function takeSound(): boolean {
 
 function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
   if (push.type === "call" || push.type === "callOver") return noticeOfCall(push, words);
-  if (push.type === "erased") return { title: "", text: "", tag: push.type };
   const text = words[push.type] ?? words.Message;
   if (push.type === "DEVICE_CHANGED") return { title: "", text, tag: push.type };
   const more = takeSound() ? { renotify: true } : { silent: true };
@@ -108,9 +110,8 @@ async function showPush(push: PushData): Promise<void> {
   if (guide?.account !== push.to) return;
 
   const { title, text = "", tag, more } = noticeOf(push, guide.words);
-  const isErased = push.type === "erased";
-  const isOver = isErased || (push.type === "callOver" && push.isMissed === "false");
-  if (isErased || push.type === "DEVICE_CHANGED") {
+  const isOver = push.type === "callOver" && push.isMissed === "false";
+  if (push.type === "DEVICE_CHANGED") {
     // The others name people, and lead nowhere any more.
     for (const shown of await self.registration.getNotifications()) shown.close();
   }
@@ -122,6 +123,7 @@ async function showPush(push: PushData): Promise<void> {
     ...{ body: said.body, tag, icon: APP_ICON, data: said.data, silent: isOver, ...more },
   });
   // Browsers want every push to show something, so this notification takes the place of the others and is closed at once.
+  // After an erasure the tag is empty, which stands for all of them.
   if (!isOver) return;
   for (const shown of await self.registration.getNotifications({ tag })) shown.close();
 }

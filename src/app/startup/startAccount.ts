@@ -10,6 +10,7 @@ import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
+import { exchangeProtections } from "@/messaging/chats/settings";
 import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/files/localFiles";
 import { isSelfDestructDue } from "@/services/erasing/deadline";
 import { checkDirectory } from "@/services/files/folders";
@@ -137,6 +138,7 @@ async function beginErrands(record: Corvel): Promise<void> {
     "Repairing chat ids": repairChatIds,
     "Noting the notification permission": forgetSkippedPermission,
     "Refreshing the user": () => refreshUser(record),
+    "Agreeing on protections": exchangeProtections,
     "Counting the missed calls": countMissedCalls,
     ...EVERY_START,
   });

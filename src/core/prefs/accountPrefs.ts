@@ -86,6 +86,8 @@ export const accountPrefs = {
   isDotZeroHandled: ofAccount("isDotZeroHandled_{account}_V1", plain(mark())),
   /** The last day, as "YYYYMMDD", on which this device looked for old notes of erased messages to drop. */
   MARKERS_DROPPED_ON: ofAccount("MARKERS_DROPPED_ON_{account}", plain(text()), "itself"),
+  /** The other devices have been told of how the account protects itself in its chats, and asked for the same. */
+  areProtectionsTold: ofAccount("areProtectionsTold_{account}", plain(mark()), "history"),
   reactionsTableMigrated: ofAccount("reactionsTableMigrated_{account}", plain(mark("1"))),
   WRONG_SEARCH_ATTEMPT: ofAccount("WRONG_SEARCH_ATTEMPT_{account}", plain(record), "itself"),
 
@@ -128,7 +130,10 @@ export const accountPrefs = {
   /** What was written so far under photos or a video in their preview. */
   caption: ofChat("caption_{chat}_{account}", plain(unsent)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(unsent)),
-  /** Whether people who are sent media in this chat may save them, as earlier releases kept it. */
+  /**
+   * Whether people who are sent media in this chat may save them, as earlier releases keep it. It is still written, for
+   * whoever goes back to one of them. The next release may delete this and `SHARED_ALLOW_DOWNLOAD`.
+   */
   ALLOW_DOWNLOAD: ofChat("{account}_ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
   /** The same from when the accounts on this phone chose together. */
   SHARED_ALLOW_DOWNLOAD: ofChat("ALLOW_DOWNLOAD_{chat}", plain(flag(true))),

@@ -378,7 +378,14 @@ test("who may save is taken over from an earlier release, for each account by it
     expect(await db.maySaveFrom(CHAT, FRIEND)).toBe(true);
     expect(await db.maySaveFrom(chatOfGroups(ME), ME)).toBe(false);
   }
+  // Whoever goes back to that release finds what was chosen, then and since.
+  expect(prefs.SHARED_ALLOW_DOWNLOAD.of(CHAT, ME).get()).toBe(false);
   await db.saveSavingChoice(true, CHAT);
+  expect(prefs.ALLOW_DOWNLOAD.of(CHAT, ME).isStored()).toBe(true);
   await db.takeOverSavingChoices();
   expect(await db.maySaveFrom(CHAT)).toBe(true);
+  // He did, and forbade it there.
+  prefs.ALLOW_DOWNLOAD.of(CHAT, ME).set(false);
+  await restartDatabase();
+  expect(await db.maySaveFrom(CHAT)).toBe(false);
 });

@@ -4,7 +4,12 @@ import { getAllConversationsWithDotZero } from "./dotZeroRepair";
 import * as entries from "./entries";
 import * as lists from "./lists";
 import { setPin } from "./pins";
-import { addWaitingNotes, getWaitingNotes, takeOverSavingChoices } from "./protections";
+import {
+  addWaitingNotes,
+  getProtections,
+  getWaitingNotes,
+  takeOverSavingChoices,
+} from "./protections";
 import { getCachedConversationById, getConversationsbyId } from "./read";
 import * as settings from "./settings";
 import * as unread from "./unread";
@@ -23,6 +28,7 @@ export const conversationOperations = {
   clearConversationCount: unread.updateConversationCountToZero,
   addWaitingNotes,
   getAllConversationsWithDotZero,
+  getProtections,
   getWaitingNotes,
   getCachedConversationById,
   getConversationsbyId,

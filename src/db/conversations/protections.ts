@@ -7,8 +7,11 @@ import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime } from "@/core/time/clock";
 import { device, type SqlStatement } from "@/device";
+import { NO_VOICE_FILTER } from "@/device/voices/names";
 import { isOneToOne } from "@/wire/chatId";
+import { isOn } from "@/wire/json";
 import type { ConversationRecord } from "@/wire/records/conversation";
+import { createAccountMemory } from "../engine/account";
 import { findRow, readRows, write, writeAll } from "../engine/execute";
 import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
@@ -180,24 +183,60 @@ export async function addWaitingNotes(
   );
 }
 
+/** As which change the other devices hear of each. */
+const TOLD_AS = { voiceFilter: "voiceFilter", isSavingForbidden: "allowDownload" } as const;
+
+interface ChosenProtection {
+  chatId: string;
+  type: (typeof TOLD_AS)[Protection];
+  value: string;
+  /** 0 where an earlier release has stored it without a date. */
+  chosenAt: number;
+}
+
 /**
- * Earlier releases kept among the preferences who may save, and before that one choice of all accounts here, which held for
- * an account that hadn't chosen since.
+ * All that the account has chosen, for chats that are here or not. Without a date, only what protects counts as chosen. An
+ * empty voice never does: the chat was erased and has come back.
+ */
+export async function getProtections(account: string): Promise<ChosenProtection[]> {
+  const chosen = PROTECTIONS.map((column) =>
+    readRows<ChosenProtection>(
+      `SELECT stored.chatId, ?2 AS type, value, ifnull(erasedAt, 0) AS chosenAt
+       FROM (SELECT chatId, CAST(${column} AS TEXT) AS value FROM conversations WHERE isChatFor = ?1
+         UNION ALL SELECT chatId, author FROM erasedMessages
+           WHERE erasedFor = ?1 AND messageId = '${WAITING[column]}') stored
+       LEFT JOIN erasedMessages note ON erasedFor = ?1 AND note.chatId = stored.chatId
+         AND messageId = 'setting ' || ?2 AND author = ?1
+       WHERE value <> '' AND (erasedAt IS NOT NULL OR value NOT IN ('0', ?3))`,
+      [account, TOLD_AS[column], NO_VOICE_FILTER],
+    ),
+  );
+  return (await Promise.all(chosen)).flat();
+}
+
+const savings = createAccountMemory(() => ({ areTakenOver: false }));
+
+/**
+ * Earlier releases keep among the preferences who may save, and before that one choice of all accounts here, which holds for
+ * an account that hasn't chosen since. Both stay there for whoever goes back to one of them, and may forbid it there. So
+ * each run looks once.
  */
 export async function takeOverSavingChoices(): Promise<void> {
+  const accounts = await readRows<{ userNumber: string }>("SELECT userNumber FROM user");
+  const owed = accounts.filter(({ userNumber }) => !savings.of(userNumber).areTakenOver);
+  if (owed.length === 0) return;
   await device.settings.whenComplete();
   const stored = (["ALLOW_DOWNLOAD", "SHARED_ALLOW_DOWNLOAD"] as const).flatMap(
     storedPrefs.claimsOf,
   );
-  if (stored.length === 0) return;
-  const accounts = await readRows<{ userNumber: string }>("SELECT userNumber FROM user");
-  for (const { userNumber } of accounts) {
+  for (const { userNumber } of owed) {
     for (const { chat = "", account = userNumber } of stored) {
       if (account !== userNumber || !isOneToOne(chat) || !chat.includes(account)) continue;
       const own = prefs.ALLOW_DOWNLOAD.of(chat, account);
       const choice = own.isStored() ? own : prefs.SHARED_ALLOW_DOWNLOAD.of(chat, account);
-      if (!choice.get()) await protect(chat, "isSavingForbidden", true, account);
+      if (choice.get() || isOn(await findProtection(chat, "isSavingForbidden", account))) continue;
+      await protect(chat, "isSavingForbidden", true, account);
     }
+    savings.of(userNumber).areTakenOver = true;
   }
-  storedPrefs.remove(stored.map(({ key }) => key));
 }

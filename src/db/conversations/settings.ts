@@ -1,4 +1,5 @@
 import { tolerate } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { NO_VOICE_FILTER } from "@/device/voices/names";
 import { textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
@@ -75,6 +76,7 @@ export function saveSavingChoice(
   chatId: string,
   account = currentAccount(),
 ): Promise<void> {
+  prefs.ALLOW_DOWNLOAD.of(chatId, account).set(isAllowed);
   return protect(chatId, "isSavingForbidden", !isAllowed, account);
 }
 

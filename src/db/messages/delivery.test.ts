@@ -87,25 +87,28 @@ test("a read mark reaches up to its message", async () => {
   expect(await dbService.getUnreadConversationCountById(CHAT)).toBe(2);
 });
 
-test("what was written while the clock ran ahead comes last in its chat once that is set, in its order", async () => {
-  await dbService.addConversation({ chatId: CHAT, chatContainIDs: [ME, FRIEND] });
-  await store(
-    own(900_000, { type: "image", isMsgSent: false }),
-    own(800_000, { type: "image" }),
-    received(50),
-  );
-  const clock = vi.spyOn(Date, "now").mockReturnValue(Number(at(100)));
-  onTestFinished(() => clock.mockRestore());
-  await dbService.mendStampsAhead(ME);
-  const { data } = await dbService.getConversationsFirstChunk(CHAT);
-  expect(data.map(({ created, time }) => [created, time])).toEqual([
-    [at(900_000), at(101)],
-    [at(800_000), at(100)],
-    [at(50), at(50)],
-  ]);
-  expect(dbService.getLastMessageForChatInPreferences(CHAT)?.time).toBe(at(101));
-  expect(dbService.getCachedConversationById(CHAT)?.updated).toBe(at(101));
-});
+test.each(["image", "sticker"])(
+  "what was written while the clock ran ahead comes last in its chat once that is set, in its order (last: %s)",
+  async (type) => {
+    await dbService.addConversation({ chatId: CHAT, chatContainIDs: [ME, FRIEND] });
+    await store(
+      own(900_000, { type, isMsgSent: false }),
+      own(800_000, { type: "image" }),
+      received(50),
+    );
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Number(at(100)));
+    onTestFinished(() => clock.mockRestore());
+    await dbService.mendStampsAhead(ME);
+    const { data } = await dbService.getConversationsFirstChunk(CHAT);
+    expect(data.map(({ created, time }) => [created, time])).toEqual([
+      [at(900_000), at(101)],
+      [at(800_000), at(100)],
+      [at(50), at(50)],
+    ]);
+    expect(dbService.getLastMessageForChatInPreferences(CHAT)?.time).toBe(at(101));
+    expect(dbService.getCachedConversationById(CHAT)?.updated).toBe(at(101));
+  },
+);
 
 describe("a disappearing message", () => {
   const bubble = { messageType: "bubble", duration: 10 };

@@ -6,6 +6,7 @@ import { type MessageKey, type MessageRecord, messageFrom } from "@/wire/records
 import { cachedConversation } from "../conversations/cache";
 import {
   getLastMessageForChatInPreferences,
+  type LastMessage,
   removeLastMessageForChatInPreferences,
   setLastMessageForChatInPreferences,
 } from "../conversations/entries";
@@ -43,8 +44,11 @@ async function forgetLostEdit(chatId: string, account: string): Promise<void> {
   if (!(await readRow(`SELECT id FROM messages WHERE ${sql}`, params))) edit.remove();
 }
 
-/** Whether the chat still has the message, and a reaction also what it is to, which is an own message. */
-async function isStillThere(shown: MessageRecord, account: string): Promise<boolean> {
+/**
+ * The time of a message that the chat still has, or null. For a reaction, also what it is to has to be there, which is an
+ * own message.
+ */
+async function findTime(shown: MessageRecord, account: string): Promise<string | null> {
   const { conversationId, type, metaData } = shown;
   const keys: MessageKey[] = [shown];
   if (type === EMsgTypes.reaction) {
@@ -52,22 +56,34 @@ async function isStillThere(shown: MessageRecord, account: string): Promise<bool
   }
   const found = keys.map((key) => {
     const { sql, params } = and(byKey(account, key), ALIVE, shownInChatFilter);
-    return readRow(`SELECT id FROM messages WHERE ${sql}`, params);
+    return readRow<{ time: string }>(`SELECT time FROM messages WHERE ${sql}`, params);
   });
-  return (await Promise.all(found)).every(Boolean);
+  const rows = await Promise.all(found);
+  return rows.includes(null) ? null : (rows[0]?.time ?? null);
+}
+
+/**
+ * A sticker, or a reaction, is the preview from when it comes until something comes after it. A message that has only
+ * been given another time isn't later than itself.
+ */
+async function findLater(
+  shown: LastMessage | null,
+  last: MessageRecord | null,
+  account: string,
+): Promise<LastMessage | null> {
+  const isLater = ({ time }: Pick<MessageRecord, "time">) => Number(time) > Number(last?.time ?? 0);
+  if (!shown || shown.created === last?.created || !isLater(shown)) return null;
+  const time = await findTime(shown, account);
+  return time !== null && isLater({ time }) ? { ...shown, time } : null;
 }
 
 async function refreshPreview(chatId: string, account: string): Promise<void> {
-  const last = await readLastMessage(chatId, account);
+  const stored = await readLastMessage(chatId, account);
   const shown = getLastMessageForChatInPreferences(chatId, account);
-  // A sticker, or a reaction, is the preview from when it comes until something comes after it. A message that has only
-  // been given another time isn't later than itself.
-  const isLatest =
-    shown !== null &&
-    shown.created !== last?.created &&
-    Number(shown.time) > Number(last?.time ?? 0);
-  if (isLatest && (await isStillThere(shown, account))) return;
+  const later = await findLater(shown, stored, account);
+  if (later && later.time === shown?.time) return;
 
+  const last = later ?? stored;
   if (last) setLastMessageForChatInPreferences(chatId, last, account);
   else removeLastMessageForChatInPreferences(chatId, account);
   if (last && last.created === shown?.created && last.time === shown.time) return;

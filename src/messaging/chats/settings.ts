@@ -1,17 +1,24 @@
 /** Passes on what was set for a chat: its mute, timer, offline lock, and the voice and the saving of what is sent. */
-import { requireCurrentUser } from "@/core/account";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { MuteStatus } from "@/db/conversations/settings";
-import { socketService } from "@/transport";
+import { commitAndTell, socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
+import { isOn } from "@/wire/json";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
 import { inChatOrder } from "../arrivals/order";
-import { commitAndSync, noteIfLatestChoice } from "../telling/ownDevices";
+import {
+  commitAndSync,
+  emitSyncUserSettings,
+  noteIfLatestChoice,
+  openTelling,
+} from "../telling/ownDevices";
 import { isMuteOn, MINUTE_MS } from "./muted";
 
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
@@ -58,16 +65,71 @@ export async function storeMute(
   await settleMute(chatId, { isMuted: minutes > 0, mutedAt, mutedDuration: minutes }, choice);
 }
 
+const voiceChange = (voiceFilter: string, chatId: string) => ({
+  type: "voiceFilter",
+  chatId,
+  voiceFilter,
+});
+
+const savingChange = (isAllowed: boolean, chatId: string) => ({
+  type: "allowDownload",
+  chatId,
+  isAllowed: String(isAllowed),
+});
+
 /** The voice of the account's notes to the chat, on all of its devices. */
 export async function chooseVoiceFilter(voiceFilter: string, chatId: string): Promise<void> {
-  const change = { type: "voiceFilter", chatId, voiceFilter };
+  const change = voiceChange(voiceFilter, chatId);
   await commitAndSync(() => dbService.saveVoiceFilter(voiceFilter, chatId), change);
 }
 
 /** Whether the others may save what any of the account's devices sends them in the chat. */
 export async function chooseAllowDownload(isAllowed: boolean, chatId: string): Promise<void> {
-  const change = { type: "allowDownload", chatId, isAllowed: String(isAllowed) };
+  const change = savingChange(isAllowed, chatId);
   await commitAndSync(() => dbService.saveSavingChoice(isAllowed, chatId), change);
+}
+
+/** Stand for the dates of what earlier releases have stored without one: any choice with a date is later. */
+const UNDATED = 1_000_000;
+
+/** Tells the account's other devices both, for all of its chats. */
+export async function tellProtections(): Promise<void> {
+  const account = requireCurrentUser();
+  const tell = await openTelling();
+  // The phone's hold against a linked device's. Of two linked ones, all devices have to take the same one's.
+  const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
+  const undated = UNDATED * (isLinked ? 1 + Math.random() : 3);
+  const stored = await dbService.getProtections(account);
+  const choices = stored.map(({ type, chatId, value, chosenAt }) => ({
+    change:
+      type === "voiceFilter" ? voiceChange(value, chatId) : savingChange(!isOn(value), chatId),
+    chosenAt: chosenAt || Math.floor(undated),
+  }));
+  if (choices.length === 0) return;
+  const noteAll = () =>
+    Promise.all(
+      choices.map(({ change, chosenAt }) =>
+        noteIfLatestChoice(change, { chosenAt: String(chosenAt) }, account),
+      ),
+    );
+  await commitAndTell(noteAll, () => {
+    // As if chosen just before: who has heard of the choice itself keeps what he has, since a newer one may be on its way.
+    for (const { change, chosenAt } of choices) tell({ ...change, chosenAt: String(chosenAt - 1) });
+  });
+}
+
+/**
+ * Earlier releases kept both to the device, and lost what they heard of another's. So each device tells its own and asks
+ * for theirs, at the first start of a release that knows better.
+ */
+export async function exchangeProtections(): Promise<void> {
+  const account = requireCurrentUser();
+  const told = prefs.areProtectionsTold.of(account);
+  if (told.get()) return;
+  await dbService.takeOverSavingChoices();
+  await tellProtections();
+  await emitSyncUserSettings({ type: "protectionsAsked" });
+  if (account === currentUserNumber()) await told.save(true);
 }
 
 export function emitBubbleMessageTimerEvent(

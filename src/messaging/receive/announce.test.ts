@@ -78,6 +78,13 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],
     ["a reaction in a muted chat, hidden in a call", heart, { ...away, isMuted: true }, []],
     ["the decoy, hidden in a call", text, { ...away, reversPinEnabled: true }, []],
+    ["the decoy beside another window", text, { ...beside, reversPinEnabled: true }, []],
+    [
+      "the same, locked again",
+      text,
+      { ...beside, reversPinEnabled: true, showedPinModal: true },
+      ["New message, aloud"],
+    ],
     ["a muted chat", text, { isMuted: true }, []],
     ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
     ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],

@@ -1,6 +1,6 @@
 /** How the person and the open screens learn that something has arrived. */
 import { currentUserNumber } from "@/core/account";
-import { isConcealing, mayShowChats } from "@/core/appLock";
+import { isEmptyAppOpen, mayShowChats } from "@/core/appLock";
 import { incomingMessageChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -30,9 +30,9 @@ function isFromBlocked({ message, account }: Incoming): boolean {
   return dbService.getFriendInPreferences(message.user, account)?.isBlockedByMe === true;
 }
 
-/** As a push would, also behind the lock. */
+/** As a push would, also behind the lock, a decoy's included. */
 function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
-  if (!wantsBanner(incoming) || isConcealing() || !checkIf2FAEnabledAndVerified()) return;
+  if (!wantsBanner(incoming) || isEmptyAppOpen() || !checkIf2FAEnabledAndVerified()) return;
   const { chatId, account } = incoming;
   const words = type === EMsgTypes.reaction ? "PUSH_REACTION" : "NEW_MESSAGE_RECEIVED";
   inBackground("Telling of a message", notifyOutside({ account, chatId, words }));

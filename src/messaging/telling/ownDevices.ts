@@ -17,19 +17,25 @@ export interface SettingsSyncContent {
 }
 
 /**
- * To be called with the change's commit. With no other device nothing is sent, and nothing is kept for
- * one that is linked later.
+ * Call it before reading what is to be told: another account may be signed in by then, and tells nothing of this one.
+ * With no other device nothing is sent, and nothing is kept for one that is linked later.
  */
+export async function openTelling(): Promise<(change: SettingsSyncContent) => void> {
+  const account = currentUserNumber();
+  const isAlone = await dbService.isOnlyDevice(account);
+  return (change) => {
+    if (isAlone || account !== currentUserNumber()) return;
+    const content = JSON.stringify(change);
+    socketService.emitSocketEvent(EScoketEvents.SYNC_USER_SETTINGS, { content });
+  };
+}
+
+/** To be called with the change's commit. */
 export async function tellerOf(
   change: SettingsSyncContent,
 ): Promise<(choice?: { chosenAt: string }) => void> {
-  const account = currentUserNumber();
-  const isAlone = await dbService.isOnlyDevice(account);
-  return (choice) => {
-    if (isAlone || account !== currentUserNumber()) return;
-    const content = JSON.stringify({ ...change, ...choice });
-    socketService.emitSocketEvent(EScoketEvents.SYNC_USER_SETTINGS, { content });
-  };
+  const tell = await openTelling();
+  return (choice) => tell({ ...change, ...choice });
 }
 
 export async function emitSyncUserSettings(change: SettingsSyncContent): Promise<void> {

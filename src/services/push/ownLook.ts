@@ -1,6 +1,6 @@
 /** For people who want no push service: while the app stays open in the background, it asks the server by itself. */
 import { apiService } from "@/api";
-import { isConcealing } from "@/core/appLock";
+import { isEmptyAppOpen } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -14,12 +14,12 @@ let told: readonly number[] = [];
 
 export async function look(): Promise<void> {
   const { userNumber, nDeliveryType } = corvelService.get();
-  if (!userNumber || nDeliveryType !== "slow" || isConcealing()) return;
+  if (!userNumber || nDeliveryType !== "slow" || isEmptyAppOpen()) return;
   const waiting = (await apiService.getWaitingNews()).split(".").map(Number);
   const isInBackground = device.appState.current() === "background";
   // Once the newest message has been erased or read elsewhere, an older one is the newest, and that is no news.
   const isNews = waiting.some((newest, index) => newest > (told[index] ?? 0));
-  if (!isNews || !isInBackground || isConcealing()) return;
+  if (!isNews || !isInBackground || isEmptyAppOpen()) return;
   told = waiting.map((newest, index) => Math.max(newest, told[index] ?? 0));
   await device.notifications.show(APP_NAME, translateText("NEW_MESSAGE_RECEIVED"));
 }

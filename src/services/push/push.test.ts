@@ -217,4 +217,13 @@ test("without a push service the app looks by itself, and tells of the same mess
   wait("chat_room_3", eve);
   await ada.look();
   expect(told()).toHaveLength(2);
+
+  // A decoy's empty app tells of nothing. Its lock does, as any other.
+  wait("chat_room_4");
+  ada.setConcealing(true, "decoy");
+  await ada.look();
+  expect(told()).toHaveLength(2);
+  ada.setPinLockShown(true);
+  await ada.look();
+  expect(told()).toHaveLength(3);
 });

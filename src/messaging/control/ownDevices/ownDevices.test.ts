@@ -14,6 +14,7 @@ import {
 import { befriend, noteDevices } from "@testing/phones/messenger";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -231,6 +232,100 @@ describe("a second device", () => {
     await noteDevices(tablet, ada);
     await tablet.chooseVoiceFilter("None", chatId);
     await eventually(() => choicesOn(ada)).toEqual(["None", false]);
+  });
+
+  test.each(["phone", "tablet"])(
+    "agrees with the first on what earlier releases kept to the device, though the %s is updated first",
+    async (first) => {
+      const { ada, chatId } = await chattingPair();
+      const account = ada.userNumber;
+      const disguised = createChatID(account, "300000008");
+      const plain = createChatID(account, "300000009");
+      const chats = [chatId, disguised, plain];
+      // With a date, and the tablet never hears of it.
+      await ada.chooseVoiceFilter("None", chatId);
+      const tablet = await linkDevice(ada);
+      await noteDevices(tablet, ada);
+      await ada.dbService.saveVoiceFilter("Hacker Filter", disguised);
+      await ada.dbService.saveVoiceFilter("None", plain);
+      for (const chat of chats) await tablet.dbService.saveVoiceFilter("Robot Filter", chat);
+      await tablet.dbService.addUser({ userNumber: account });
+      tablet.prefs.ALLOW_DOWNLOAD.of(chatId, account).set(false);
+
+      const [updated, outdated] = first === "phone" ? [ada, tablet] : [tablet, ada];
+      await outdated.goOffline();
+      await updated.exchangeProtections();
+      await allTold(updated);
+      // The earlier release doesn't know what it hears, and has the server delete it.
+      server.store.db.run("DELETE FROM inbox");
+      await outdated.goOnline();
+      await outdated.exchangeProtections();
+      for (const { dbService } of [ada, tablet]) {
+        const voices = () => Promise.all(chats.map(dbService.getVoiceFilterName));
+        await eventually(voices).toEqual(["None", "Hacker Filter", "Robot Filter"]);
+        await eventually(() => dbService.maySaveFrom(chatId)).toBe(false);
+      }
+    },
+  );
+
+  test("agrees with another linked one on voices that nobody has dated, and takes back none that the first has chosen since", async () => {
+    const { ada, chatId } = await chattingPair();
+    const [tablet, laptop] = [await linkDevice(ada), await linkDevice(ada)];
+    const devices = [ada, tablet, laptop];
+    for (const device of devices) await noteDevices(device, ...devices);
+    const undated = createChatID(ada.userNumber, "300000008");
+    await tablet.dbService.saveVoiceFilter("Robot Filter", undated);
+    await laptop.dbService.saveVoiceFilter("Hacker Filter", undated);
+    await ada.chooseVoiceFilter("Child Filter", chatId);
+    for (const { dbService } of devices) {
+      await eventually(() => dbService.getVoiceFilterName(chatId)).toBe("Child Filter");
+    }
+    // It has noted the choice, and is about to carry it out.
+    await tablet.dbService.saveVoiceFilter("None", chatId);
+
+    for (const device of [tablet, laptop, ada]) {
+      await device.exchangeProtections();
+      await allTold(device);
+    }
+    const voices = (chat: string) =>
+      Promise.all(devices.map(({ dbService }) => dbService.getVoiceFilterName(chat)));
+    await eventually(async () => new Set(await voices(undated)).size).toBe(1);
+    expect(await voices(undated)).not.toContain("None");
+    expect(await voices(chatId)).toEqual(["Child Filter", "None", "Child Filter"]);
+  });
+
+  test("hears nothing of an account that is left while its protections are read, and hears of them later", async () => {
+    const { ada, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const account = ada.userNumber;
+    await ada.dbService.saveVoiceFilter("Robot Filter", chatId);
+    const { getProtections } = ada.dbService;
+    vi.spyOn(ada.dbService, "getProtections").mockImplementationOnce(async (of) => {
+      const read = await getProtections(of);
+      ada.globalState.currentUser = "300000007";
+      await ada.dbService.addOrUpdateUserDevice({ deviceUdid: "other" }, "300000007");
+      return read;
+    });
+    await ada.exchangeProtections();
+    const others = await ada.dbService.getPendingSocketEvents("300000007");
+    expect(others.filter(({ eventData }) => eventData.includes(chatId))).toEqual([]);
+    ada.globalState.currentUser = account;
+    await ada.exchangeProtections();
+    await eventually(() => tablet.dbService.getVoiceFilterName(chatId)).toBe("Robot Filter");
+  });
+
+  test("leaves a change that only a later release knows on the server until it is updated", async () => {
+    const { ada } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const { emitSyncUserSettings, emitPurgeMessageSync } = ada.messagesService;
+    await emitSyncUserSettings({ type: "quietPolls" });
+    for (let connection = 1; connection <= 2; connection++) {
+      await emitPurgeMessageSync("604800");
+      await allTold(ada);
+      await eventually(() => waitingFor(tablet)).toHaveLength(1);
+      await tablet.goOffline();
+      await tablet.goOnline();
+    }
   });
 
   test("agrees with the first on a choice that both made while they were apart", async () => {

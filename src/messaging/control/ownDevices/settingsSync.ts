@@ -4,6 +4,7 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
@@ -11,6 +12,7 @@ import { isOneToOne } from "@/wire/chatId";
 import { deviceHandle } from "@/wire/digest";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
+import { tellProtections } from "../../chats/settings";
 import { permissionsIn } from "../../friends/changes";
 import { noteIfLatestChoice } from "../../telling/ownDevices";
 import { takeReadMark } from "../../telling/readSync";
@@ -126,7 +128,13 @@ const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
 };
 
+/** The server tells of these by itself. */
+const nothing: OwnChange = async () => {};
+
 const CHANGES = new Map<unknown, OwnChange>([
+  ["pinChanged", nothing],
+  ["purgeMessage", nothing],
+  ["selfDestruct", nothing],
   ["totalWipeout", askServer],
   ["remoteWipeout", askServer],
   ["decoyMode", askServer],
@@ -138,6 +146,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["groupBubbleSettings", unlessOverruled(setGroupTimer)],
   ["voiceFilter", unlessOverruled(changeVoice)],
   ["allowDownload", unlessOverruled(allowDownload)],
+  ["protectionsAsked", tellProtections],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["newDeviceAdded", noteNewDevice],
@@ -147,9 +156,17 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["deleteCallLogs", deleteCalls],
 ]);
 
+/** In that time, this device gets the release from which another one has sent a change that is unknown here. */
+const UPDATES_WITHIN_MS = 30 * 86_400_000;
+
+function mayBeKnownLater({ type, toldAt }: Record<string, unknown>): boolean {
+  return textFrom(type) !== "" && numberFrom(toldAt) > getAccurateTime() - UPDATES_WITHIN_MS;
+}
+
 /**
  * The server's copy is deleted whatever the outcome: replayed later, the event would undo newer
- * changes. Only one that says when it was chosen may wait there until this disk has space.
+ * changes. Only one that says when it was chosen may wait there until this disk has space, and one of an unknown type
+ * until this device is updated.
  */
 export function processSyncUserSettings(payload: unknown): Promise<void> {
   const event = recordFrom(payload);
@@ -158,8 +175,10 @@ export function processSyncUserSettings(payload: unknown): Promise<void> {
     toldAt: event.created,
   };
   return inOrderOfChanges(async (account) => {
+    const apply = CHANGES.get(change.type);
+    if (!apply && mayBeKnownLater(change)) return;
     try {
-      await CHANGES.get(change.type)?.(change, account);
+      await apply?.(change, account);
     } catch (error) {
       logFailure("Applying a setting from another device", error);
       if (change.chosenAt && isDiskFull(error)) return;

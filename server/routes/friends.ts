@@ -28,9 +28,9 @@ export function friendRoutes(workplace: Workplace): void {
   const { main, shared, store, lookups, limiter } = workplace;
   const { contacts } = store;
 
-  function somebodyElse(asker: Asker, number: string) {
+  function somebodyElse(asker: Asker, number: string, orFormer = false) {
     if (number === asker.account) refuse("not_possible", { message: "That's your own number." });
-    return lookups.person(asker, number);
+    return lookups.person(asker, number, orFormer);
   }
 
   main.user("GET userFriend/getuserreferral", oneFriend, ({ friendNumber }, caller) =>
@@ -59,8 +59,11 @@ export function friendRoutes(workplace: Workplace): void {
 
   main.user(
     "POST userFriend/unfreind",
-    oneFriend.extend({ upTo: optional(z.number().int()) }),
-    ({ friendNumber, upTo }, { account }) => contacts.unfriend(account, friendNumber, upTo),
+    oneFriend.extend({ upTo: optional(z.number().int()), since: optional(z.number()) }),
+    ({ friendNumber, upTo, since }, { account }) =>
+      upTo === undefined
+        ? contacts.unfriend(account, friendNumber, since)
+        : contacts.unfriendInTurn(account, friendNumber, upTo),
   );
 
   main.user("POST userFriend/unfriendall", field.nothing, (_, { account }) =>
@@ -85,7 +88,7 @@ export function friendRoutes(workplace: Workplace): void {
     "POST userFriend/block",
     oneFriend.extend({ since: optional(z.number()) }),
     ({ friendNumber, since = Number.MAX_SAFE_INTEGER }, caller) => {
-      const { number } = somebodyElse(caller, friendNumber);
+      const { number } = somebodyElse(caller, friendNumber, true);
       if (contacts.between(caller.account, number).unblockedAt > since) refuse("expired");
       contacts.block(caller.account, number);
     },

@@ -41,15 +41,18 @@ export function createLookups(store: Store, limiter: Limiter) {
     conversations.idsOf(asker).flatMap((chatId) => partnerInChat(chatId, asker) ?? []);
 
   return {
-    /** Somebody else's account, for one who is signed in. Acquaintances are always found. */
-    person({ account: asker, address }: Asker, number: string): Account {
+    /**
+     * Somebody else's account, for one who is signed in. Acquaintances are always found; with `orFormer`, also once they
+     * have closed theirs.
+     */
+    person({ account: asker, address }: Asker, number: string, orFormer = false): Account {
       const isStranger = !areAcquainted(asker, number);
       if (isStranger) {
         limiter.check("missedLookups", asker);
         missesOf(address, asker).check();
       }
       const account = accounts.find(number);
-      if (account && account.state !== "closed") return account;
+      if (account && (account.state !== "closed" || (orFormer && !isStranger))) return account;
       // A closed account's number is no guess: phones still have it in old messages, and ask by themselves.
       if (isStranger && !account) {
         limiter.count("missedLookups", asker);

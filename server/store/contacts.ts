@@ -140,12 +140,20 @@ export function contactStore(db: Database) {
       );
     },
 
-    /** Ends the friendship. With `upTo` the other one has ended it then, and either may have added the other since. */
-    unfriend(owner: string, other: string, upTo?: number): void {
+    /** Ends the friendship. With `since` the owner did so then, and may have added the other again. */
+    unfriend(owner: string, other: string, since?: number): void {
+      db.run(
+        `${UNFRIEND} AND other = ?3 AND friendSince <= ?4`,
+        ...[owner, since ?? Date.now(), other, since ?? Number.MAX_SAFE_INTEGER],
+      );
+    },
+
+    /** The other one has ended the friendship at `upTo`, and either may have added the other since. */
+    unfriendInTurn(owner: string, other: string, upTo: number): void {
       db.run(
         `${UNFRIEND} AND other = ?3 AND friendSince <= ?4 AND NOT EXISTS (
            SELECT 1 FROM contacts WHERE owner = ?3 AND other = ?1 AND isFriend AND friendSince > ?4)`,
-        ...[owner, upTo === undefined ? Date.now() : 0, other, upTo ?? Number.MAX_SAFE_INTEGER],
+        ...[owner, 0, other, upTo],
       );
     },
 

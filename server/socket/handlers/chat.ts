@@ -180,6 +180,13 @@ function askForEditAgain(hub: Hub, caller: Connection, from: string, { created }
   hub.post.deliver(ownDevicesOf(caller), envelopeOf(from, caller.account, report));
 }
 
+/** Whoever has kept the chat with a closed account still changes it on all his devices. New words would reach nobody. */
+function changeWithoutPartner(hub: Hub, pair: Pair, message: Sending["message"]) {
+  if (isContent(message.type)) hub.lookups.person(pair.from, pair.to);
+  if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, null, message);
+  return SAVED;
+}
+
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post, pushes } = hub;
   const { type, to, message: given, conversationId, pushData, sealedFor, ...details } = input;
@@ -200,6 +207,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 
   const pair = pairOf(hub, caller, to);
+  if (pair.isGone) return changeWithoutPartner(hub, pair, message);
   const { publicKey } = hub.store.accounts.get(to);
   // By his setting alone: whoever is blocked is answered as if the other were away.
   const isHiding = !pair.receiver.hideDS;

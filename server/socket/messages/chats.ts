@@ -30,7 +30,7 @@ export function chatIdOf(from: string, to: string, ...claimed: (string | undefin
 export const partnerIn = (chatId: string, account: string): string =>
   partnerInChat(chatId, account) ?? refuse("not_allowed");
 
-/** For two different people. Refuses when `to` has no account, or none any more. */
+/** For two different people. Refuses when `to` has no account, or none any more and no chat with the caller. */
 export function pairOf({ store, lookups }: Hub, from: Sender, to: string): Pair {
   const pair = findPair(store, from, to);
   if (!pair?.chat) lookups.person(from, to);

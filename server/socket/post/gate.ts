@@ -41,6 +41,8 @@ export interface Pair<From extends Asker = Sender> extends Relation {
   to: string;
   chatId: string;
   chat: Chat | null;
+  /** The receiver has closed his account. Nothing reaches him, but the sender may still have their chat. */
+  isGone: boolean;
 }
 
 export function memberIn({ members }: Chat, account: string): Member {
@@ -56,16 +58,18 @@ export const hasAnswered = (
   by: string,
 ) => conversations.member(createChatID(from, by), by)?.hasWritten === true;
 
-/** Null when `to` is the sender himself, or has no account. */
+/** Null when `to` is the sender himself, or has no account, or none any more and no chat with him. */
 export function findPair<From extends Asker>(
   { accounts, contacts, conversations }: Store,
   from: From,
   to: string,
 ): Pair<From> | null {
-  const person = to === from.account ? null : accounts.findOpen(to);
+  const person = to === from.account ? null : accounts.find(to);
   if (!person) return null;
+  const isGone = person.state === "closed";
   const chatId = createChatID(from.account, to);
   const chat = conversations.chat(from.account, chatId);
+  if (isGone && !chat) return null;
   const sides = chat && { sender: memberIn(chat, from.account), receiver: memberIn(chat, to) };
   const { isFriend, isBlocked } = contacts.between(to, from.account);
   return {
@@ -73,6 +77,7 @@ export function findPair<From extends Asker>(
     to,
     chatId,
     chat,
+    isGone,
     sides,
     receiver: person.profile,
     isFriend,
@@ -85,7 +90,7 @@ export function findPair<From extends Asker>(
 
 /** Null when the receiver doesn't want this of the sender, who is not to be told so. */
 export function admit(pair: Pair<Asker>, approach: Approach): Audience | null {
-  if (!APPROACHES[approach](pair)) return null;
+  if (pair.isGone || !APPROACHES[approach](pair)) return null;
   // A sender who may write without limit has been accepted.
   const isKnown = pair.isKnown || (pair.sides !== null && leftUntilAnswer(pair) === null);
   const closeness = pair.isBlocked ? "blocked" : isKnown ? "friend" : "stranger";
@@ -93,8 +98,8 @@ export function admit(pair: Pair<Asker>, approach: Approach): Audience | null {
 }
 
 /** For an official account's messages. The receiver's settings are only for people, but his block holds for all. */
-export const hearsOfficial = ({ from, to, isBlocked }: Pair<Asker>): Audience | null =>
-  isBlocked ? null : new Audience(from, to, "friend");
+export const hearsOfficial = ({ from, to, isGone, isBlocked }: Pair<Asker>): Audience | null =>
+  isGone || isBlocked ? null : new Audience(from, to, "friend");
 
 /** Says nothing of whether `to` has an account. */
 export function reach(store: Store, from: Asker, to: string, approach: Approach): Audience | null {

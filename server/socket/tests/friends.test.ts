@@ -4,11 +4,14 @@ import {
   bob,
   chatId,
   connect,
+  deletion,
   eventsOf,
   eventually,
   heardBy,
   link,
+  SAVED,
   server,
+  toAda,
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
@@ -167,6 +170,47 @@ describe("friends", () => {
         }
       }
     });
+
+    test.each(["blocked", "erased"])(
+      "whoever has a chat with it that was %s can't write there, and changes it on all his devices",
+      async (end) => {
+        await (await connect(ada)).ask("chatConfig", toBob("1"));
+        const [phone, laptop] = [await connect(bob), await connect(link(bob))];
+        const block = () => bob.ask("POST UserFriend/block", { friendNumber: ada.number });
+        await phone.ask("convoConfig", {
+          type: "OFFLINELOCK",
+          to: ada.number,
+          chatId,
+          conversation: { chatId },
+        });
+        if (end === "blocked") await block();
+        await ada.change("POST users/deactive");
+        await eventually(() => server.store.farewells.owed()).toEqual([]);
+        laptop.heard.length = 0;
+
+        const sealedFor = "her key";
+        const changes = [
+          "deleteMessages",
+          "deleteMessageForMe",
+          "bubbleMessageSeen",
+          "viewOnceOpened",
+        ];
+        for (const type of changes) {
+          const change = toAda(`2${type.length}`, { type, content: deletion("1") });
+          expect(await phone.ask("chatConfig", { ...change, sealedFor })).toEqual(SAVED);
+        }
+        const heard = await heardBy(laptop, "chatConfig");
+        expect(heard).toMatchObject(changes.map((type) => ({ message: { type } })));
+        const reason = end === "blocked" ? "friend_not_exists" : "friend_deleted";
+        expect(await phone.ask("chatConfig", toAda("3"))).toMatchObject(refused(reason));
+        expect((await block()).status).toBe("ok");
+        const unlock = { type: "OFFLINEUNLOCK", to: ada.number, conversation: { chatId } };
+        await phone.ask("convoConfig", unlock);
+        expect(server.store.conversations.find(bob.number, chatId)?.details).toMatchObject({
+          offlineLockedBy: "",
+        });
+      },
+    );
   });
 
   test("the friend list comes in pages, and a device is told once of whom it lacks", async () => {

@@ -30,8 +30,11 @@ export const addFriendFromLink = (body: Friend) => reply(post("userFriend/link",
 export const updateFriend = (body: { Number: string; Name: string }) =>
   accepted(put("UserFriend", body));
 
-/** With `upTo`, only one who was added no later than that. */
-export const removeFriend = (body: Friend & { upTo?: number }) =>
+/**
+ * With `since` or `upTo`, only one who was added no later than that. The account itself has removed him at `since`, or he has
+ * ended the friendship at `upTo`.
+ */
+export const removeFriend = (body: Friend & { since?: number; upTo?: number }) =>
   accepted(post("UserFriend/unfreind", body));
 
 export const getAllFriends = () => reply(get("userFriend/getall"), numbers);

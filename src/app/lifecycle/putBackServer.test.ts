@@ -272,3 +272,28 @@ test("a laptop that comes back later doesn't repeat a block that the phone has l
   await caughtUp(server, laptop);
   expect(isBlocked()).toBe(false);
 });
+
+test("whoever was blocked that day and has deleted his account takes nothing away as that is done again", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await say(ben, ada, "meet at nine");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  await server.copyData();
+  await ada.messagesService.justBlockUser(ben);
+  await ben.apiService.deactivate();
+  await ben.goOffline();
+  await ada.goOffline();
+  await server.putBack();
+  server.store.closeAccount(ben.userNumber);
+  await server.restart();
+  await eventually(() => server.store.farewells.owed()).toEqual([]);
+  expect(waitingOn(server, ada)).not.toEqual([]);
+  await ada.goOnline();
+
+  await caughtUp(server, ada);
+  const isBlocked = () => server.store.contacts.between(ada.userNumber, ben.userNumber).isBlocked;
+  await eventually(isBlocked).toBe(true);
+  expect(await textsOf(ada, ben)).toEqual(["meet at nine"]);
+  expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toMatchObject({
+    isBlockedByMe: true,
+  });
+});

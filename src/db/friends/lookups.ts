@@ -79,15 +79,25 @@ export async function getBlockedFriends(): Promise<BlockedFriend[]> {
   }));
 }
 
-/** Whom the account has blocked then, for good, and when. */
-export function getBlockedIn(
+/** Whom the account has blocked, or removed from its contacts, then and for good, and when. */
+export function getPartedIn(
+  column: "blockedAt" | "removedAt",
   { since, until }: Absence,
   account: string,
-): Promise<(FriendNumber & { blockedAt: number })[]> {
+): Promise<(FriendNumber & { at: number })[]> {
   return readRows(
-    "SELECT userNumber, blockedAt FROM friends WHERE friendOf = ? AND blockedAt BETWEEN ? AND ?",
+    `SELECT userNumber, ${column} AS at FROM friends WHERE friendOf = ? AND ${column} BETWEEN ? AND ?`,
     [account, since, until],
   );
+}
+
+/** When the account blocked somebody, as far as this device knows; null if it hasn't, or has lifted that. */
+export async function getBlockedAt(userNumber: string, account: string): Promise<number | null> {
+  const [friend] = await readRows<{ blockedAt: number | null }>(
+    "SELECT blockedAt FROM friends WHERE friendOf = ? AND userNumber = ?",
+    [account, userNumber],
+  );
+  return friend?.blockedAt ?? null;
 }
 
 /** In ascending order. */

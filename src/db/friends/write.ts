@@ -190,9 +190,12 @@ async function update(
   const secret = textFrom(values.secretKey);
   const isNewlyBlocked = values.isBlockedByMe && !before?.isBlockedByMe;
   const isNewlyShutOut = values.isBlockedByFriend && !before?.isBlockedByFriend;
-  // An answer that knows of no block may come from a server that has forgotten it.
+  // An answer that knows of no block, or of no removal, may come from a server that has forgotten it.
   if (isNewlyBlocked) values.blockedAt = getAccurateTime();
   else if (values.isBlockedByMe === false && options.asked === undefined) values.blockedAt = null;
+  if (values.isInMyContacts === false && before?.isInMyContacts) {
+    values.removedAt = getAccurateTime();
+  } else if (values.isInMyContacts && options.asked === undefined) values.removedAt = null;
   // In one commit, or a kill could leave a key that nobody noticed, or lose what was sealed with the last one.
   const [written] = await inOneCommit(() => {
     const noted = [

@@ -3,6 +3,7 @@
  * whoever has said it. Where it was only off, nobody has told it anything meanwhile. After a crash, it may hear things of the
  * last moments twice.
  */
+import { apiService } from "@/api";
 import { isRefused } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { isHeldForPin, oncePinHolds } from "@/core/changedPin";
@@ -14,17 +15,33 @@ import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import type { Absence } from "@/wire/socket/init";
 import { groupEngine } from "../engines";
+import { changeContact, lookAgain } from "./friends/actions";
 import { justBlockUser } from "./friends/blocking";
 
-async function blockAgain(absence: Absence, account: string): Promise<void> {
-  for (const { userNumber, blockedAt: since } of await dbService.getBlockedIn(absence, account)) {
+function removeAgain(userNumber: string, since: number, account: string): Promise<void> {
+  return changeContact(userNumber, account, {
+    send: () => apiService.removeFriend({ friendNumber: userNumber, since }),
+    store: () => lookAgain(userNumber, account),
+  });
+}
+
+async function partAgain(absence: Absence, account: string): Promise<void> {
+  async function repeat(parting: () => Promise<void>): Promise<void> {
     if (account !== currentUserNumber()) return;
     try {
-      await justBlockUser({ userNumber, since });
+      await parting();
     } catch (error) {
       // His account is younger than the copy, or another device has lifted the block since.
       if (!isRefused(error)) throw error;
     }
+  }
+  const blocked = await dbService.getPartedIn("blockedAt", absence, account);
+  const removed = await dbService.getPartedIn("removedAt", absence, account);
+  for (const { userNumber, at: since } of blocked) {
+    await repeat(() => justBlockUser({ userNumber, since }));
+  }
+  for (const { userNumber, at } of removed) {
+    await repeat(() => removeAgain(userNumber, at, account));
   }
 }
 
@@ -42,7 +59,7 @@ export async function repeatForgotten(absences: readonly Absence[] = []): Promis
   }
   const listed = globalState.chatIdsFromServer ?? [];
   await Promise.all(news.map((it) => dbService.queueUnconfirmed(it, listed, account)));
-  for (const absence of news) await blockAgain(absence, account);
+  for (const absence of news) await partAgain(absence, account);
   // The list has the account in groups that it has left.
   await conversationsMerged();
   const lines = (await Promise.all(news.map((it) => dbService.getDepartures(it, account)))).flat();

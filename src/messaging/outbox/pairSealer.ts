@@ -1,3 +1,4 @@
+import { isNobody } from "@/api/errors";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
@@ -39,6 +40,16 @@ function recipientOf(
   };
 }
 
+/** A new phone may have the chat from a backup, and know nothing of a partner who has closed his account. */
+async function orClosed<Found>(looking: Promise<Found>): Promise<Found> {
+  try {
+    return await looking;
+  } catch (error) {
+    if (isNobody(error)) throw new ClosedChatError("Nobody has this number any more");
+    throw error;
+  }
+}
+
 /** Seals under the key agreed with the friend, once the server knows the chat. */
 export const pairSealer: Sealer = {
   async atHand(route) {
@@ -56,11 +67,13 @@ export const pairSealer: Sealer = {
     const isSealed = to !== account && !hasTrait(type, "unencrypted");
     // Whoever changes a message has its chat. To make sure of that takes a line, which he may not have.
     const mayOpenChat = isSealed && !hasTrait(type, "amendment");
-    const [conversation] = await Promise.all([
-      mayOpenChat ? ensureConversation(to, account) : null,
-      isSealed && settleFriend(to, account),
-    ]);
-    const friend = await requireKeyedFriend(to, account);
+    const [conversation] = await orClosed(
+      Promise.all([
+        mayOpenChat ? ensureConversation(to, account) : null,
+        isSealed && settleFriend(to, account),
+      ]),
+    );
+    const friend = await orClosed(requireKeyedFriend(to, account));
     if (friend.isBlockedByMe) throw new ClosedChatError("The account has blocked the friend");
     if (friend.isBlockedByFriend)
       throw new MessageRefusedError("The friend has blocked the account");

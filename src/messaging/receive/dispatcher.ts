@@ -15,6 +15,7 @@ import type { Road } from "../arrivals/incoming";
 import { inChatOrder } from "../arrivals/order";
 import { storeLeft } from "../chats/allowance";
 import { releaseServerCopy } from "../control/serverCopy";
+import { isKeptFrom } from "../friends/kept";
 import { takeReadMark } from "../telling/readSync";
 import { takeInChat } from "./chatIntake";
 import { processAdminNotice } from "./effects/adminBlock";
@@ -66,7 +67,9 @@ const markNotDelivered: Reader = async ({ envelope, chatId, account }) => {
   await dbService.updateMessagebyId({ ...stored, isMessageDelivered: false }, account);
 };
 
+/** These words go ahead of messages that say when that was. */
 const deleteListed: Reader = async (event) => {
+  if (await isKeptFrom(event.from, event.account)) return;
   await leaveTombstones(event, event.from, checked(idsShape, event.envelope.ids) ?? []);
 };
 

@@ -55,6 +55,8 @@ const knows = (phone: Phone, other: Phone) => phone.dbService.getFriendByNumber(
 const add = (phone: Phone, userNumber: string, sendRequest = true) =>
   phone.addByNumber({ userNumber, name: "Benny", sendRequest });
 
+const keyIn = ({ data: link }: { data: unknown }) => String(link).split("/").at(-1) ?? "";
+
 async function confirm<Result>(phone: Phone, button: string, asking: Promise<Result>) {
   await eventually(() => phone.press(button)).toBeUndefined();
   return asking;
@@ -227,6 +229,33 @@ test("deleting asks first, keeps the chat, and shows the person by number", asyn
   expect(await textsOf(restarted, ben)).toEqual(["Hello"]);
 });
 
+test("a server that was put back hears who was removed that day, and not who was added again", async () => {
+  const { server, open, ada, ben } = await friendsWithChat();
+  const cat = await open("Cat");
+  await befriend(ada, cat);
+  const key = keyIn(await ada.apiService.createQRLink());
+  await server.copyData();
+  for (const friend of [ben, cat]) {
+    await ada.friendsService.removeFriend(friend, { isDelete: true, skipConfirm: true });
+  }
+  await add(ada, ben.userNumber);
+  for (const phone of [ada, ben, cat]) await phone.goOffline();
+  await server.putBack();
+  const friends = () => server.store.contacts.friendNumbersOf(ada.userNumber);
+  expect(friends()).toEqual([ben.userNumber, cat.userNumber]);
+  await ada.goOnline();
+
+  await eventually(friends).toEqual([ben.userNumber]);
+  await eventually(() => knows(ada, cat)).toMatchObject({
+    userName: formatNumber(cat.userNumber),
+    isInMyContacts: false,
+    imHisFriend: true,
+  });
+  // Her code from before that day lets nobody in whom she has removed.
+  await cat.goOnline();
+  expect(await cat.apiService.getShareURLData(key)).toMatchObject({ status: "error" });
+});
+
 test("a contact whose chat a backup has brought back as a favourite is one again", async () => {
   const { ada, ben } = await friendsWithChat();
   const laptop = await ada.openSecondDevice();
@@ -256,12 +285,36 @@ test.for(["there", "away"])("terminating cuts all ties with somebody who is %s",
   ]);
 });
 
+test("whoever had blocked a closed account can still cut it off, and so delete the chat", async () => {
+  const { server, ada, ben } = await friendsWithChat();
+  await ada.messagesService.justBlockUser(ben);
+  await ben.apiService.deactivate();
+  await eventually(() => server.store.farewells.owed()).toEqual([]);
+  expect(await textsOf(ada, ben)).toEqual(["Hello"]);
+
+  const removal = await confirm(ada, "Cut off", ada.friendsService.removeFriend(ben));
+  expect(removal).toMatchObject({ status: "ok", data: { isBlockedByMe: true } });
+  expect(await ada.dbService.getConversationsbyId(chatOf(ada, ben))).toBeNull();
+});
+
+test("somebody whom a server that was put back has forgotten can be cut off too", async () => {
+  const { server, open, ada } = await friendsWithChat();
+  await server.copyData();
+  const cat = await open("Cat");
+  await befriend(ada, cat);
+  await say(ada, cat, "Welcome");
+  for (const phone of [cat, ada]) await phone.goOffline();
+  await server.putBack();
+  await ada.goOnline();
+
+  const removal = await confirm(ada, "Cut off", ada.friendsService.removeFriend(cat));
+  expect(removal).toMatchObject({ status: "ok", data: { isInMyContacts: false } });
+  expect(await ada.dbService.getConversationsbyId(chatOf(ada, cat))).toBeNull();
+});
+
 test("a cut that arrives late leaves a friendship that was made anew since", async () => {
   const { server, ada, ben } = await friendsWithChat();
-  const key =
-    String((await ben.apiService.createQRLink()).data)
-      .split("/")
-      .at(-1) ?? "";
+  const key = keyIn(await ben.apiService.createQRLink());
   await ben.goOffline();
   await confirm(ada, "Cut off", ada.friendsService.removeFriend(ben));
   await ada.apiService.unblockFriend({ friendNumber: ben.userNumber });

@@ -1,5 +1,6 @@
 /** Nothing is erased here, and nobody is told, before the server has agreed. */
 import { apiService } from "@/api";
+import { isNobody } from "@/api/errors";
 import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
@@ -10,6 +11,7 @@ import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
 import { changeContact, type FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
+import { MessageRefusedError } from "@/messaging/outbox/handOver";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
@@ -57,13 +59,16 @@ async function deleteContact(userNumber: string, account: string): Promise<Frien
 /** The block comes first: should a later step fail, the person can at least write no more. */
 async function terminateContact(userNumber: string, account: string): Promise<FriendProfile> {
   assertSignedIn(account);
-  await justBlockUser({ userNumber });
+  await justBlockUser({ userNumber }).catch((error: unknown) => {
+    // A server that was put back may have forgotten his account. Then nobody is left to be blocked.
+    if (!isNobody(error)) throw error;
+  });
   const friend = await deleteContact(userNumber, account);
   await deleteCallLogsOnTerminate(userNumber);
   assertSignedIn(account);
   await deleteChatForEveryOne(friend, { notify: true }).catch((error: unknown) => {
-    // All is done here, and over a slow line the other side hears of it later.
-    if (!(error instanceof DeadlineError)) throw error;
+    // All is done here. Over a slow line the other side hears of it later, and perhaps nobody is there any more.
+    if (!(error instanceof DeadlineError || error instanceof MessageRefusedError)) throw error;
   });
   return friend;
 }

@@ -570,6 +570,23 @@ test("whoever had blocked an account that is deleted keeps its words and calls, 
   expect(await kept()).toEqual([["meet at nine"], ["call"]]);
 });
 
+test("on a new phone, words for a closed account that was blocked show as not delivered", async () => {
+  const { server, ada, ben } = await friendsWithRows();
+  await say(ben, ada, "meet at nine");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  await ada.messagesService.justBlockUser(ben);
+  await ben.apiService.deactivate();
+  await eventually(() => server.store.farewells.owed()).toEqual([]);
+  // It has the chat from a backup, and not the person.
+  await ada.dbService.deleteFriendByNumber(ben.userNumber);
+
+  await ada.sendText({ to: ben.userNumber, text: "are you there?" });
+  await eventually(() => rowWith(ada, ben, "are you there?")).toMatchObject({
+    isMsgSent: false,
+    isMessageDelivered: false,
+  });
+});
+
 test("call logs stay while the server can't be told, unless the account is closed", async () => {
   const { ada, ben } = await guardedFriends();
   const call = { id: "call", from: ben.userNumber, receiver: ada.userNumber };

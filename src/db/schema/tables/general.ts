@@ -47,9 +47,17 @@ export const generalTables = {
       formerSecrets: "TEXT",
       /** When the account blocked him, unless it has lifted that since. */
       blockedAt: "INTEGER",
+      /** When he was last removed from the contacts, unless he has been added again since. */
+      removedAt: "INTEGER",
     } satisfies ColumnsFor<
       FriendRecord,
-      "friendId" | "isSubscribed" | "expiryDate" | "hideSubsStatus" | "formerSecrets" | "blockedAt"
+      | "friendId"
+      | "isSubscribed"
+      | "expiryDate"
+      | "hideSubsStatus"
+      | "formerSecrets"
+      | "blockedAt"
+      | "removedAt"
     >,
     indexes: { byNumber: { on: "friendOf, userNumber", unique: true } },
   }),

@@ -14,6 +14,7 @@ import { inChatOrder } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { readServerChat } from "../../chats/serverChat";
 import { mergeChatLocks } from "../../chats/storedLocks";
+import { isKeptFrom } from "../../friends/kept";
 import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { releaseServerCopy } from "../serverCopy";
 import { applyErasure, isGoneSince, stampOf } from "./erased";
@@ -49,14 +50,17 @@ async function create({ event, chatId, from, account, moment }: ChatEvent): Prom
   await applyBlockUponSsToConversation(chatId, chat.partner);
 }
 
-function erase({ event, chatId, from, account }: ChatEvent): Promise<void> {
-  return applyErasure(chatId, { upTo: stampOf(event), isOthers: from !== account }, account);
+async function erase({ event, chatId, from, account }: ChatEvent): Promise<boolean> {
+  const upTo = stampOf(event);
+  if (await isKeptFrom(from, account, upTo)) return false;
+  await applyErasure(chatId, { upTo, isOthers: from !== account }, account);
+  return true;
 }
 
 async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {
   const { event, from, account } = wipe;
-  if (from === account) return;
-  await Promise.all([dbService.deleteCalllogsByNumber(from, account, stampOf(event)), erase(wipe)]);
+  if (from === account || !(await erase(wipe))) return;
+  await dbService.deleteCalllogsByNumber(from, account, stampOf(event));
   await refreshCallLogs();
 }
 
@@ -102,7 +106,7 @@ async function passToScreens({ event }: ChatEvent): Promise<void> {
   emitLocalEvent(convoConfigChannel, event);
 }
 
-const HANDLERS = new Map<string, (event: ChatEvent) => Promise<void>>([
+const HANDLERS = new Map<string, (event: ChatEvent) => Promise<unknown>>([
   [EConvoType.CREATE, create],
   [EConvoType.FETCH_ALL_CHATS, addAnnounced],
   [EConvoType.DELETEFOREVEYONE, erase],

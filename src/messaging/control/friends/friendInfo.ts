@@ -2,13 +2,15 @@
 
 import { requireCurrentUser } from "@/core/account";
 import { tolerate, writeLogToFile } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { createChatID } from "@/wire/chatId";
 import { EUPDATEUSERINFO } from "@/wire/enums";
-import { textFrom, userNumberFrom } from "@/wire/fields";
+import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
 import { releaseOnceDone } from "../../arrivals/finishing";
+import { isKeptFrom } from "../../friends/kept";
 import { getFriendFromServer } from "../../friends/lookup";
 import { followFriend } from "../../friends/news";
 import { controlPorts } from "../ports";
@@ -29,8 +31,10 @@ export async function updateFriendUserConfig(payload: unknown): Promise<void> {
     const copy = { account, chatId: conversationId, created, release };
     return releaseOnceDone(copy, () => followFriend(event.from, account));
   }
-  if (isMeant) await controlPorts.clearDeletedAccountData(event.from);
-  else writeLogToFile("Dropped a friend's update");
+  const moment = numberFrom(created) || getAccurateTime();
+  if (isMeant && !(await isKeptFrom(event.from, account, moment))) {
+    await controlPorts.clearDeletedAccountData(event.from);
+  } else writeLogToFile("Dropped a friend's update");
   release();
 }
 

@@ -1,7 +1,8 @@
-import { allTold, caughtUp, eventually, say } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually, say, sendByHand } from "@testing/phones/chatting";
 import {
   chattingPair,
   friendOn,
+  linkDevice,
   load,
   open,
   type Phone,
@@ -12,7 +13,7 @@ import {
 } from "@testing/phones/controlling";
 import { openMessenger } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 withServer();
@@ -45,6 +46,57 @@ test("a block counts once the server has accepted it, and reaches the other phon
   await bob.goOnline();
   await eventually(() => friendOn(bob, ada)).toMatchObject({ isBlockedByFriend: false });
   await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
+test("whoever is blocked takes nothing away, though the server has forgotten that, but for what he had erased by then", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const erasure = {
+    type: EConvoType.DELETEFOREVEYONE,
+    conversation: { chatId },
+    from: bob.userNumber,
+    to: ada.userNumber,
+    upTo: bob.getUniqueMessageTime(),
+  };
+  const { created } = await say(bob, ada, "see you");
+  const said = () => rowsOn(ada, chatId);
+  await eventually(said).toEqual(["hello", "see you"]);
+  await ada.messagesService.justBlockUser(bob);
+  const forgetBlock = () => server.store.db.run("UPDATE contacts SET isBlocked = 0");
+
+  const now = () => bob.getUniqueMessageTime();
+  const wipe = { type: EMsgTypes.reversePinTriggered, created: String(now()) };
+  const { askServer } = bob.socketService;
+  for (const takeAway of [
+    () => sendByHand(bob, ada, { type: EMsgTypes.deleteMessages, content: [created] }),
+    () => sendByHand(bob, ada, { type: EMsgTypes.conversationDeleted }),
+    () => askServer(EScoketEvents.convoConfig, { ...erasure, upTo: now() }),
+    () => askServer(EScoketEvents.REVERSE_PIN_TRIGGERED, { message: wipe }),
+  ]) {
+    forgetBlock();
+    await takeAway();
+    await caughtUp(server, ada);
+    expect(await said()).toEqual(["hello", "see you"]);
+  }
+
+  await ada.messagesService.processConversationListner(erasure);
+  expect(await said()).toEqual(["see you"]);
+});
+
+test("a laptop that missed the end of a block loses what has been taken away since", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const laptop = await linkDevice(ada);
+  const { created } = await say(bob, ada, "see you");
+  await eventually(() => rowsOn(laptop, chatId)).toContain("see you");
+  await toggleBlock(ada, bob, "Block");
+  await eventually(() => friendOn(laptop, bob)).toMatchObject({ isBlockedByMe: true });
+  await laptop.goOffline();
+  await toggleBlock(ada, bob, "Yes");
+  await sendByHand(bob, ada, { type: EMsgTypes.deleteMessages, content: [created] });
+  await eventually(() => rowsOn(ada, chatId)).not.toContain("see you");
+
+  await laptop.goOnline();
+  await caughtUp(server, laptop);
+  expect(await rowsOn(laptop, chatId)).not.toContain("see you");
 });
 
 test("what two people have changed during a block reaches both once it is lifted", async () => {

@@ -1,6 +1,7 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
-import type { FromFriend } from "../../arrivals/fromFriend";
+import { writtenAt } from "@/wire/time";
+import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Rule } from "../../arrivals/incoming";
 import { processBubbleMessageSettingMsg } from "../../control/chats/timers";
 import { processUserPrivacyMessage } from "../../control/friends/privacy";
@@ -8,6 +9,7 @@ import {
   processIncomingOfflineLockMessage,
   processUnblockRequest,
 } from "../../control/locks/lockMessages";
+import { isKeptFrom } from "../../friends/kept";
 import { countCall, decodeMissedCall, processAcceptedCall } from "../effects/calls";
 import * as changes from "../effects/changes";
 import * as notices from "../effects/friendNotices";
@@ -20,6 +22,15 @@ type PairRule = Rule<FromFriend> & {
 };
 
 type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reversePinTriggered;
+
+/** For what takes something away here: whoever had blocked its author by then keeps it. */
+const unlessBlocked =
+  (handle: PairHandler): PairHandler =>
+  async (incoming) => {
+    const { message, account } = incoming;
+    const isKept = await isKeptFrom(message.user, account, writtenAt(message));
+    return isKept ? "done" : handle(incoming);
+  };
 
 const TIMER: PairRule = { handle: processBubbleMessageSettingMsg, leavesRow: true };
 const LOCK: PairRule = { handle: processIncomingOfflineLockMessage, leavesRow: true };
@@ -41,7 +52,7 @@ const RULES: Readonly<Record<string, PairRule>> = {
   [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened },
   [EMsgTypes.mediaTimeExceeded]: { handle: receipts.processMediaTimeExceeded, takesOwnCopy: true },
 
-  [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone },
+  [EMsgTypes.deleteMessages]: { handle: unlessBlocked(changes.processDeleteForEveryone) },
   [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe },
   [EMsgTypes.acceptedCall]: { handle: processAcceptedCall },
 
@@ -58,8 +69,14 @@ const RULES: Readonly<Record<string, PairRule>> = {
     changesFriend: true,
     actsOnce: true,
   },
-  [EMsgTypes.conversationDeleted]: { handle: notices.processConversationDeleted, actsOnce: true },
-  [EMsgTypes.reversePinTriggered]: { handle: notices.processReversePin, actsOnce: true },
+  [EMsgTypes.conversationDeleted]: {
+    handle: unlessBlocked(notices.processConversationDeleted),
+    actsOnce: true,
+  },
+  [EMsgTypes.reversePinTriggered]: {
+    handle: unlessBlocked(notices.processReversePin),
+    actsOnce: true,
+  },
 } satisfies Record<TypeWith<"relayed"> | ServersWord, PairRule>;
 
 export function pairRuleFor(type: string): PairRule | undefined {

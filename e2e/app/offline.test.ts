@@ -414,6 +414,11 @@ test("a second window takes the app over, and a browser that lacks something is 
   const phone = await world.phone("phone-a");
   await startPage(phone);
 
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  await release(world, 2);
+  await phone.open();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+
   const elsewhere = /^Yarvo is open in another window/;
   const second = await phone.openSecondTab("/?link=https%3A%2F%2Fyarvo.example%2Finvite%2Fabc");
   await second.getByText(elsewhere).waitFor();
@@ -421,6 +426,7 @@ test("a second window takes the app over, and a browser that lacks something is 
   // The link that opened this page isn't lost on the way.
   await second.getByText(/^You’ve been invited/).waitFor();
   await phone.sees(elsewhere);
+  expect(await workerState(phone)).toBe("another waits");
   await second.close();
 
   await phone.page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "locks"));

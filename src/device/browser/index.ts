@@ -89,7 +89,8 @@ export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Pr
     tabs.onmessage = ({ data }) => {
       const isKept = data === "give way" && systemCalls.isInCall();
       if (isKept) tabs.postMessage(IN_CALL);
-      else void device.screen.restart();
+      // A newer release would take the place of the one with which the other tab has just begun.
+      else void Promise.allSettled([device.settings.flush()]).then(() => location.reload());
     };
     return device;
   } catch (error) {

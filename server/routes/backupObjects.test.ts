@@ -240,6 +240,38 @@ test("a new phone hears of a snapshot as soon as it has arrived, and until it is
   expect((await settingsOf(ada)).data).toMatchObject({ lastCreated: "", deviceUdid: "" });
 });
 
+test("a backup that was wiped or deleted takes its files along, and none of the next one's", async () => {
+  const { backupObjects, backups } = server.store;
+  const bucket = await bucketOf(ada);
+  const left = () => backupObjects.list(ada.number).map(({ key }) => key.split("/").at(-1));
+  const goings = [
+    () => bucket.remove(BACKUP_DB_OBJECT),
+    () => backups.snapshotWiped(ada.number, Date.now() + 1),
+  ];
+  for (const go of goings) {
+    for (const name of [BACKUP_DB_OBJECT, "old", "sent again"]) await bucket.put(name, "sealed");
+    const late = await halfAnUpload(bucket, "late");
+    await go();
+    late.half.end("half");
+    expect(await late.status).toBe(400);
+    // An earlier release may send files ahead of their snapshot.
+    for (const name of ["new", "sent again"]) await bucket.put(name, "sealed");
+    await backupObjects.removeForgotten();
+    expect(left()).toEqual(["new", "sent again"]);
+  }
+  await bucket.put(BACKUP_DB_OBJECT, "rows");
+  await backupObjects.removeForgotten();
+  expect(left()).toEqual([BACKUP_DB_OBJECT, "new", "sent again"]);
+});
+
+test("the next backup doesn't count on files of one that is gone", async () => {
+  const bucket = await bucketOf(ada);
+  for (const name of [BACKUP_DB_OBJECT, "old"]) await bucket.put(name, "sealed");
+  server.store.backups.snapshotWiped(ada.number, Date.now() + 1);
+  await bucket.put(BACKUP_DB_OBJECT, "rows");
+  expect(await bucket.list()).toMatchObject({ keys: [{ size: 4 }] });
+});
+
 test("a closed account leaves nothing", async () => {
   const bucket = await bucketOf(ada);
   await bucket.put("a", "mine");

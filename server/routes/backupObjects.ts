@@ -154,18 +154,25 @@ export function backupObjectRoutes(workplace: Workplace): void {
         const size = Number(request.headers["content-length"]);
         if (!Number.isSafeInteger(size)) refuse("invalid_request");
         const { account, key } = caller;
-        const replaced = objects.find(account, key)?.size;
-        const address = addressOf(request.raw);
+        const gone = objects.countGone(account);
         const arrival = { key, isDeleted: false };
         arrivals.add(arrival);
-        await withSpace({ account, address, size, replaced }, async (fitting) => {
-          await objects.put(account, key, fitting(bytesIn(request, size)), () => {
-            // The account may have moved to another phone in the meantime.
-            if (arrival.isDeleted || !holderIn(request)) refuse("not_possible");
-            if (isSnapshot(caller)) noteSnapshot(caller);
+        try {
+          if (isSnapshot(caller)) await objects.removeGone(account);
+          const replaced = objects.find(account, key)?.size;
+          const address = addressOf(request.raw);
+          await withSpace({ account, address, size, replaced }, async (fitting) => {
+            await objects.put(account, key, fitting(bytesIn(request, size)), () => {
+              // In the meantime the account may have moved to another phone, or the backup have been wiped.
+              const isOutdated = arrival.isDeleted || objects.countGone(account) > gone;
+              if (isOutdated || !holderIn(request)) refuse("not_possible");
+              if (isSnapshot(caller)) noteSnapshot(caller);
+            });
+            return { size };
           });
-          return { size };
-        }).finally(() => arrivals.delete(arrival));
+        } finally {
+          arrivals.delete(arrival);
+        }
         return { status: "ok" };
       }),
     );

@@ -19,6 +19,7 @@ const REMOVED_AT_ONCE = 500;
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
 const holderRow = z.object({ account: z.string(), udid: z.string() });
 const ownerRow = holderRow.pick({ account: true });
+const countRow = z.object({ count: z.number() });
 
 const HALF_CLOSED = `SELECT number AS account FROM accounts
   WHERE closedAt > 0 AND EXISTS (SELECT 1 FROM backupObjects WHERE account = number)`;
@@ -69,10 +70,32 @@ export function backupObjectStore(db: Database, folder: string) {
     }
   }
 
+  /** How many backups of the account were deleted or wiped. What arrives belongs to the next one. */
+  const countGone = (account: string) =>
+    db.get(countRow, "SELECT count FROM goneBackups WHERE account = ?", account)?.count ?? 0;
+
+  /**
+   * What is left of backups that are gone: the phone that was to delete it may have been ended for good. The rows go first,
+   * since a phone that begins anew sends only what isn't listed.
+   */
+  async function removeGone(account: string): Promise<void> {
+    const next = () =>
+      db.all(
+        objectRow,
+        `SELECT backupObjects.* FROM goneBackups JOIN backupObjects USING (account)
+         WHERE account = ? AND hasFiles AND goneBefore < count LIMIT ${REMOVED_AT_ONCE}`,
+        account,
+      );
+    for (let page = next(); page.length > 0; page = next()) await remove(page);
+    db.run("UPDATE goneBackups SET hasFiles = 0 WHERE account = ? AND hasFiles", account);
+  }
+
   let isTidy = false;
   /** Also what is left of accounts whose closing was cut short. */
   async function removeForgotten(): Promise<void> {
     await blobs.removeForgotten();
+    const gone = db.all(ownerRow, "SELECT account FROM goneBackups WHERE hasFiles = 1");
+    for (const { account } of gone) await removeGone(account);
     const closed = isTidy ? [] : db.all(ownerRow, HALF_CLOSED);
     for (const { account } of closed) await removeAll(account);
     isTidy = true;
@@ -83,6 +106,8 @@ export function backupObjectStore(db: Database, folder: string) {
     list,
     remove,
     removeAll,
+    countGone,
+    removeGone,
     removeForgotten,
     pathOf: blobs.pathOf,
     settled: blobs.settled,
@@ -100,9 +125,10 @@ export function backupObjectStore(db: Database, folder: string) {
         db.transaction(() => {
           const replaced = find(account, key);
           db.run(
-            `INSERT INTO backupObjects VALUES (?, ?, ?, ?)
-             ON CONFLICT DO UPDATE SET id = excluded.id, size = excluded.size`,
-            ...[account, key, id, size],
+            `INSERT INTO backupObjects VALUES (?, ?, ?, ?, ?)
+             ON CONFLICT DO UPDATE
+             SET id = excluded.id, size = excluded.size, goneBefore = excluded.goneBefore`,
+            ...[account, key, id, size, countGone(account)],
           );
           arrived();
           return replaced;

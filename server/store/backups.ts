@@ -51,8 +51,17 @@ export function backupStore(db: Database) {
     return backup;
   }
 
+  /** The files that are there by now go with it (`backupObjects.removeGone`). */
   function snapshotGone(account: string): void {
-    if (find(account)) save(account, { lastCreated: "", deviceName: "", deviceUdid: "" });
+    if (!find(account)) return;
+    db.transaction(() => {
+      save(account, { lastCreated: "", deviceName: "", deviceUdid: "" });
+      db.run(
+        `INSERT INTO goneBackups VALUES (?, 1, 1)
+         ON CONFLICT DO UPDATE SET count = count + 1, hasFiles = 1`,
+        account,
+      );
+    });
   }
 
   return {

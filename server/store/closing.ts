@@ -15,6 +15,7 @@ const ERASED_AT_ONCE = [
   ["linkVisits", "visitor"],
   ["callViews", "viewer"],
   ["backups", "account"],
+  ["goneBackups", "account"],
   ["objectSessions", "account"],
 ] as const;
 

@@ -775,6 +775,21 @@ const ENTRIES_COUNTED = `
   ALTER TABLE chatTimes ADD COLUMN entries INTEGER NOT NULL DEFAULT 0;
   UPDATE chatTimes SET entries = 1000 WHERE lastWritten > 0`;
 
+/**
+ * Which files belong to a backup that is gone. Of those that were wiped before, the snapshot itself still lies there. Other
+ * files without one may have come ahead of it.
+ */
+const GONE_BACKUPS = `
+  CREATE TABLE goneBackups (
+    account TEXT PRIMARY KEY,
+    count INTEGER NOT NULL,
+    hasFiles INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX goneBackupsByFiles ON goneBackups (hasFiles);
+  ALTER TABLE backupObjects ADD COLUMN goneBefore INTEGER NOT NULL DEFAULT 0;
+  INSERT INTO goneBackups SELECT account, 1, 1 FROM backups JOIN backupObjects USING (account)
+  WHERE key = account || '/atlas.db' AND record ->> 'lastCreated' = ''`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -833,4 +848,5 @@ export const MIGRATIONS: readonly string[] = [
   REMOVED_AT,
   ALLOWED_AT,
   ENTRIES_COUNTED,
+  GONE_BACKUPS,
 ];

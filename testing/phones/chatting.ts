@@ -70,12 +70,12 @@ export function allTold({ dbService, userNumber }: Messenger): Promise<void> {
 }
 
 /** Connects with the server's list of chats still to be merged, as it is for a while when it is long. */
-export async function goOnlineUnmerged({ dbService, goOnline, transport }: Messenger) {
+export async function goOnlineUnmerged({ transportPorts, goOnline, transport }: Messenger) {
   let merge = () => {};
   const held = new Promise<void>((resolve) => {
     merge = resolve;
   });
-  const merging = vi.spyOn(dbService, "mendStampsAhead").mockReturnValueOnce(held);
+  const merging = vi.spyOn(transportPorts, "earlierTurnsEnded").mockReturnValueOnce(held);
   await goOnline();
   await eventually(() => merging.mock.calls.length).toBe(1);
   return function finishMerge(): Promise<void> {

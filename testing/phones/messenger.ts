@@ -56,6 +56,7 @@ async function loadWiredRooms() {
   });
   return {
     transport,
+    transportPorts,
     socketService,
     cryptoService,
     subscribeTo,

@@ -181,7 +181,7 @@ export function* eraseEverything(hub: Hub, caller: Sender, draft: Draft): Steps 
   const own = ownDevicesOf(caller);
   const { accounts, backups, contacts, conversations } = hub.store;
   accounts.update(account, { wipedUpTo: Math.max(wipedUpTo(hub, account), upTo) });
-  // The phone deletes the files, unless it is ended for good before that.
+  // The phone deletes the files. If it is ended for good before that, the sweeper does.
   backups.snapshotWiped(account, upTo);
   const update = { type: "reversePinTriggered", upTo };
   const notice = repeatOnOwnDevices(hub, caller, update, { isErasure: true, topic: update.type });

@@ -23,6 +23,7 @@ async function loadStart() {
     ...(await import("./startRun")),
     ...(await import("@/account/lock/waysOut")),
     ...(await import("@/core/appLock")),
+    ...(await import("@/core/time/serverClock")),
     ...(await import("@/core/state/startedUp")),
     ...(await import("@/services/erasing/deadline")),
   };
@@ -142,6 +143,28 @@ test.each(Object.keys(MEANWHILE))(
     expect((await world.left(phone)).here).toEqual(left === ALL ? ["meet at nine"] : []);
     await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
     await eventually(() => world.left(phone)).toEqual(left);
+  },
+);
+
+test.each([
+  [-2, "first"],
+  [-2, "after that"],
+  [2, "first"],
+])(
+  "nor does it save what waited for the phone, whose clock is wrong by %i days, if the next start asks for the time %s",
+  async (days, order) => {
+    const { ada, ben, left } = await adaWithMuch();
+    await ada.goOffline();
+    await say(ben, ada, "are you there?");
+    const phone = await ada.restart();
+    phone.prefs.timeOffsetInMiliSeconds.set(days * 86_400_000);
+    const next = await typeAndKill(await phone.restart());
+    if (order === "first") next.setClock(Date.now(), Date.now());
+    await start(next);
+    await next.goOnline();
+    await eventually(() => left(next)).toEqual(NOTHING);
+    await next.transport.conversationsMerged();
+    expect(await textsOf(next, ben)).toEqual([]);
   },
 );
 

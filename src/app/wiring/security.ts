@@ -3,6 +3,7 @@ import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
 import { listenForLockRequests } from "@/services/lock/lock";
 import { watchNextLock } from "@/services/security/nextLock";
 import { listenForUnsentProtections } from "@/services/security/protections";
+import { listenForReversePinDates } from "@/services/security/reversePinDate";
 import { listenForServerTime } from "@/services/security/skipWindow";
 
 export function wireSecurity(): void {
@@ -12,4 +13,5 @@ export function wireSecurity(): void {
   listenForStealthChecks();
   listenForUnsentProtections();
   listenForServerTime();
+  listenForReversePinDates();
 }

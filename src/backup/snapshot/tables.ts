@@ -1,9 +1,10 @@
 /** What a backup holds, and how its rows are known again. */
-import { IS_WAITING } from "@/db/conversations/protections";
+
 import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import { ALIVE, typeHas } from "@/db/messages/filter";
 import type { TableName } from "@/db/schema/catalogue";
+import { IS_WAITING } from "@/db/schema/tables/messageIndexes";
 import { OWN_CHOICES } from "@/wire/records/conversation";
 
 export interface SnapshotTableSpec {

@@ -73,6 +73,13 @@ export function notePurge(quon: string, upTo: number): Promise<void> {
   return backupPrefs.pendingPurges.save([...othersThan(quon), purge]);
 }
 
+/** For that of a reverse PIN. By the clock that has dated it until now, it might also have to wait for days. */
+export function datePurge(account: string, at: number): void {
+  const pending = pendingPurgeOf(account);
+  if (!pending || pending.dueFrom) return;
+  backupPrefs.pendingPurges.set([...othersThan(account), { ...pending, at, nextAt: at }]);
+}
+
 export function cancelPendingPurge(account: string, reason: string): void {
   if (!isPurgeOwed(account)) return;
   qlog("purge: CANCELLED for", account, "—", reason);

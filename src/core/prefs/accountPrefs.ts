@@ -64,6 +64,8 @@ export const accountPrefs = {
   SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", plain(mark())),
   /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
+  /** What this phone's own clock showed then, if the server has yet to tell the time. */
+  REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", plain(record), "itself"),
   /** The server was asked to close the account, and may have done so. */
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
   /** Everything of the account is to leave this device: it was closed or removed, or its linking isn't over. */

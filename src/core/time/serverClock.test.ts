@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { globalState } from "../globalState";
-import { isClockInDoubt, setClock } from "./serverClock";
+import { correctedTime, isClockInDoubt, setClock } from "./serverClock";
 
 const NOON = Date.UTC(2030, 0, 1, 12);
 const WEEK = 604_800_000;
@@ -23,6 +23,40 @@ test.each([
   setClock(serverTime, NOON - waited);
   expect(globalState.timeOffsetInMiliSeconds).toBe(offset);
 });
+
+const HOUR = 3_600_000;
+const TYPED = NOON - HOUR;
+
+test.each([
+  { clock: "a right one", stamp: TYPED, time: TYPED },
+  { clock: "a week ahead", stamp: TYPED + WEEK, offset: -WEEK, time: TYPED },
+  { clock: "a week behind", stamp: TYPED - WEEK, offset: WEEK, time: TYPED },
+  {
+    clock: "a week behind, months ago",
+    stamp: TYPED - 9 * WEEK,
+    offset: WEEK,
+    time: TYPED - 8 * WEEK,
+  },
+  {
+    clock: "a week ahead, months ago",
+    stamp: TYPED - 8 * WEEK,
+    offset: -WEEK,
+    time: TYPED - 8 * WEEK,
+  },
+  { clock: "right, and set ahead", stamp: TYPED, offset: -WEEK, time: TYPED },
+  { clock: "right, and set back", stamp: TYPED, offset: WEEK, time: TYPED },
+  { clock: "a week ahead, and set right", stamp: TYPED + WEEK, time: NOON },
+  // No stamp lies before the server's last word.
+  { clock: "lost", stamp: TYPED - HOUR, shown: 0, offset: TYPED, time: TYPED },
+  { clock: "lost, and set right", stamp: TYPED - HOUR, shown: 0, time: TYPED - HOUR },
+])(
+  "a moment by this clock ($clock) is late by no more than that was wrong",
+  ({ stamp, shown = stamp, offset = 0, time }) => {
+    vi.useFakeTimers({ now: NOON - offset });
+    globalState.timeOffsetInMiliSeconds = offset;
+    expect(correctedTime(stamp, shown)).toBe(time);
+  },
+);
 
 test("a clock that is set is in doubt until the server has told the time promptly", () => {
   vi.useFakeTimers({ now: NOON });

@@ -1,8 +1,10 @@
 import { watchForJumps } from "@/wire/clockJumps";
+import { isPlausible } from "@/wire/time";
 import { EListners } from "../channels";
 import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
+import { getAccurateTime } from "./clock";
 
 /** Ids are times, compared as text: one with more or fewer digits has no place among them. */
 export const isPossibleTime = (time: number) => time >= 1e12 && time < 1e13;
@@ -16,6 +18,23 @@ let isTold = false;
 
 /** The server hasn't told the time promptly yet, or this device's clock may have been set since. */
 export const isClockInDoubt = () => !isTold || jumps.hasJumped();
+
+let correctedBy = 0;
+
+/** By how much the server's word has put the clock back in this run, all in all; less than nothing if that was forward. */
+export const clockWasAheadBy = () => correctedBy;
+
+/**
+ * When something happened that was stamped `stamp` as this device's own clock showed `shown`. Either the stamp was right, or
+ * the clock was as wrong then as the server has found it since. Nobody can tell, since it may have been set in between. So
+ * the later of the two counts that can have come by now: it is late by no more than the clock was wrong.
+ */
+export function correctedTime(stamp: number, shown: number): number {
+  const now = getAccurateTime();
+  const times = [stamp, shown + globalState.timeOffsetInMiliSeconds];
+  const possible = times.filter((time) => isPlausible(time, now));
+  return possible.length > 0 ? Math.max(...possible) : now;
+}
 
 /**
  * The server read its clock some time between `askedAt` and now. Within that the offset changes as
@@ -32,6 +51,7 @@ export function setClock(serverTime: number, askedAt: number): void {
   }
   const standing = globalState.timeOffsetInMiliSeconds;
   const offset = Math.trunc(Math.min(Math.max(standing, least), most));
+  correctedBy += standing - offset;
   globalState.timeOffsetInMiliSeconds = offset;
   prefs.timeOffsetInMiliSeconds.set(offset);
   prefs.lastServerTime.set(Math.trunc(serverTime));

@@ -15,20 +15,13 @@ import { createAccountMemory } from "../engine/account";
 import { findRow, readRows, write, writeAll } from "../engine/execute";
 import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
-import { CHOICE } from "../schema/tables/messageIndexes";
+import { CHOICE, IS_WAITING, WAITING } from "../schema/tables/messageIndexes";
 import { changeConversation } from "./change";
 import { getConversationsbyId } from "./read";
-
-/** The name under which each waits. */
-const WAITING = { voiceFilter: "voice", isSavingForbidden: "saving" } as const;
 
 type Protection = keyof typeof WAITING;
 
 const PROTECTIONS = Object.keys(WAITING) as Protection[];
-
-export const IS_WAITING = `messageId IN (${Object.values(WAITING)
-  .map((name) => `'${name}'`)
-  .join(", ")})`;
 
 const isUnset = (column: Protection) => `ifnull(${column}, '') IN ('', 0)`;
 

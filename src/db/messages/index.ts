@@ -35,7 +35,7 @@ import * as wipes from "./media/wipes";
 import * as pages from "./pages";
 import { editRepliedMessagesByCreated } from "./replies";
 import * as search from "./search";
-import { mendStampsAhead } from "./stampsAhead";
+import { dateReversePin, mendStampsAhead } from "./stampsAhead";
 import * as timers from "./timers";
 import * as uncalled from "./uncalled";
 import * as update from "./update";
@@ -92,6 +92,7 @@ export const messageOperations = {
   reopenAll,
   getErasuresOf,
   mendStampsAhead,
+  dateReversePin,
   ...calls,
   ...transfer,
   ...metaDataOperations,

@@ -592,6 +592,32 @@ describe("the reverse PIN", () => {
     ]);
   });
 
+  test.each([
+    { clock: "right", aheadBy: 0, isStartedAnew: true },
+    { clock: "two days ahead", aheadBy: 48, isStartedAnew: false },
+    { clock: "two days behind", aheadBy: -48, isStartedAnew: true },
+    { clock: "two days ahead", aheadBy: 48, isStartedAnew: true },
+  ])(
+    "entered offline, takes what waited for the phone by then, by a clock that is $clock (started anew: $isStartedAnew)",
+    async ({ aheadBy, isStartedAnew }) => {
+      const { server, ada, ben } = await chatting();
+      await switchOnReversePin(ada);
+      await ada.goOffline();
+      await say(ben, ada, "at ten, then");
+      let phone = await ada.restart();
+      phone.globalState.timeOffsetInMiliSeconds += aheadBy * HOUR_MS;
+      phone.prefs.timeOffsetInMiliSeconds.set(phone.globalState.timeOffsetInMiliSeconds);
+      expect(await enter(phone, REVERSE_PIN)).toBe(true);
+      await say(ben, ada, "are you there?");
+      if (isStartedAnew) phone = await phone.restart();
+      await phone.goOnline();
+      await allTold(phone);
+      await caughtUp(server, phone);
+      expect(await textsOf(phone, ben)).toEqual(["are you there?"]);
+      await eventually(() => textsOf(ben, phone)).toEqual(["are you there?"]);
+    },
+  );
+
   test("entered offline, takes what was there by then, and no invitation that came since", async () => {
     const loadMore = async () => ({
       ...(await load()),

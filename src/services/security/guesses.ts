@@ -1,7 +1,7 @@
 /** This phone's one count of wrong guesses at each of an account's secrets, wherever they were entered. */
 import { corvelService } from "@/core/corvel";
 import { prefs } from "@/core/prefs";
-import { getUniqueMessageTime } from "@/core/time/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import type { Typed } from "@/core/typed";
 // Single files, not `dbService`: the lock's judge loads ahead of all else.
 import {
@@ -56,7 +56,9 @@ export async function judgeGuess<Verdict extends string>(
 ): Promise<JudgedGuess<Verdict>> {
   const verdict = await judge();
   if (verdict === "wrong") return { verdict, counted: await countGuess(account, secret) };
-  await passAttempt(account, secret, verdict === "reverse" ? getUniqueMessageTime() : undefined);
+  // 0 would say that it was never typed, and a clock can be set that far back.
+  const reverseTypedAt = verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
+  await passAttempt(account, secret, reverseTypedAt);
   return { verdict };
 }
 

@@ -25,6 +25,7 @@ import { eraseOwed, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { ownPin } from "./ownPin";
 import { sendUnsentProtections, unsentProtections } from "./protections";
+import { dateOf, dateOfEarlierRun, noteClock, shownInEarlierRun } from "./reversePinDate";
 import { callOffReversePin } from "./untoldReversePin";
 
 /** Whoever is watching must not be kept waiting by a poor connection. */
@@ -128,9 +129,10 @@ async function refusalOfReport(account: string): Promise<Refusal | undefined> {
 }
 
 /** Notes all that a reverse PIN erases, in one write. What a kill leaves undone, later starts and sign-ins finish. */
-async function noteWipe(account: string, upTo: number): Promise<void> {
+async function noteWipe(account: string, upTo: number, shown = Date.now()): Promise<void> {
   const noted = Promise.all([
     noteErasureOwed(account),
+    noteClock(account, upTo, shown),
     prefs.REVERSE_PIN_AT.of(account).save(upTo),
     notePurge(account, upTo),
   ]);
@@ -165,8 +167,8 @@ async function spareOthers(account: string): Promise<void> {
 /** Has groups and friends follow. False if the account was left: then that waits until it is back. */
 async function tellOthers(account: string, upTo: number): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
-  emitGroupReversePinTrigger(upTo);
-  await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
+  emitGroupReversePinTrigger(dateOf(upTo));
+  await tolerate("Telling the friends", emitMessageReversePinTriggered(dateOf(upTo)));
   return currentUserNumber() === account;
 }
 
@@ -174,9 +176,9 @@ async function tellOthers(account: string, upTo: number): Promise<boolean> {
 async function settle(account: string, upTo: number): Promise<void> {
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
   // Another may have been entered meanwhile.
-  const isLatest = () => enteredAt.get() === upTo;
+  const isLatest = () => enteredAt.get() === dateOf(upTo);
   if (!isLatest()) return;
-  await dbService.recordErasureOfAll({ upTo }, account);
+  await dbService.recordErasureOfAll({ upTo: dateOf(upTo) }, account);
   if (isLatest()) enteredAt.remove();
 }
 
@@ -192,8 +194,12 @@ export async function judgeCutShort(): Promise<void> {
   // What it erases may have been noted just before the kill.
   const isJudged = prefs.REVERSE_PIN_AT.of(account).get() >= typedAt;
   if (!isJudged && stands() && (await refusalOfReport(account)) === undefined && stands()) {
-    // Not up to now: elsewhere the chats may have gone on for days.
-    await noteWipe(account, Math.max(typedAt, (await dbService.getLastExchange(account)) + 1));
+    // Not up to now: elsewhere the chats may have gone on for days. Nor sooner than what this phone has had, whatever its
+    // clock says.
+    const lastExchange = await dbService.getLastExchange(account);
+    const servedAt = prefs.servedAt.of(account).get();
+    const upTo = Math.max(dateOfEarlierRun(typedAt), lastExchange + 1, servedAt);
+    await noteWipe(account, upTo, shownInEarlierRun(typedAt));
   } else await forgetTyped(account);
 }
 

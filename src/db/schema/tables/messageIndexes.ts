@@ -12,6 +12,9 @@ export const FLEETING = `(${DISAPPEARING} OR isViewOnce = 1)`;
 export const NOT_DOWNLOADED = `isMine = 0 AND isMediaDownloaded IS NOT 1 AND ${NO_TEXT}`;
 /** Of the notes on changes, those on settings. */
 export const CHOICE = "messageId LIKE 'setting %'";
+/** Of a chat that isn't here, the protections that wait for it, each with the name under which it does. */
+export const WAITING = { voiceFilter: "voice", isSavingForbidden: "saving" } as const;
+export const IS_WAITING = `messageId IN ('${Object.values(WAITING).join("', '")}')`;
 export const DOWNLOAD_INTERRUPTED = "mediaProgress NOT IN (0, 100)";
 
 const IN_CHAT = "isMessageFor, conversationId";

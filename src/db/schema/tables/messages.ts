@@ -1,7 +1,7 @@
 import type { MessageRecord } from "@/wire/records/message";
 import type { Reaction } from "@/wire/records/reactions";
 import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
-import { CHOICE, messageIndexes } from "./messageIndexes";
+import { CHOICE, IS_WAITING, messageIndexes } from "./messageIndexes";
 
 /** Of what waits to be taken in, from a friend or a group. */
 const HELD_COLUMNS = {
@@ -114,6 +114,7 @@ export const messageTables = {
     indexes: {
       byKey: { on: "erasedFor, chatId, messageId, author", unique: true },
       choices: { on: "erasedFor, erasedAt", where: CHOICE },
+      waiting: { on: "erasedFor, erasedAt", where: IS_WAITING },
     },
   }),
 

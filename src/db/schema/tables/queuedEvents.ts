@@ -25,16 +25,17 @@ export const ABOUT_CHATS = `${NAME} ${oneOf(
   "removeFileReference",
 )}`;
 
+export const TELLS_OF_REVERSE_PIN = `${NAME} ${oneOf(
+  EScoketEvents.REVERSE_PIN_TRIGGERED,
+  EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
+)}`;
+
 /**
  * Friends and groups still show what was erased for them, and hear of it after all. So does the server of
  * deleted calls, and of a lost device that is to be signed out.
  */
 export const OUTLASTS_ERASURE = `(
-  ${NAME} ${oneOf(
-    EScoketEvents.REVERSE_PIN_TRIGGERED,
-    EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
-    EScoketEvents.DELETE_CALLS,
-    "logoutUser",
-  )}
+  ${TELLS_OF_REVERSE_PIN}
+  OR ${NAME} ${oneOf(EScoketEvents.DELETE_CALLS, "logoutUser")}
   OR ${field("$.type")} ${oneOf(EConvoType.DELETEFOREVEYONE, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE)}
   OR ${field("$.message.type")} ${oneOf(EMsgTypes.conversationDeleted, EMsgTypes.deleteMessages)})`;

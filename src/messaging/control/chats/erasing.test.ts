@@ -624,6 +624,23 @@ test("a chat that is erased right behind a message from a clock that runs ahead 
   await eventually(() => chatOn(ada)).not.toBeNull();
 });
 
+test("a chat that I erase without a line, by a clock that is days ahead, loses what was there, and nothing later", async () => {
+  const { ada, ben, chatId, bothHave } = await setScene();
+  await ada.goOffline();
+  // The server has put it right once before.
+  ada.globalState.timeOffsetInMiliSeconds -= 2 * DAY;
+  await ada.goOnline();
+  await ada.goOffline();
+  await say(ben, ada, "are you there?");
+  ada.globalState.timeOffsetInMiliSeconds += 2 * DAY;
+  await ada.eraseChatForEveryone(chatId);
+  // Seconds later: the server's answer tells the time only to within its delay.
+  ben.globalState.timeOffsetInMiliSeconds += 4000;
+  await say(ben, ada, "hello?");
+  await ada.goOnline();
+  await bothHave(["hello?"]);
+});
+
 test("a stranger who may write no more before I answer brings back no empty chat that I erased", async () => {
   const { server, ada } = await setScene();
   const dan = await openMessenger(server, "Dan", { load });

@@ -36,6 +36,35 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   await row(0).locator("img[src^='blob:']").waitFor();
   expect(await page.getByTestId(/^row\d+$/).count()).toBeLessThan(30);
 
+  // The finger that stops a rolling list presses nothing.
+  const { x, y } = await boxOf(row(3));
+  await row(0).evaluate((element) => {
+    const list = element.closest("[data-index]")?.parentElement?.parentElement;
+    const rolling = setInterval(() => list?.scrollBy(0, 9), 10);
+    addEventListener("pointerdown", () => clearInterval(rolling), { once: true });
+    addEventListener("touchend", () => list?.scrollTo(0, 0), { once: true });
+  });
+  await row(0).waitFor({ state: "detached" });
+  await page.touchscreen.tap(x + 50, y + 20);
+  await row(0).waitFor();
+  expect(await page.getByText(/^Open: /).count()).toBe(0);
+
+  // A row is pressed as the finger lifts. The browser's own mouse would press what that has opened.
+  await page.evaluate(() => {
+    const made: string[] = [];
+    let liftedAt = 0;
+    addEventListener("touchend", (lift) => (liftedAt = lift.timeStamp), { capture: true });
+    for (const type of ["mousedown", "click"]) {
+      addEventListener(type, ({ timeStamp }) => made.push(`${type} after ${timeStamp - liftedAt}`));
+    }
+    Object.assign(globalThis, { made });
+  });
+  await answers(phone, "Open: Theo Brandt", () => row(1).tap());
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await page.evaluate("made")).toEqual(["click after 0"]);
+  // Only the keyboard's focus shows the menu button in place of the time.
+  expect(await page.locator("[data-focused]").count()).toBe(0);
+
   await swipe(0, -120);
   await expect.poll(() => leftOf(0)).toBeLessThan(-150);
   await swipe(1, -120);
@@ -49,14 +78,21 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   await page.getByRole("tab", { name: "Layers" }).click();
   await expect.poll(() => leftOf(0)).toBe(0);
 
-  // The rows may move while a finger is down.
+  // What a question has covered by the time that the finger lifts isn't pressed.
+  await phone.probe<typeof probe>().askAtNextTouch();
+  await row(0).tap();
+  await phone.tap("Cancel");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await page.getByText("Open: Inês Duarte").count()).toBe(0);
+
+  // The rows may move while a finger is down. The browser's own click, which ends a slow tap, meets another one then.
   await row(3).evaluate((element) => {
     const rows = element.closest<HTMLElement>("[data-index]")?.parentElement;
     const moveDown = () => rows?.style.setProperty("margin-top", "80px");
     addEventListener("pointerdown", moveDown, { once: true });
   });
   const tap = await putFingerOn(row(3));
-  await answers(phone, "Open: Jonas Weller", tap.lift);
+  await answers(phone, "Open: Jonas Weller", () => tap.liftAsAfter(400));
 
   const [holding] = await Promise.all([putFingerOn(row(2)), phone.sees("Held: Amara Okafor")]);
   await holding.lift();

@@ -53,7 +53,16 @@ export async function putFingerOn(locator: Locator, { dx = 0, dy = 0 } = {}) {
     touch("touchStart", start),
     ...path.map((point) => touch("touchMove", point)),
   ]);
-  return { lift: () => touch("touchEnd") };
+  return {
+    lift: () => touch("touchEnd"),
+    /** Without the wait, after which a busy machine might take it for a held press. */
+    liftAsAfter: (ms: number) =>
+      session.send("Input.dispatchTouchEvent", {
+        type: "touchEnd",
+        touchPoints: [],
+        timestamp: (Date.now() + ms) / 1000,
+      }),
+  };
 }
 
 /** Of a chat, whose positions count back from its end. */

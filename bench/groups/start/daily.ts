@@ -11,7 +11,7 @@ import { chatScreen, enterChat, leaveChat } from "../../../e2e/steps/chats";
 import { boxOf } from "../../../e2e/steps/gestures";
 import { atMost, type Figure, median, repeat } from "../../figure";
 import { slowDown } from "../../slower";
-import { longestInteraction, sinceInput, watchScreen, whenPadShows } from "./screen";
+import { longestInteraction, sinceInput, untilSeen, watchScreen, whenPadShows } from "./screen";
 
 const RUNS = 5;
 const DEVICE = { chats: 500, messages: 50_000 };
@@ -103,7 +103,7 @@ async function useDaily(old: OldPhone) {
   const row = await middleOf(phone.page.getByTestId(`chatRow_${chatId}`));
   const [chat] = await Promise.all([
     // While a screen slides in, it takes no taps: the second of a hasty hand isn't meant for it.
-    sinceInput(phone, `[data-created="${newest}"]`, true),
+    untilSeen(phone, `[data-created="${newest}"]`),
     pause(REACH_MS).then(() => tap(phone, row)),
   ]);
   const back = await middleOf(chatScreen(phone).getByRole("button", { name: /^Back/ }));

@@ -3,8 +3,10 @@ import type { Phone } from "../../../e2e/harness/phone";
 declare global {
   /** What `watchPage` leaves in each page. */
   var screenWatch: {
-    /** Resolves with the time of the first frame that has a match on the screen. By default it can be touched, too. */
-    whenShown(selector: string, how?: { text?: string; isSeenOnly?: boolean }): Promise<number>;
+    /** Resolves with the time of the first frame in which a match can be touched. */
+    whenShown(selector: string, text?: string): Promise<number>;
+    /** Resolves with the time at which the screen showed the words of a match that was yet to come. */
+    whenSeen(selector: string): Promise<number>;
     lastInput(): number;
     /** How long each interaction has taken, as the browser counts them for its vitals. */
     interactions: Map<number, number>;
@@ -18,19 +20,9 @@ function watchPage(key: typeof KEY): void {
   let lastInput = 0;
   const interactions = new Map<number, number>();
 
-  function middleOf(element: Element) {
-    const { x, y, width, height } = element.getBoundingClientRect();
-    return { x: x + width / 2, y: y + height / 2 };
-  }
-
   function canBeTouched(element: Element): boolean {
-    const { x, y } = middleOf(element);
-    return element.contains(document.elementFromPoint(x, y));
-  }
-
-  function canBeSeen(element: Element): boolean {
-    const { x, y } = middleOf(element);
-    return x > 0 && x < innerWidth && y > 0 && y < innerHeight && element.checkVisibility();
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
   }
 
   const nextChange = () =>
@@ -42,9 +34,9 @@ function watchPage(key: typeof KEY): void {
       setTimeout(resolve, 1000);
     });
 
-  async function whenShown(selector: string, { text = "", isSeenOnly = false } = {}) {
-    const isThere = isSeenOnly ? canBeSeen : canBeTouched;
-    const isMeant = (element: Element) => element.textContent.includes(text) && isThere(element);
+  async function whenShown(selector: string, text = "") {
+    const isMeant = (element: Element) =>
+      element.textContent.includes(text) && canBeTouched(element);
     const asked = performance.now();
     while (performance.now() - asked < 60_000) {
       // To be asked at each frame, a page has to draw them all, and a start would be slower by a tenth.
@@ -61,6 +53,22 @@ function watchPage(key: typeof KEY): void {
     throw new Error(`Nothing to touch was shown at ${selector}`);
   }
 
+  async function whenSeen(selector: string) {
+    const seen = new Promise<number>((resolve) => {
+      new PerformanceObserver((list, observer) => {
+        observer.disconnect();
+        const [first] = list.getEntries() as (PerformanceEntry & { renderTime: number })[];
+        if (first) resolve(first.renderTime);
+      }).observe({ type: "element" });
+    });
+    while (!document.querySelector(selector)) await nextChange();
+    // The browser times what is marked ahead of its first frame.
+    for (const part of document.querySelectorAll(`${selector} *`)) {
+      part.setAttribute("elementtiming", "");
+    }
+    return seen;
+  }
+
   for (const type of ["pointerup", "keydown"]) {
     addEventListener(type, ({ timeStamp }) => (lastInput = timeStamp), { capture: true });
   }
@@ -71,8 +79,8 @@ function watchPage(key: typeof KEY): void {
     }
   }).observe({ type: "event", durationThreshold: 16, buffered: true } as PerformanceObserverInit);
 
-  globalThis.screenWatch = { whenShown, lastInput: () => lastInput, interactions };
-  void whenShown(key.selector, key).then((ms) => console.debug(`pad ${ms}`));
+  globalThis.screenWatch = { whenShown, whenSeen, lastInput: () => lastInput, interactions };
+  void whenShown(key.selector, key.text).then((ms) => console.debug(`pad ${ms}`));
 }
 
 /** Each page from now on can be asked when something was on its screen. */
@@ -90,13 +98,21 @@ export async function whenPadShows(phone: Phone): Promise<number> {
 }
 
 /**
- * From the last touch until a match was on the screen and, unless it only has to be seen, could be touched. To be
- * called ahead of that touch: a page that is busy with it hears of the question too late for the first such frame.
+ * From the last touch until a match could be touched. To be called ahead of that touch: a page that is busy with it
+ * hears of the question too late for the first such frame.
  */
-export function sinceInput(phone: Phone, selector: string, isSeenOnly = false): Promise<number> {
+export function sinceInput(phone: Phone, selector: string): Promise<number> {
   return phone.page.evaluate(
-    async ([it, how]) => (await screenWatch.whenShown(it, how)) - screenWatch.lastInput(),
-    [selector, { isSeenOnly }] as const,
+    async (it) => (await screenWatch.whenShown(it)) - screenWatch.lastInput(),
+    selector,
+  );
+}
+
+/** The same until a match was on the screen, which may not take touches yet. */
+export function untilSeen(phone: Phone, selector: string): Promise<number> {
+  return phone.page.evaluate(
+    async (it) => (await screenWatch.whenSeen(it)) - screenWatch.lastInput(),
+    selector,
   );
 }
 

@@ -9,8 +9,11 @@ const marks = (focused: string) => ({
   },
 });
 
+/** After a tap no button is marked, even if the page itself has moved the focus: see `layers/focusRings.ts`. */
+const BY_KEY = ":focus-visible:not([data-pointing] button)";
+
 /** Handlers that give an element `data-focused` while the keyboard's focus is on it or in it. */
-export const marksFocus = marks(":focus-visible");
+export const marksFocus = marks(BY_KEY);
 
 /** For a field: only while the focus is on a button in it, which then wears the one ring. */
-export const marksFocusedButton = marks("button:focus-visible");
+export const marksFocusedButton = marks(`button${BY_KEY}`);

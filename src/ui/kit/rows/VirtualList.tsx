@@ -14,6 +14,7 @@ import { closeOpenSwipeRow } from "../gestures/openSwipeRow";
 import { appear, slideFrom } from "../motion";
 import { watchSize } from "../watchSize";
 import { useMeantRow } from "./meantRow";
+import { useQuickTap } from "./quickTap";
 import { type Key, placeBefore, soleMove } from "./soleMove";
 
 export type VirtualListHandle = VirtualizerHandle;
@@ -83,6 +84,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   return (
     <ScrollArea
       {...useMeantRow()}
+      {...useQuickTap()}
       className={props.className}
       data-testid={props["data-testid"]}
       style={{ display: "flex", flexDirection: "column", overflowAnchor: "none" }}

@@ -17,6 +17,7 @@ const KEY = { selector: "fieldset button", text: "0" };
 
 /** Runs in the page, ahead of all that is its own. */
 function watchPage(key: typeof KEY): void {
+  const LIMIT_MS = 60_000;
   let lastInput = 0;
   const interactions = new Map<number, number>();
 
@@ -38,7 +39,7 @@ function watchPage(key: typeof KEY): void {
     const isMeant = (element: Element) =>
       element.textContent.includes(text) && canBeTouched(element);
     const asked = performance.now();
-    while (performance.now() - asked < 60_000) {
+    while (performance.now() - asked < LIMIT_MS) {
       // To be asked at each frame, a page has to draw them all, and a start would be slower by a tenth.
       if (!document.querySelector(selector)) {
         await nextChange();
@@ -54,14 +55,16 @@ function watchPage(key: typeof KEY): void {
   }
 
   async function whenSeen(selector: string) {
-    const seen = new Promise<number>((resolve) => {
+    const until = performance.now() + LIMIT_MS;
+    const seen = new Promise<number>((resolve, reject) => {
+      setTimeout(reject, LIMIT_MS, new Error(`Nothing was seen at ${selector}`));
       new PerformanceObserver((list, observer) => {
         observer.disconnect();
         const [first] = list.getEntries() as (PerformanceEntry & { renderTime: number })[];
         if (first) resolve(first.renderTime);
       }).observe({ type: "element" });
     });
-    while (!document.querySelector(selector)) await nextChange();
+    while (!document.querySelector(selector) && performance.now() < until) await nextChange();
     // The browser times what is marked ahead of its first frame.
     for (const part of document.querySelectorAll(`${selector} *`)) {
       part.setAttribute("elementtiming", "");

@@ -6,6 +6,7 @@ import * as lists from "./lists";
 import { setPin } from "./pins";
 import {
   addWaitingNotes,
+  forgetResetChoices,
   getProtections,
   getWaitingNotes,
   takeOverSavingChoices,
@@ -27,6 +28,7 @@ export const conversationOperations = {
   ...write,
   clearConversationCount: unread.updateConversationCountToZero,
   addWaitingNotes,
+  forgetResetChoices,
   getAllConversationsWithDotZero,
   getProtections,
   getWaitingNotes,

@@ -12,9 +12,11 @@ const HAS_NOTE = `erasedMessages.erasedFor = conversations.isChatFor
   AND erasedMessages.chatId = conversations.chatId AND messageId = '${PINNED}'`;
 /** A group stays when it is erased, and so does its pin. */
 const IS_PAIR = "conversations.isGroup IS NOT 1";
-const ERASED_UP_TO = `SELECT ifnull(max(upTo), 0) FROM erasures
-  WHERE ${IS_PAIR} AND erasedFor = conversations.isChatFor
-    AND erasures.chatId IN (conversations.chatId, '')`;
+/** Both are SQL expressions. */
+export const erasedUpTo = (account: string, chatId: string) =>
+  `SELECT ifnull(max(upTo), 0) FROM erasures
+   WHERE erasures.erasedFor = ${account} AND erasures.chatId IN (${chatId}, '')`;
+const ERASED_UP_TO = `${erasedUpTo("conversations.isChatFor", "conversations.chatId")} AND ${IS_PAIR}`;
 const PIN_THAT_HOLDS = `ifnull((SELECT CAST(erasedAt AS TEXT) FROM erasedMessages
   WHERE ${HAS_NOTE} AND erasedAt > (${ERASED_UP_TO})), '')`;
 

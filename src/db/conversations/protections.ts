@@ -17,6 +17,7 @@ import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 import { CHOICE, IS_WAITING, WAITING } from "../schema/tables/messageIndexes";
 import { changeConversation } from "./change";
+import { erasedUpTo } from "./pins";
 import { getConversationsbyId } from "./read";
 
 type Protection = keyof typeof WAITING;
@@ -189,22 +190,38 @@ interface ChosenProtection {
 
 /**
  * All that the account has chosen, for chats that are here or not. Without a date, only what protects counts as chosen. An
- * empty voice never does: the chat was erased and has come back.
+ * empty voice never does: the chat was erased and has come back. A date from before that says nothing of what holds now.
  */
 export async function getProtections(account: string): Promise<ChosenProtection[]> {
   const chosen = PROTECTIONS.map((column) =>
     readRows<ChosenProtection>(
       `SELECT stored.chatId, ?2 AS type, value, ifnull(erasedAt, 0) AS chosenAt
-       FROM (SELECT chatId, CAST(${column} AS TEXT) AS value FROM conversations WHERE isChatFor = ?1
-         UNION ALL SELECT chatId, author FROM erasedMessages
+       FROM (SELECT chatId, CAST(${column} AS TEXT) AS value, isGroup FROM conversations
+           WHERE isChatFor = ?1
+         UNION ALL SELECT chatId, author, 0 FROM erasedMessages
            WHERE erasedFor = ?1 AND messageId = '${WAITING[column]}') stored
        LEFT JOIN erasedMessages note ON erasedFor = ?1 AND note.chatId = stored.chatId
          AND messageId = 'setting ' || ?2 AND author = ?1
+         AND erasedAt > (${erasedUpTo("?1", "stored.chatId")} AND isGroup IS NOT 1)
        WHERE value <> '' AND (erasedAt IS NOT NULL OR value NOT IN ('0', ?3))`,
       [account, TOLD_AS[column], NO_VOICE_FILTER],
     ),
   );
   return (await Promise.all(chosen)).flat();
+}
+
+/** For a choice without a date: one that an erasure has reset here doesn't come before it. */
+export async function forgetResetChoices(chatId: string, account: string): Promise<void> {
+  // A group keeps them.
+  if (!isOneToOne(chatId)) return;
+  for (const column of PROTECTIONS) {
+    if (await findProtection(chatId, column, account)) continue;
+    await write(
+      `DELETE FROM erasedMessages WHERE erasedFor = ?1 AND chatId = ?2 AND messageId = ?3
+         AND author = ?1 AND erasedAt <= (${erasedUpTo("?1", "?2")})`,
+      [account, chatId, `setting ${TOLD_AS[column]}`],
+    );
+  }
 }
 
 const savings = createAccountMemory(() => ({ areTakenOver: false }));

@@ -58,6 +58,8 @@ export interface UpdateFriendOptions {
   /** Reads all friends again before the refresh. */
   reload?: boolean;
   account?: string;
+  /** The other one has ended the contact, and tells a server that has forgotten it by himself. */
+  isOthers?: boolean;
   /** When the secret among the fields was agreed. Rejects with an `OutrunError` if the own key has changed since. */
   agreedAt?: Asked;
   /** For a new secret alone: the friend's key that it was agreed with. Rejects alike if that has changed. */
@@ -190,12 +192,14 @@ async function update(
   const secret = textFrom(values.secretKey);
   const isNewlyBlocked = values.isBlockedByMe && !before?.isBlockedByMe;
   const isNewlyShutOut = values.isBlockedByFriend && !before?.isBlockedByFriend;
-  // An answer that knows of no block, or of no removal, may come from a server that has forgotten it.
+  const isAnswer = options.asked !== undefined;
+  // An answer that knows of no block may come from a server that has forgotten it.
   if (isNewlyBlocked) values.blockedAt = getAccurateTime();
-  else if (values.isBlockedByMe === false && options.asked === undefined) values.blockedAt = null;
-  if (values.isInMyContacts === false && before?.isInMyContacts) {
-    values.removedAt = getAccurateTime();
-  } else if (values.isInMyContacts && options.asked === undefined) values.removedAt = null;
+  else if (values.isBlockedByMe === false && !isAnswer) values.blockedAt = null;
+  // Nor does one say which of the two has ended a contact.
+  if (values.isInMyContacts !== undefined && !isAnswer && !options.isOthers) {
+    values.removedAt = values.isInMyContacts ? null : getAccurateTime();
+  }
   // In one commit, or a kill could leave a key that nobody noticed, or lose what was sealed with the last one.
   const [written] = await inOneCommit(() => {
     const noted = [

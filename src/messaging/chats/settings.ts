@@ -91,6 +91,9 @@ export async function chooseAllowDownload(isAllowed: boolean, chatId: string): P
 
 /** Stand for the dates of what earlier releases have stored without one: any choice with a date is later. */
 const UNDATED = 1_000_000;
+const OF_PHONE = 3;
+
+export const isUndated = (chosenAt: string) => Number(chosenAt) <= OF_PHONE * UNDATED;
 
 /** Tells the account's other devices both, for all of its chats. */
 export async function tellProtections(): Promise<void> {
@@ -98,7 +101,7 @@ export async function tellProtections(): Promise<void> {
   const tell = await openTelling();
   // The phone's hold against a linked device's. Of two linked ones, all devices have to take the same one's.
   const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
-  const undated = UNDATED * (isLinked ? 1 + Math.random() : 3);
+  const undated = UNDATED * (isLinked ? 1 + Math.random() : OF_PHONE);
   const stored = await dbService.getProtections(account);
   const choices = stored.map(({ type, chatId, value, chosenAt }) => ({
     change:

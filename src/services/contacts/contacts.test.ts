@@ -256,6 +256,25 @@ test("a server that was put back hears who was removed that day, and not who was
   expect(await cat.apiService.getShareURLData(key)).toMatchObject({ status: "error" });
 });
 
+test("a server that was put back isn't told by the one of two what the other has ended", async () => {
+  const { server, ada, ben } = await friendsWithChat();
+  const tablet = await ada.openSecondDevice();
+  await tablet.messagesService.friendsOnSocketSync();
+  await server.copyData();
+  await confirm(ben, "Cut off", ben.friendsService.removeFriend(ada));
+  for (const phone of [ada, tablet]) {
+    await eventually(() => knows(phone, ben)).toMatchObject({ isInMyContacts: false });
+    await caughtUp(server, phone);
+  }
+  for (const phone of [ada, tablet, ben]) await phone.goOffline();
+  await server.putBack();
+  for (const phone of [ada, tablet]) {
+    await phone.goOnline();
+    await eventually(() => phone.prefs.MENDED_UP_TO.of(ada.userNumber).get()).toBeGreaterThan(0);
+  }
+  expect(server.store.contacts.friendNumbersOf(ada.userNumber)).toEqual([ben.userNumber]);
+});
+
 test("a contact whose chat a backup has brought back as a favourite is one again", async () => {
   const { ada, ben } = await friendsWithChat();
   const laptop = await ada.openSecondDevice();

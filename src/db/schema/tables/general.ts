@@ -47,7 +47,7 @@ export const generalTables = {
       formerSecrets: "TEXT",
       /** When the account blocked him, unless it has lifted that since. */
       blockedAt: "INTEGER",
-      /** When he was last removed from the contacts, unless he has been added again since. */
+      /** When the account last removed him from its contacts, unless it has added him again since. */
       removedAt: "INTEGER",
     } satisfies ColumnsFor<
       FriendRecord,

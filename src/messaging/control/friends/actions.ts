@@ -70,7 +70,7 @@ export interface FriendUpdate extends Pick<ActionOptions, "isTerminate"> {
 export async function updateFriends(
   change: Person & Partial<FriendProfile>,
   { action, data, type = EUPDATEUSERINFO.FRIEND_UPDATED, isTerminate }: FriendUpdate,
-  options: { account: string; skipRefresh?: boolean },
+  options: { account: string; skipRefresh?: boolean; isOthers?: boolean },
 ): Promise<FriendRecord> {
   const friend = await dbService.getFriendByNumber(change.userNumber, options.account);
   return commitAndTell(
@@ -166,7 +166,8 @@ export async function deleteFriendOnEventReceived(
   if ((await getChangedFriend(userNumber, account)).isInMyContacts) return;
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, imHisFriend: false };
-  await updateFriends(stranger, { action: EFriendActionEventType.removed }, { account });
+  const update = { action: EFriendActionEventType.removed };
+  await updateFriends(stranger, update, { account, isOthers: true });
   if (account !== currentUserNumber()) return;
 
   inBackground("Renaming a former contact", apiService.updateFriendName(userNumber, userName));

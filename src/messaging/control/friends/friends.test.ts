@@ -13,7 +13,13 @@ import {
 } from "@testing/phones/controlling";
 import { openMessenger } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import {
+  ECALLSTATES,
+  EConvoType,
+  EFriendActionEventType,
+  EMsgTypes,
+  EScoketEvents,
+} from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 withServer();
@@ -60,22 +66,27 @@ test("whoever is blocked takes nothing away, though the server has forgotten tha
   const { created } = await say(bob, ada, "see you");
   const said = () => rowsOn(ada, chatId);
   await eventually(said).toEqual(["hello", "see you"]);
+  await ada.dbService.addCallLog({ id: "call", from: bob.userNumber, receiver: ada.userNumber });
   await ada.messagesService.justBlockUser(bob);
   const forgetBlock = () => server.store.db.run("UPDATE contacts SET isBlocked = 0");
 
   const now = () => bob.getUniqueMessageTime();
   const wipe = { type: EMsgTypes.reversePinTriggered, created: String(now()) };
   const { askServer } = bob.socketService;
+  const cut = JSON.stringify({ eventType: EFriendActionEventType.removed, isTerminate: true });
+  const cutOff = { type: EMsgTypes.friendAction, chatId, content: cut };
   for (const takeAway of [
     () => sendByHand(bob, ada, { type: EMsgTypes.deleteMessages, content: [created] }),
     () => sendByHand(bob, ada, { type: EMsgTypes.conversationDeleted }),
     () => askServer(EScoketEvents.convoConfig, { ...erasure, upTo: now() }),
     () => askServer(EScoketEvents.REVERSE_PIN_TRIGGERED, { message: wipe }),
+    () => askServer(EScoketEvents.FRIEND_ACTION_CHANGED, bob.controlMessage(cutOff)),
   ]) {
     forgetBlock();
     await takeAway();
     await caughtUp(server, ada);
     expect(await said()).toEqual(["hello", "see you"]);
+    expect(await ada.dbService.getTerminatedUserCallLogIds(bob.userNumber)).toEqual(["call"]);
   }
 
   await ada.messagesService.processConversationListner(erasure);
@@ -97,6 +108,32 @@ test("a laptop that missed the end of a block loses what has been taken away sin
   await laptop.goOnline();
   await caughtUp(server, laptop);
   expect(await rowsOn(laptop, chatId)).not.toContain("see you");
+});
+
+test("a chat that is kept with a closed account changes on both devices, though neither knows its owner", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  for (const text of ["one", "two"]) await say(bob, ada, text);
+  await eventually(() => rowsOn(ada, chatId)).toEqual(["hello", "one", "two"]);
+  const rows = await ada.dbService.getMessagebyChatId(chatId);
+  const idOf = (text: string) => [rows.find(({ content }) => content === text)?.created ?? ""];
+  const laptop = await linkDevice(ada);
+  await laptop.dbService.addMessages(rows, { account: ada.userNumber });
+  await laptop.goOffline();
+  await say(bob, ada, "Nobody can read this on the laptop");
+  await toggleBlock(ada, bob, "Block");
+  await bob.apiService.deactivate();
+  await eventually(() => server.store.farewells.owed()).toEqual([]);
+  // Both have the chat from a backup.
+  for (const { dbService } of [ada, laptop]) await dbService.deleteFriendByNumber(bob.userNumber);
+
+  const route = { account: ada.userNumber, chatId };
+  await ada.eraseForEveryone(route, idOf("one"));
+  await laptop.goOnline();
+  await eventually(() => rowsOn(laptop, chatId)).toEqual(["hello", "", "two"]);
+  await laptop.eraseForMe(route, idOf("two"));
+  await eventually(() => rowsOn(ada, chatId)).not.toContain("two");
+  await caughtUp(server, laptop);
+  expect(await laptop.dbService.getMessagebyChatId(chatId)).toHaveLength(2);
 });
 
 test("what two people have changed during a block reaches both once it is lifted", async () => {

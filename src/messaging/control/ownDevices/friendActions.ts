@@ -1,7 +1,7 @@
 /** What another device of the account has done to a contact. */
 
 import { apiService } from "@/api";
-import { isRefused } from "@/api/errors";
+import { isNobody, isRefused } from "@/api/errors";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -31,10 +31,10 @@ async function acceptRequest(userNumber: string, account: string) {
   else inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
 }
 
-async function removeContact(userNumber: string, account: string) {
+async function removeContact(userNumber: string, account: string, isOthers: boolean) {
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, isFavorite: false };
-  await dbService.updateFriend(stranger, null, { account });
+  await dbService.updateFriend(stranger, null, { account, isOthers });
 }
 
 async function renameContact(userNumber: string, userName: unknown, account: string) {
@@ -79,7 +79,13 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
   // The server's answer changes this very record, and would make a new contact look like one that is known.
   const wasContact = stored?.isInMyContacts;
   if (await isOverruled(action, userNumber, account)) return;
-  if (!stored) await checkIfFriends(userNumber);
+  try {
+    if (!stored) await checkIfFriends(userNumber);
+  } catch (error) {
+    // He has closed his account since, and this device knows nothing of him that could change.
+    if (isNobody(error)) return;
+    throw error;
+  }
 
   switch (eventType) {
     case EFriendActionEventType.block:
@@ -87,7 +93,8 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
     case EFriendActionEventType.unblock:
       return storeBlock(userNumber, false, account);
     case EFriendActionEventType.removed:
-      return removeContact(userNumber, account);
+      // The other device says so too as it hears that the friend has ended it, but not that it is for good.
+      return removeContact(userNumber, account, !action.isTerminate);
     case EFriendActionEventType.editName:
       return renameContact(userNumber, whatsMyName, account);
     case EFriendActionEventType.added: {

@@ -268,6 +268,43 @@ describe("a second device", () => {
     },
   );
 
+  test.each(["since", "before"])(
+    "keeps what was chosen %s a chat began anew, though the first had chosen otherwise until it was erased",
+    async (moment) => {
+      const { ada, bob, chatId } = await chattingPair();
+      const tablet = await linkDevice(ada);
+      await noteDevices(tablet, ada);
+      await ada.chooseAllowDownload(false, chatId);
+      await ada.chooseVoiceFilter("Robot Filter", chatId);
+      await allTold(ada);
+      await ada.eraseChatForMe(chatId);
+      await eventually(() => chatOn(tablet, chatId)).toBeNull();
+      const beginAnew = async () => {
+        await say(bob, ada, "Hello again");
+        for (const device of [ada, tablet]) {
+          await eventually(() => rowsOn(device, chatId)).toEqual(["Hello again"]);
+        }
+      };
+      if (moment === "since") await beginAnew();
+      for (const { dbService } of [ada, tablet])
+        expect(await dbService.maySaveFrom(chatId)).toBe(true);
+      // An earlier release dates neither.
+      await tablet.dbService.saveSavingChoice(false, chatId);
+      await tablet.dbService.saveVoiceFilter("Hacker Filter", chatId);
+
+      await tablet.exchangeProtections();
+      await allTold(tablet);
+      await caughtUp(server, ada);
+      await allTold(ada);
+      await caughtUp(server, tablet);
+      if (moment === "before") await beginAnew();
+      for (const { dbService } of [ada, tablet]) {
+        expect(await dbService.maySaveFrom(chatId)).toBe(false);
+        expect(await dbService.getVoiceFilterName(chatId)).toBe("Hacker Filter");
+      }
+    },
+  );
+
   test("agrees with another linked one on voices that nobody has dated, and takes back none that the first has chosen since", async () => {
     const { ada, chatId } = await chattingPair();
     const [tablet, laptop] = [await linkDevice(ada), await linkDevice(ada)];

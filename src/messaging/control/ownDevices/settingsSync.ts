@@ -12,7 +12,7 @@ import { isOneToOne } from "@/wire/chatId";
 import { deviceHandle } from "@/wire/digest";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
-import { tellProtections } from "../../chats/settings";
+import { isUndated, tellProtections } from "../../chats/settings";
 import { permissionsIn } from "../../friends/changes";
 import { noteIfLatestChoice } from "../../telling/ownDevices";
 import { takeReadMark } from "../../telling/readSync";
@@ -47,6 +47,15 @@ function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
     const choice = { type: textFrom(change.type), chatId: change.chatId };
     if (await noteIfLatestChoice(choice, timesOf(change), account)) await apply(change, account);
+  };
+}
+
+/** One without a date yields to any with a date, but for what was chosen before the chat was erased. */
+function unlessChosenSince(apply: OwnChange): OwnChange {
+  return async (change, account) => {
+    const { chosenAt } = timesOf(change);
+    if (isUndated(chosenAt)) await dbService.forgetResetChoices(textFrom(change.chatId), account);
+    await unlessOverruled(apply)(change, account);
   };
 }
 
@@ -144,8 +153,8 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["favoriteFriend", unlessOverruled(favouriteFriend)],
   ["pinConversation", unlessOverruled(pinChat)],
   ["groupBubbleSettings", unlessOverruled(setGroupTimer)],
-  ["voiceFilter", unlessOverruled(changeVoice)],
-  ["allowDownload", unlessOverruled(allowDownload)],
+  ["voiceFilter", unlessChosenSince(changeVoice)],
+  ["allowDownload", unlessChosenSince(allowDownload)],
   ["protectionsAsked", tellProtections],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],

@@ -17,6 +17,7 @@ import {
 } from "../../control/chats/erased";
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
 import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
+import { isKeptFrom } from "../../friends/kept";
 import { getChangedFriend } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { messagingPorts } from "../../ports";
@@ -67,11 +68,14 @@ async function syncAddedFriend({ chatId, friend, account }: FromFriend): Promise
 }
 
 export const processFriendAction: PairHandler = async (incoming) => {
-  const { message, friend, road } = incoming;
+  const { message, friend, account, road } = incoming;
   const { eventType, isTerminate } = recordFrom(message.content);
   if (eventType === EFriendActionEventType.removed && isTerminate) {
     writeLogToFile(`[terminate] received from ${friend.userNumber}`);
-    await messagingPorts.deleteCallLogsOnTerminate(friend.userNumber, writtenAt(message));
+    const cutAt = writtenAt(message);
+    if (!(await isKeptFrom(friend.userNumber, account, cutAt))) {
+      await messagingPorts.deleteCallLogsOnTerminate(friend.userNumber, cutAt);
+    }
   }
   // While connected, the friend's new record comes as an event of its own.
   if (road !== "batch") return "done";

@@ -8,10 +8,10 @@ import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import type { FriendRecord } from "@/wire/records/friend";
+import { type FriendRecord, friendFrom } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import type { FromFriend } from "../../arrivals/fromFriend";
-import type { Arrival, Incoming, Rule, Source } from "../../arrivals/incoming";
+import type { Arrival, Incoming, MessageHandler, Rule, Source } from "../../arrivals/incoming";
 import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
 import { getChangedFriend, getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
@@ -149,8 +149,25 @@ interface PairArrivals {
   arrivals: readonly Arrival[];
 }
 
+const letGo = async () => "done" as const;
+
+/** What the account changes on another device, in a chat that it has kept with a closed account, needs no key. */
+function sourceWithoutPartner(userNumber: string, account: string): Source {
+  const source = pairSource(friendFrom({ userNumber }), account);
+  return {
+    ...source,
+    ruleFor(type) {
+      const rule = source.ruleFor(type);
+      if (!rule || "decode" in rule) return { handle: letGo };
+      const handle: MessageHandler = (incoming) =>
+        incoming.isOwnCopy ? rule.handle(incoming) : letGo();
+      return { ...rule, handle };
+    },
+  };
+}
+
 /**
- * Null when the friend's account no longer exists, and his messages are dropped. Rejects when the
+ * Null when the friend's account no longer exists, and only he has written: his messages are dropped. Rejects when the
  * server can't say.
  */
 export async function findPairSource({
@@ -162,6 +179,7 @@ export async function findPairSource({
     return pairSource(await getFreindFromServerAndUpdateToDB(partner), account);
   } catch (error) {
     if (!isNobody(error)) throw error;
+    if (arrivals.some(({ isOwnCopy }) => isOwnCopy)) return sourceWithoutPartner(partner, account);
     if (currentUserNumber() === account)
       for (const { message } of arrivals) releaseMessage(message);
     return null;

@@ -2,11 +2,12 @@ import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import type { Phone } from "../harness/phone";
-import { PIN } from "../steps/accounts";
+import { enterPin, frontScreen, PIN } from "../steps/accounts";
 import { leaveChat, openChat } from "../steps/chats";
 import { openAda } from "../steps/friends";
 import { isDrawn } from "../steps/media";
 import { mediaIn } from "../steps/picking";
+import { dismiss, openSetting } from "../steps/settings";
 import { signIn } from "../steps/signIn";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("../probes/backupMedia.probe")>();
@@ -56,4 +57,26 @@ test("pictures come back into the open chat, one after the other", async () => {
   await expect.poll(async () => sorted(await mediaIn(next, "/documents/Yarvo"))).toEqual(files);
   await leaveChat(next);
   await next.noLongerSees("Restoring media from your backup");
+});
+
+test("whoever leaves files out of a full backup is told that they go, and they do at once", async () => {
+  const { world, ada, adas, bens } = await openAda({
+    probe: new URL("../probes/backupMedia.probe.ts", import.meta.url),
+  });
+  await probeOf(ada).sendPictures(bens, ["teal"], { type: EMsgTypes.image });
+  expect(await probeOf(ada).backUpWithMedia()).toBe("done");
+  await probeOf(ada).findServerFull();
+  const stored = () => world.server.store.backupObjects.list(adas, `${adas}/tiles/`).length;
+  const included = ada.page.getByRole("switch", { name: "Include photos" });
+
+  await openSetting(ada, "Backup");
+  await ada.sees("Your room on the server is full");
+  await included.click();
+  await dismiss(ada, "deleted from your backup now", "Delete");
+  await frontScreen(ada, "verifyPin").waitFor();
+  expect(stored()).toBe(1);
+  await enterPin(ada);
+  await expect.poll(stored).toBe(0);
+  await ada.noLongerSees("Your room on the server is full");
+  expect(await included.isChecked()).toBe(false);
 });

@@ -10,6 +10,12 @@ export async function offerRestore(): Promise<void> {
   RestoreOfferStore.remember({ routeName: "messages" });
 }
 
+/** As once the server has refused a snapshot. */
+export async function findServerFull(): Promise<void> {
+  const { noteServerFull } = await import("@/backup/bucket/space");
+  noteServerFull(currentUserNumber(), "snapshot");
+}
+
 /** Switches backup on, files included, and makes a backup. Resolves once nothing is left to upload. */
 export async function backUpWithMedia(): Promise<string> {
   const { generateRecoveryPhrase } = await import("@/backup/keys/phrase");

@@ -239,6 +239,11 @@ test("the password is asked for once somebody has typed it, until the PIN ends t
   await recovery.proveByPhrase(phone);
   await recovery.chooseNewPassword(phone, "second horse 2");
   await frontScreen(phone, "messages").waitFor();
+
+  await openSetting(phone, "Self-destruct");
+  await phone.page.getByRole("switch", { name: "Self-destruct" }).click();
+  await phone.tap("Confirm");
+  await phone.sees("This account has a password as well as a PIN");
 });
 
 test("whoever holds the open phone needs its PIN to take a protection from its owner", async () => {

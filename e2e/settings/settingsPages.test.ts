@@ -4,7 +4,7 @@ import { openWorld, type Phone } from "../harness";
 import { enterPin, PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { openAda, openFriends } from "../steps/friends";
-import { openSetting, returnWith, settingsList } from "../steps/settings";
+import { dismiss, openSetting, returnWith, settingsList } from "../steps/settings";
 import { signIn } from "../steps/signIn";
 
 const DAY_MS = 86_400_000;
@@ -143,6 +143,15 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await expectSwitched(next);
   await openSetting(next, "Who can contact you");
   await next.page.getByRole("button", { name: /^Write to me.*Others must ask first/ }).waitFor();
+  await back(next);
+
+  await openSetting(next, "Notifications");
+  await next.tap("Message notifications");
+  await next.tap("Reset notification settings");
+  await next.tap("Reset");
+  await dismiss(next, "Your notification settings are reset");
+  await back(next);
+  await expect.poll(() => slowDelivery(next).getAttribute("aria-pressed")).toBe("false");
 });
 
 test("a kill before the server's answer has come leaves page, phone and server at one", async () => {

@@ -87,13 +87,17 @@ export const isProofOwed = () => isPinOwed() || isPasswordOwed() || isCodeOwed()
 /** Whoever looks at the screen may be anybody. An open decoy isn't shut: it has things of its own to say. */
 export const isShut = (): boolean => isAppLocked() || isStoppedAtPage();
 
+/** Whether nothing but the no-network page may stand before the chats. Their owner can't take that away. */
+export function areChatsUnlocked(): boolean {
+  const isLocked = COVER_FLAGS.some((flag) => flag !== "showedStealthCover" && isCoverShown(flag));
+  return !isProofOwed() && !isLocked && !isConcealing() && !isHeldUp();
+}
+
 /**
  * Whether anything of the account's chats may show now, be it a screen, a banner, a badge or what a link
  * leads to. With nobody signed in there is nothing to hide.
  */
-export function mayShowChats(): boolean {
-  return !isProofOwed() && !isAppLocked() && !isConcealing() && !isHeldUp();
-}
+export const mayShowChats = (): boolean => areChatsUnlocked() && !isAppLocked();
 
 /** Hears of every change to the answers above, in the shape `useSyncExternalStore` reads. */
 export function subscribeToLock(listener: () => void): () => void {

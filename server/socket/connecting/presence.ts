@@ -11,11 +11,16 @@ function lastSeenOf({ devices }: Store, account: string): string {
   return dateText(moments.length > 0 ? Math.max(...moments) : null);
 }
 
+/** Whether nobody may see if the account is here. */
+export const isHiding = ({ store }: Hub, account: string): boolean =>
+  store.accounts.get(account).profile.hideLastSeen;
+
 /** What `asker` may know of whether `account` is here. */
-export function presenceOf({ store }: Hub, asker: Asker, account: string) {
+export function presenceOf(hub: Hub, asker: Asker, account: string) {
+  const { store } = hub;
   // A block counts either way, so it doesn't matter who is taken for the sender.
   const isOpen = asker.account === account || reach(store, asker, account, "presence");
-  if (!isOpen || store.accounts.get(account).profile.hideLastSeen) {
+  if (!isOpen || isHiding(hub, account)) {
     return { hideLastSeen: true } as const;
   }
   const online = store.devices.isConnected(account);
@@ -56,10 +61,9 @@ export function announcePresence(hub: Hub, watched: Asker): void {
 /** Tells them that the account hides this from now on, or shows it again. */
 export function announceHiding(hub: Hub, watched: Asker): void {
   const { account } = watched;
-  const isHiding = () => hub.store.accounts.get(account).profile.hideLastSeen;
-  if (isHiding()) {
+  if (isHiding(hub, account)) {
     tellWatchers(hub, watched, "Telling who hides", () =>
-      isHiding() ? [hideOnlineStatusEvent(account)] : null,
+      isHiding(hub, account) ? [hideOnlineStatusEvent(account)] : null,
     );
   } else announcePresence(hub, watched);
 }

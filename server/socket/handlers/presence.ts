@@ -1,12 +1,14 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
-import { announceHiding, presenceOf } from "../connecting/presence";
+import { announceHiding, isHiding, presenceOf } from "../connecting/presence";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
 import { reach } from "../post/gate";
 import { mayFollow } from "../post/space";
+
+const TYPING = ["typing", "stopTyping"];
 
 export function presenceHandlers(router: Router, hub: Hub): void {
   const { store, connections, lookups, post } = hub;
@@ -30,8 +32,10 @@ export function presenceHandlers(router: Router, hub: Hub): void {
   // Changed over HTTP: what the event says may have waited for days.
   router.on("onHideLastSeen", z.unknown(), (_, caller) => announceHiding(hub, caller));
 
-  for (const event of ["typing", "stopTyping", EScoketEvents.CHAT_RECREATE_CONFIG]) {
+  for (const event of [...TYPING, EScoketEvents.CHAT_RECREATE_CONFIG]) {
     router.on(event, z.object({ to: field.userNumber }), ({ to }, caller) => {
+      // Whoever types is online.
+      if (TYPING.includes(event) && isHiding(hub, caller.account)) return;
       if (!mayFollow(hub, caller, to, {})) return;
       const partner = reach(store, caller, to, "remark");
       if (partner) post.tell(partner, event, { from: caller.account });

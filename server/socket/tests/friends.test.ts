@@ -324,6 +324,9 @@ describe("friends", () => {
     await hide(true);
     expect(await status()).toEqual({ hideLastSeen: true });
     await eventually(() => eventsOf(watcher).at(-1)).toBe(hidden);
+    for (const event of ["typing", "stopTyping"]) await second.ask(event, { to: ada.number });
+    expect(await status()).toEqual({ hideLastSeen: true });
+    expect(eventsOf(watcher).at(-1)).toBe(hidden);
     server.store.contacts.block(bob.number, ada.number);
     await hide(false);
     await second.ask("typing", { to: ada.number });

@@ -10,6 +10,7 @@ import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { lastProofGiven } from "@/services/erasing/deadline";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { demandPin } from "@/services/lock/lock";
 import { checkFaceIDPermission } from "@/services/security/biometricPrompts";
@@ -64,6 +65,7 @@ export async function onTouchIdPress(): Promise<void> {
   if (status !== "ok" || !globalState.showedFaceID) return;
   isPasskeyInDoubt = false;
   setCoverShown("showedFaceID", false);
+  lastProofGiven();
   // Within the skip window no PIN follows that would finish the unlock.
   if (!isAppLocked()) resumeAfterUnlock();
 }

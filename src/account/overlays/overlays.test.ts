@@ -220,6 +220,39 @@ test("an app that is open when its line is cut shows nothing until the line is b
   await eventually(ada.isAppLocked).toBe(false);
 });
 
+test("whoever opens the app within the PIN's time puts a self-destruct off, though no line shows the chats", async () => {
+  const { ada } = await guarded();
+  await switchOnDecoyPin(ada);
+  await ada.corvelService.set({ stealthWipeout: true });
+  const deadline = ada.prefs.SELF_DESTRUCTION_TIME.of(ada.userNumber);
+  ada.prefs.SELF_DESTRUCTION_ID.of(ada.userNumber).set("604800");
+  await enter(ada, PIN, true);
+  await ada.goOffline();
+  await eventually(ada.isAppLocked).toBe(true);
+  const soon = Date.now() + 60_000;
+  async function isPutOffBy(step: () => Promise<void>): Promise<boolean> {
+    deadline.set(soon);
+    await step();
+    return deadline.get() > soon;
+  }
+  expect(await isPutOffBy(ada.unlockIfWaived)).toBe(true);
+
+  vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
+  const prompt = vi.spyOn(ada.device.biometrics, "authenticateBiometric");
+  function isPutOffByPasskey(status: "ok" | "error"): Promise<boolean> {
+    prompt.mockResolvedValueOnce({ status });
+    ada.setCoverShown("showedFaceID", true);
+    return isPutOffBy(ada.onTouchIdPress);
+  }
+  ada.setCoverShown("showedFaceID", true);
+  expect(await isPutOffBy(ada.unlockIfWaived)).toBe(false);
+  expect([await isPutOffByPasskey("error"), await isPutOffByPasskey("ok")]).toEqual([false, true]);
+
+  ada.shutChats();
+  await ada.handlePinCallback(DECOY_PIN, true);
+  expect([ada.isConcealing(), await isPutOffByPasskey("ok")]).toEqual([true, false]);
+});
+
 test("a line that is held back behind the first answer leaves no chat open", async () => {
   const { ada } = await guarded();
   await ada.corvelService.set({ stealthWipeout: true });

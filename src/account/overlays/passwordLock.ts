@@ -10,6 +10,7 @@ import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
+import { lastProofGiven } from "@/services/erasing/deadline";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { forgiveGuesses, judgeGuess, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
@@ -46,6 +47,7 @@ async function takeGuess(account: string, password: Typed): Promise<void> {
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "password", password));
   settlePassword(account, password);
+  lastProofGiven();
   if (!globalState.showedPinModal) resumeAfterUnlock();
 }
 

@@ -118,6 +118,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Der er ikke plads til backuppen på denne telefon. Frigør plads, og prøv igen.",
   BACKUP_SERVER_FULL:
     "Din plads på serveren er fyldt, så der er ikke taget backup af alt. Udelad billeder og videoer, eller bed den, der driver serveren, om mere plads.",
+  BACKUP_MAKE_ROOM:
+    "Billeder, videoer og filer slettes nu fra din backup, så der bliver plads til dine chats. Hvis du mister denne telefon, mister du også dem.",
   BACKUP_FIRST_FAILED: "Backuppen lykkedes ikke. Tjek din forbindelse, og prøv igen.",
   BACKUP_FAILED_TRY_AGAIN:
     "Backuppen lykkedes ikke. Din seneste er uændret. Tjek din forbindelse, og prøv igen.",

@@ -124,6 +124,8 @@ const texts: TextTable = {
     "Auf diesem Telefon ist kein Platz für das Backup. Gib Speicher frei und versuche es erneut.",
   BACKUP_SERVER_FULL:
     "Dein Platz auf dem Server ist voll, deshalb ist nicht alles gesichert. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
+  BACKUP_MAKE_ROOM:
+    "Fotos, Videos und Dateien werden jetzt aus deinem Backup gelöscht, damit Platz für deine Chats ist. Geht dieses Telefon verloren, sind auch sie verloren.",
   BACKUP_FIRST_FAILED:
     "Das Backup hat nicht geklappt. Prüfe deine Verbindung und versuche es erneut.",
   BACKUP_FAILED_TRY_AGAIN:

@@ -120,6 +120,8 @@ const texts: TextTable = {
     "No hay espacio para la copia en este teléfono. Libera espacio e inténtalo de nuevo.",
   BACKUP_SERVER_FULL:
     "Tu espacio en el servidor está lleno, así que la copia no está completa. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
+  BACKUP_MAKE_ROOM:
+    "Las fotos, los videos y los archivos se eliminan ahora de tu copia, para dejar espacio a tus chats. Si pierdes este teléfono, los pierdes también.",
   BACKUP_FIRST_FAILED: "No se pudo hacer la copia. Revisa tu conexión e inténtalo de nuevo.",
   BACKUP_FAILED_TRY_AGAIN:
     "No se pudo hacer la copia. La última sigue intacta. Revisa tu conexión e inténtalo de nuevo.",

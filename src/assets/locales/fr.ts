@@ -122,6 +122,8 @@ const texts: TextTable = {
     "Il n’y a pas assez de place pour la sauvegarde sur ce téléphone. Libérez de l’espace et réessayez.",
   BACKUP_SERVER_FULL:
     "Votre espace sur le serveur est plein : tout n’est pas sauvegardé. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
+  BACKUP_MAKE_ROOM:
+    "Les photos, vidéos et fichiers sont supprimés maintenant de votre sauvegarde, pour faire de la place à vos discussions. Si vous perdez ce téléphone, vous les perdez aussi.",
   BACKUP_FIRST_FAILED: "La sauvegarde a échoué. Vérifiez votre connexion et réessayez.",
   BACKUP_FAILED_TRY_AGAIN:
     "La sauvegarde a échoué. La précédente est intacte. Vérifiez votre connexion et réessayez.",

@@ -120,6 +120,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Su questo telefono non c’è spazio per il backup. Libera spazio e riprova.",
   BACKUP_SERVER_FULL:
     "Il tuo spazio sul server è pieno, quindi non tutto è nel backup. Escludi foto e video, o chiedi più spazio a chi gestisce il server.",
+  BACKUP_MAKE_ROOM:
+    "Foto, video e file vengono eliminati ora dal tuo backup, per fare spazio alle chat. Se perdi questo telefono, perdi anche quelli.",
   BACKUP_FIRST_FAILED: "Il backup non è riuscito. Controlla la connessione e riprova.",
   BACKUP_FAILED_TRY_AGAIN:
     "Il backup non è riuscito. L’ultimo è rimasto com’era. Controlla la connessione e riprova.",

@@ -120,6 +120,8 @@ const texts: TextTable = {
     "Na tym telefonie nie ma miejsca na kopię zapasową. Zwolnij miejsce i spróbuj ponownie.",
   BACKUP_SERVER_FULL:
     "Twoje miejsce na serwerze się skończyło, więc kopia nie obejmuje wszystkiego. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
+  BACKUP_MAKE_ROOM:
+    "Zdjęcia, filmy i pliki zostaną teraz usunięte z kopii, żeby zrobić miejsce na czaty. Jeśli ten telefon zginie, przepadną z nim.",
   BACKUP_FIRST_FAILED: "Nie udało się utworzyć kopii. Sprawdź połączenie i spróbuj ponownie.",
   BACKUP_FAILED_TRY_AGAIN:
     "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Sprawdź połączenie i spróbuj ponownie.",

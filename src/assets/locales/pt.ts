@@ -119,6 +119,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Não há espaço para o backup neste telefone. Libere espaço e tente de novo.",
   BACKUP_SERVER_FULL:
     "O seu espaço no servidor está cheio, por isso nem tudo está no backup. Deixe fotos e vídeos de fora ou peça mais espaço a quem administra o servidor.",
+  BACKUP_MAKE_ROOM:
+    "As fotos, os vídeos e os arquivos são excluídos agora do seu backup, para dar espaço às conversas. Se você perder este telefone, perde-os também.",
   BACKUP_FIRST_FAILED: "O backup não funcionou. Verifique a conexão e tente de novo.",
   BACKUP_FAILED_TRY_AGAIN:
     "O backup não funcionou. O último continua como estava. Verifique a conexão e tente de novo.",

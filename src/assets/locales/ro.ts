@@ -120,6 +120,8 @@ const texts: TextTable = {
     "Pe acest telefon nu este loc pentru backup. Eliberează spațiu și încearcă din nou.",
   BACKUP_SERVER_FULL:
     "Spațiul tău de pe server este plin, așa că nu totul este în backup. Lasă deoparte pozele și videoclipurile sau cere mai mult spațiu celor care administrează serverul.",
+  BACKUP_MAKE_ROOM:
+    "Pozele, videoclipurile și fișierele se șterg acum din backup, ca să facă loc conversațiilor. Dacă pierzi acest telefon, le pierzi și pe ele.",
   BACKUP_FIRST_FAILED: "Backupul nu a reușit. Verifică conexiunea și încearcă din nou.",
   BACKUP_FAILED_TRY_AGAIN:
     "Backupul nu a reușit. Ultimul a rămas neschimbat. Verifică conexiunea și încearcă din nou.",

@@ -121,6 +121,8 @@ const texts: TextTable = {
     "Det finns inte plats för säkerhetskopian på den här telefonen. Frigör utrymme och försök igen.",
   BACKUP_SERVER_FULL:
     "Ditt utrymme på servern är fullt, så allt är inte säkerhetskopierat. Uteslut foton och videor, eller be den som driver servern om mer plats.",
+  BACKUP_MAKE_ROOM:
+    "Foton, videor och filer tas nu bort från säkerhetskopian för att ge plats åt dina chattar. Om du blir av med telefonen försvinner också de.",
   BACKUP_FIRST_FAILED:
     "Säkerhetskopieringen misslyckades. Kontrollera din anslutning och försök igen.",
   BACKUP_FAILED_TRY_AGAIN:

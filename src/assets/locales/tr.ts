@@ -119,6 +119,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Bu telefonda yedek için yer yok. Yer açıp yeniden deneyin.",
   BACKUP_SERVER_FULL:
     "Sunucudaki alanınız dolu, bu yüzden her şey yedeklenemedi. Fotoğraf ve videoları çıkarın veya sunucuyu işleten kişiden daha fazla alan isteyin.",
+  BACKUP_MAKE_ROOM:
+    "Sohbetlerinize yer açmak için fotoğraf, video ve dosyalar şimdi yedeğinizden silinir. Bu telefon kaybolursa onlar da kaybolur.",
   BACKUP_FIRST_FAILED: "Yedeklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_FAILED_TRY_AGAIN:
     "Yedeklenemedi. Son yedeğiniz değişmedi. Bağlantınızı kontrol edip yeniden deneyin.",

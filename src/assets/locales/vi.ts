@@ -120,6 +120,8 @@ const texts: TextTable = {
     "Điện thoại này không còn chỗ cho bản sao lưu. Hãy giải phóng dung lượng rồi thử lại.",
   BACKUP_SERVER_FULL:
     "Dung lượng của bạn trên máy chủ đã đầy nên một số nội dung chưa được sao lưu. Hãy bỏ ảnh và video ra, hoặc hỏi người quản lý máy chủ để có thêm dung lượng.",
+  BACKUP_MAKE_ROOM:
+    "Ảnh, video và tệp sẽ bị xóa ngay khỏi bản sao lưu để có chỗ cho các cuộc trò chuyện. Nếu mất điện thoại này, bạn mất luôn chúng.",
   BACKUP_FIRST_FAILED: "Không sao lưu được. Hãy kiểm tra kết nối rồi thử lại.",
   BACKUP_FAILED_TRY_AGAIN:
     "Không sao lưu được. Bản gần nhất vẫn giữ nguyên. Hãy kiểm tra kết nối rồi thử lại.",

@@ -115,6 +115,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "这部手机没有空间存放备份。请清理一些空间后重试。",
   BACKUP_SERVER_FULL:
     "你在服务器上的空间已满，所以还有内容没有备份。请去掉照片和视频，或请服务器的管理者增加空间。",
+  BACKUP_MAKE_ROOM:
+    "照片、视频和文件会立即从备份中删除，为聊天腾出空间。万一手机丢了，它们也会一起丢失。",
   BACKUP_FIRST_FAILED: "备份没有成功。请检查网络后重试。",
   BACKUP_FAILED_TRY_AGAIN: "备份没有成功。上次的备份没有变动，请检查网络后重试。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "这部手机没有安装 Vemmo。",

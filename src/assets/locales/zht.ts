@@ -115,6 +115,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "這部手機沒有空間存放備份。請騰出一些空間，然後再試。",
   BACKUP_SERVER_FULL:
     "你在伺服器上的空間已滿，所以仍有內容未備份。請不要包括相片和影片，或請伺服器的負責人增加空間。",
+  BACKUP_MAKE_ROOM:
+    "相片、影片和檔案會立即從備份刪除，為對話騰出空間。萬一遺失這部手機，它們亦會一併失去。",
   BACKUP_FIRST_FAILED: "備份未能完成。請檢查網絡，然後再試。",
   BACKUP_FAILED_TRY_AGAIN: "備份未能完成。上次的備份沒有改變，請檢查網絡，然後再試。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "這部手機未安裝 Vemmo。",

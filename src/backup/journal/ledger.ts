@@ -95,9 +95,13 @@ export async function readMediaLedger(account: string): Promise<MediaLedgerState
 
 const lineOf = (n: string, s: string, t: number) => `${JSON.stringify({ n, s, t })}\n`;
 
-function note(account: string, names: readonly string[], state: MediaState): number {
-  const now = getAccurateTime();
-  const added = names.map((name) => lineOf(name, state, now));
+function note(
+  account: string,
+  names: readonly string[],
+  state: MediaState,
+  time = getAccurateTime(),
+): number {
+  const added = names.map((name) => lineOf(name, state, time));
   const lines = [...(unwritten.get(account) ?? []), ...added];
   unwritten.set(account, lines);
   return lines.length;
@@ -119,8 +123,9 @@ export function appendMediaLedger(
   account: string,
   names: readonly string[],
   state: MediaState,
+  time?: number,
 ): Promise<void> {
-  note(account, names, state);
+  note(account, names, state, time);
   return flushMediaLedger(account);
 }
 

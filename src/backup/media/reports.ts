@@ -14,6 +14,7 @@ import {
 } from "../settings";
 import { isMediaRestorePending } from "../state/restore";
 import { queueState, readUnsettledManifest, startBackgroundMediaQueue } from "./queue";
+import { takeBackIncludedMedia } from "./retention";
 import { collectExportableMedia } from "./rows";
 
 export interface PendingMedia {
@@ -91,6 +92,7 @@ export async function watchMediaUpload(account: string): Promise<void> {
 export async function uploadIncludedMedia(account: string): Promise<void> {
   // The first backup brings these files along.
   if (getLastBackupAt(account) === 0) return;
+  await takeBackIncludedMedia(account);
   if (await startBackgroundMediaQueue(account)) await watchMediaUpload(account);
 }
 

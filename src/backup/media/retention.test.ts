@@ -1,6 +1,7 @@
 import { type BackupPhone, backUp, openBackupPhone, switchOn } from "@testing/phones/backup";
 import { openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
+import { adaWhoKeeps, type Drafts, keep } from "@testing/phones/ownFiles";
+import { expect, test, vi } from "vitest";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const NAMES = ["a", "b", "c", "d", "e", "f"];
@@ -60,4 +61,85 @@ test("what was erased leaves the server after a week, but not when nearly all is
   await letPass(30, ada);
   await sweep();
   expect(stored()).toEqual(["b", "c", "d", "e", "f"]);
+});
+
+const VOICES: Drafts = Object.fromEntries(
+  NAMES.map((name, index) => [1001 + index, { type: "voice", content: `Yarvo/${name}.m4a` }]),
+);
+
+async function withFilesStored(limits = {}) {
+  const { server, ada } = await adaWhoKeeps(VOICES, { limits });
+  const { userNumber: account } = ada;
+  await switchOn(ada);
+  await backUp(ada);
+  const stored = () => server.store.backupObjects.list(account, `${account}/tiles/`).length;
+  expect(stored()).toBe(NAMES.length);
+  async function sweepAfter(days: number): Promise<number> {
+    await letPass(days, ada);
+    await ada.runRetentionIfDue(account, true);
+    return stored();
+  }
+  const include = async (includeMedia: boolean) =>
+    expect(await ada.saveBackupSettings({ includeMedia })).toBe(true);
+  return { ada, account, stored, sweepAfter, include };
+}
+
+test("files that are left out leave the server after a week, and a short flick of the switch costs none", async () => {
+  const { ada, account, sweepAfter, include } = await withFilesStored();
+  const sending = vi.spyOn(ada.device.backupFiles, "uploadBackupFile");
+  await include(false);
+  expect([await sweepAfter(0), await sweepAfter(6)]).toEqual([6, 6]);
+
+  await include(true);
+  await ada.uploadIncludedMedia(account);
+  await include(false);
+  expect([await sweepAfter(1), await sweepAfter(6), await sweepAfter(1)]).toEqual([6, 6, 0]);
+  expect(sending).not.toHaveBeenCalled();
+});
+
+test("a deletion that broke off is made good once the files belong to the backup again", async () => {
+  const { ada, account, stored, sweepAfter, include } = await withFilesStored();
+  const { backupFiles } = ada.device;
+  const { deleteBackupObject } = backupFiles;
+  vi.spyOn(backupFiles, "deleteBackupObject").mockImplementation(async (place, signal) =>
+    place.key.endsWith("/f")
+      ? { status: "failed", data: "status 500" }
+      : deleteBackupObject(place, signal),
+  );
+  await include(false);
+  expect([await sweepAfter(0), await sweepAfter(7)]).toEqual([6, 1]);
+  await include(true);
+  await ada.uploadIncludedMedia(account);
+  expect(stored()).toBe(6);
+});
+
+test("files that are included again while they are about to be deleted stay", async () => {
+  const { ada, account, stored, include, sweepAfter } = await withFilesStored();
+  const { getUserDetail } = ada.apiService;
+  const asking = vi.spyOn(ada.apiService, "getUserDetail");
+  const includeMeanwhile = () =>
+    asking.mockImplementationOnce(() => {
+      ada.setBackupMediaIncluded(true);
+      return getUserDetail();
+    });
+  await include(false);
+  await sweepAfter(0);
+  includeMeanwhile();
+  expect(await sweepAfter(7)).toBe(6);
+  await include(false);
+  includeMeanwhile();
+  await ada.deleteLeftOutMedia(account);
+  expect([stored(), ada.isBackupMediaIncluded()]).toEqual([6, true]);
+});
+
+test("on a full server, files that are left out make room for the messages at once", async () => {
+  const { ada, account, stored, include } = await withFilesStored({ backupBytes: 1_430_000 });
+  await keep(ada, { 2001: { type: "text", content: "long".repeat(50_000) } });
+  expect(await ada.runBackupNow()).toEqual({ ok: false, outcome: "server-full" });
+  await ada.deleteLeftOutMedia(account);
+  expect(stored()).toBe(6);
+  await include(false);
+  await ada.deleteLeftOutMedia(account);
+  expect([stored(), ada.backupState.get().serverFullFor]).toEqual([0, ""]);
+  expect(await ada.runBackupNow()).toEqual({ ok: true, outcome: "done" });
 });

@@ -8,6 +8,7 @@ import { device } from "@/device";
 import { isTimeCertain } from "@/services/server/maintenance";
 import { deleteBackupObjects } from "../bucket/deletion";
 import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
+import { forgetServerFull } from "../bucket/space";
 import { appendMediaLedger, type MediaLedgerState, readMediaLedger } from "../journal/ledger";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
@@ -21,6 +22,7 @@ import { askWhetherHeld } from "../state/heldForPin";
 import { RestoreOfferStore } from "../state/offerStore";
 import { isRestoreInFlight } from "../state/restore";
 import { mediaObjectPath } from "./containers";
+import { stopBackupMediaQueue } from "./queue";
 import { mediaItemsOf, selectLiveMedia } from "./rows";
 import { isMediaPassInFlight } from "./upload";
 
@@ -80,7 +82,6 @@ export async function collectLiveMediaNames(account: string): Promise<Set<string
 function reasonToWait(account: string): RetentionReport | undefined {
   if (!account) return refuse("no account");
   if (!isBackupEnabled(account)) return refuse("backup disabled");
-  if (!isBackupMediaIncluded(account)) return refuse("media not included");
   if (isRestoreInFlight(account)) return refuse("a restore is in progress", true);
   if (RestoreOfferStore.getPending(account)) return refuse("a restore decision is pending", true);
   if (getLastBackupAt(account) === 0) return refuse("no successful backup yet");
@@ -105,15 +106,43 @@ function stageOf(name: string, { status, seenAt }: MediaLedgerState, now: number
   return now - seen >= ORPHAN_GRACE_MS ? "due" : "waiting";
 }
 
+const uploadedIn = ({ status }: MediaLedgerState): string[] =>
+  [...status].flatMap(([name, state]) => (state === "done" || state === "orphan" ? name : []));
+
+/** Orphans that messages name again. One that was due may be gone already, so it is sent anew. */
+async function takeBack(
+  account: string,
+  ledger: MediaLedgerState,
+  live: ReadonlySet<string>,
+): Promise<number> {
+  const now = getAccurateTime();
+  const recovered = [...live].filter((name) => ledger.status.get(name) === "orphan");
+  const isDue = (name: string) => stageOf(name, ledger, now) === "due";
+  const [due, kept] = [recovered.filter(isDue), recovered.filter((name) => !isDue(name))];
+  await appendMediaLedger(account, due, "deleted");
+  await appendMediaLedger(account, kept, "done");
+  return recovered.length;
+}
+
+/**
+ * For files that belong to the backup again: those that were to go needn't be sent once more. What is being deleted is gone
+ * by then, or a file that is sent anew would go with it.
+ */
+export async function takeBackIncludedMedia(account: string): Promise<void> {
+  await deletionInTurn(account, async () =>
+    takeBack(account, await readMediaLedger(account), await collectLiveMediaNames(account)),
+  );
+}
+
 export async function findOrphanedBackupMedia(account: string): Promise<RetentionReport> {
   const wait = reasonToWait(account);
   if (wait) return wait;
   const ledger = await readMediaLedger(account);
-  const isUploaded = (state: string) => state === "done" || state === "orphan";
-  const uploaded = [...ledger.status].flatMap(([name, state]) => (isUploaded(state) ? name : []));
+  const uploaded = uploadedIn(ledger);
   if (uploaded.length === 0) return refuse("the ledger holds nothing that was uploaded");
-  const live = await collectLiveMediaNames(account);
-  if (live.size === 0) {
+  const isIncluded = isBackupMediaIncluded(account);
+  const live = isIncluded ? await collectLiveMediaNames(account) : new Set<string>();
+  if (isIncluded && live.size === 0) {
     qlog(
       "retention: ABORT — no live media rows at all, refusing to treat the whole ledger as garbage",
     );
@@ -122,17 +151,15 @@ export async function findOrphanedBackupMedia(account: string): Promise<Retentio
 
   const now = getAccurateTime();
   const orphans = uploaded.filter((name) => !live.has(name));
-  if (isJumpOnHold(account, orphans.length, uploaded.length, now)) {
+  // Where the person has left the files out, that they are orphaned at once is no accident.
+  if (isJumpOnHold(account, isIncluded ? orphans.length : 0, uploaded.length, now)) {
     return refuse("orphan fraction over the cap");
   }
   const inStage = (stage: ReturnType<typeof stageOf>) =>
     orphans.filter((name) => stageOf(name, ledger, now) === stage);
   const newlySeen = inStage("new");
-  const recovered = uploaded.filter(
-    (name) => live.has(name) && ledger.status.get(name) === "orphan",
-  );
   await appendMediaLedger(account, newlySeen, "orphan");
-  await appendMediaLedger(account, recovered, "done");
+  const recovered = await takeBack(account, ledger, live);
   return {
     ran: true,
     reason: "ok",
@@ -140,35 +167,75 @@ export async function findOrphanedBackupMedia(account: string): Promise<Retentio
     liveNames: live.size,
     orphans: orphans.length,
     newlySeen: newlySeen.length,
-    recovered: recovered.length,
+    recovered,
     dueForDeletion: inStage("due"),
     retry: false,
   };
 }
 
+/** Resolves with whether all of them are gone. Files that were `leftOut` stay if they are included again meanwhile. */
+async function deleteMedia(
+  account: string,
+  names: readonly string[],
+  leftOut: boolean,
+): Promise<boolean> {
+  const folder = getBackupBucketFolder(account);
+  if (!folder) return false;
+  if (!(await ensureBucketSession("retention", account))) {
+    qlog("retention: delete deferred — no bucket session");
+    return false;
+  }
+  if (await askWhetherHeld(account)) return false;
+  const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
+  const manifest = deleteManifestPath(account);
+  const isCalledOff = () => leftOut && isBackupMediaIncluded(account);
+  return deletionInTurn(account, async () => {
+    await device.files.write(manifest, JSON.stringify({ quon: account, keys }));
+    const { status, ...reply } = await deleteBackupObjects(account, manifest, isCalledOff);
+    if (status !== "ok") {
+      qlog("retention: delete FAILED, the manifest is kept —", reply);
+      return false;
+    }
+    await appendMediaLedger(account, names, "deleted");
+    await device.files.remove(manifest);
+    return true;
+  });
+}
+
 /** The rest of a long list waits for the next day. */
 export async function deleteOrphanedBackupMedia(
   account: string,
-  { dueForDeletion }: RetentionReport,
+  { dueForDeletion, liveNames }: RetentionReport,
 ): Promise<void> {
-  const folder = getBackupBucketFolder(account);
-  if (!folder) return;
-  if (!(await ensureBucketSession("retention", account))) {
-    qlog("retention: delete deferred — no bucket session");
-    return;
+  // Only where the person has left all files out is none live.
+  await deleteMedia(account, dueForDeletion.slice(0, RETENTION_DELETE_BATCH), liveNames === 0);
+}
+
+/**
+ * Whether files lie on the server that the person has left out of the backup since. Until a restore has ended, some may be
+ * nowhere else.
+ */
+export async function hasLeftOutMedia(account: string): Promise<boolean> {
+  if (isBackupMediaIncluded(account) || isRestoreInFlight(account)) return false;
+  return uploadedIn(await readMediaLedger(account)).length > 0;
+}
+
+/**
+ * Deletes the files that the backup leaves out without a week's grace, for somebody who needs their room. Where that
+ * breaks off, the next sweeps go on.
+ */
+export async function deleteLeftOutMedia(account: string): Promise<void> {
+  await stopBackupMediaQueue(account);
+  if (!(await hasLeftOutMedia(account))) return;
+  const names = uploadedIn(await readMediaLedger(account));
+  // Twice the grace: a clock that is put back meanwhile mustn't make a deleted file count as stored.
+  await appendMediaLedger(account, names, "orphan", getAccurateTime() - 2 * ORPHAN_GRACE_MS);
+  backupPrefs.retentionLastRunAt.of(account).remove();
+  for (let at = 0; at < names.length; at += RETENTION_DELETE_BATCH) {
+    const batch = names.slice(at, at + RETENTION_DELETE_BATCH);
+    if (reasonToWait(account) || !(await deleteMedia(account, batch, true))) return;
   }
-  if (await askWhetherHeld(account)) return;
-  const names = dueForDeletion.slice(0, RETENTION_DELETE_BATCH);
-  const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
-  const manifest = deleteManifestPath(account);
-  await deletionInTurn(account, async () => {
-    await device.files.write(manifest, JSON.stringify({ quon: account, keys }));
-    const { status, ...reply } = await deleteBackupObjects(account, manifest);
-    if (status === "ok") {
-      await appendMediaLedger(account, names, "deleted");
-      await device.files.remove(manifest);
-    } else qlog("retention: delete FAILED, the manifest is kept —", reply);
-  });
+  forgetServerFull(account);
 }
 
 let isRunning = false;

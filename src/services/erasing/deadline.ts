@@ -1,6 +1,6 @@
 /** The moment at which an account's chats destroy themselves, and what moves it. */
 import { currentUserNumber } from "@/core/account";
-import { isCodeOwed, mayShowChats } from "@/core/appLock";
+import { areChatsUnlocked, isCodeOwed, mayShowChats } from "@/core/appLock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -53,11 +53,18 @@ export function realPinEntered(account: string): void {
 
 /**
  * To be told when the chats have opened without the PIN, since its owner has asked not to be asked. A finder may use them
- * too, though only until he leaves the app after that time.
+ * too, though only until he leaves the app after that time. It counts as the typed PIN does, also where the chats stay
+ * hidden without a line: an owner who opens them every day would lose them.
  */
 export function openedWithoutPin(account: string): void {
   opened = account;
-  openChatsUsed();
+  lastProofGiven();
+}
+
+/** To be told when the passkey or the password, which such an opening may wait for, has followed. */
+export function lastProofGiven(): void {
+  const account = currentUserNumber();
+  if (account && account === opened && areChatsUnlocked()) putOff(account);
 }
 
 /**

@@ -46,15 +46,17 @@ export async function saveForAllChats({ wallpaper, colors }: ChatLooks): Promise
 }
 
 /**
- * A chat that is given the wallpaper of all chats, by a reset or with other colours alone, goes on
- * following that. Rejects when it can't be stored. An open chat hears of it as of any change to its row.
+ * A chat that is given the wallpaper or the colours of all chats, by a reset or with another look of the other kind, goes
+ * on following those. Rejects when it can't be stored. An open chat hears of it as of any change to its row.
  */
 export async function saveForChat(chatId: string, { wallpaper, colors }: ChatLooks): Promise<void> {
   const account = requireCurrentUser();
   if (!(await dbService.getConversationsbyId(chatId, account))) {
     throw new ExpectedError("The chat isn't stored");
   }
+  const ofAll = await looksOf("");
   const chosen = wallpaper ? JSON.stringify(wallpaper) : "";
-  const background = chosen === JSON.stringify((await looksOf("")).wallpaper) ? "" : chosen;
-  await dbService.updateConversationsbyId(chatId, { chatColors: colors, background }, account);
+  const background = chosen === JSON.stringify(ofAll.wallpaper) ? "" : chosen;
+  const chatColors = colors === ofAll.colors ? "" : colors;
+  await dbService.updateConversationsbyId(chatId, { chatColors, background }, account);
 }

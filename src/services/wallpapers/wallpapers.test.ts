@@ -40,6 +40,13 @@ test("a chat in other colours, or reset, follows the next wallpaper of all chats
   expect((await looksOf("two")).wallpaper).toEqual(BLUE.wallpaper);
 });
 
+test("a chat in another wallpaper alone follows the next colours of all chats", async () => {
+  await saveForAllChats(RED);
+  await saveForChat("one", { ...(await looksOf("one")), wallpaper: BLUE.wallpaper });
+  await saveForAllChats({ ...RED, colors: "ember" });
+  expect(await looksOf("one")).toEqual({ ...BLUE, colors: "ember" });
+});
+
 test("without a wallpaper for all chats there is none", async () => {
   await saveForAllChats(RED);
   await saveForAllChats(PLAIN);

@@ -41,6 +41,7 @@ async function reset(): Promise<void> {
     enableCallNotifications: true,
     callNotificationSound: "_BUNDLE_",
     messageNotificationAlertType: STYLES.BANNER,
+    nDeliveryType: "instant",
   };
   const isDone = await changeSetting({
     send: () => apiService.updateUser(settings),

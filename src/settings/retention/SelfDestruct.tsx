@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
+import type { Corvel } from "@/core/corvel";
 import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -8,13 +9,14 @@ import { prefs } from "@/core/prefs";
 import { durationText } from "@/core/texts";
 import { emitSelfDestructSync } from "@/messaging/telling/ownDevices";
 import { changeSetting } from "../page/changeSetting";
-import { useWarnings } from "../page/Warnings";
+import { useShownRecord } from "../page/SettingPage";
+import { useWarnings, type Warning } from "../page/Warnings";
 import { PeriodPage } from "./PeriodPage";
 import { useStoredPeriod } from "./useStoredPeriod";
 
 const FIRST_PERIOD = "2592000";
 
-const WARNINGS = [
+const warningsFor = ({ isPsdChange }: Corvel): Warning[] => [
   {
     heading: "SELF_DESTRUCT_WARNING",
     texts: ["SELF_DESTRUCT_WARNING_ONE", "SELF_DESTRUCT_WARNING_TWO"],
@@ -24,16 +26,17 @@ const WARNINGS = [
     texts: [
       "SELF_DESTRUCT_WARNING_THREE",
       "SELF_DESTRUCT_WARNING_FOUR",
+      ...(isPsdChange ? (["ACCOUNT_HAS_A_PASSWORD"] as const) : []),
       "SELF_DESTRUCT_WARNING_FIVE",
     ],
   },
-] as const;
+];
 
 const storedPeriod = () => prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).get();
 
 export function SelfDestruct() {
   const { chosen, refresh } = useStoredPeriod(storedPeriod, EListners.emitSelfDestruct);
-  const warnings = useWarnings(WARNINGS);
+  const warnings = useWarnings(warningsFor(useShownRecord()));
   const { selfDestructDurations } = globalState;
 
   function announce(durationId: string): void {

@@ -41,6 +41,8 @@ export const backup = {
   BACKUP_NO_SPACE: "There is no room for the backup on this phone. Free some space and try again.",
   BACKUP_SERVER_FULL:
     "Your room on the server is full, so not everything is backed up. Leave out photos and videos, or ask whoever runs the server for more.",
+  BACKUP_MAKE_ROOM:
+    "Photos, videos and files are deleted from your backup now, to make room for your chats. If this phone is lost, they are lost with it.",
   BACKUP_FIRST_FAILED: "The backup didn’t work. Check your connection and try again.",
   BACKUP_FAILED_TRY_AGAIN:
     "The backup didn’t work. Your last one is unchanged. Check your connection and try again.",

@@ -4,11 +4,13 @@ import { backupState } from "@/backup/backupState";
 import { fetchBackupStatus } from "@/backup/keys/serverSettings";
 import { resolveEnablePath } from "@/backup/keys/service";
 import { uploadIncludedMedia } from "@/backup/media/reports";
+import { deleteLeftOutMedia, hasLeftOutMedia } from "@/backup/media/retention";
 import { runBackupNow } from "@/backup/runs/triggers";
 import { getBackupSecretKey } from "@/backup/secretKey";
 import * as settings from "@/backup/settings";
 import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
@@ -23,7 +25,7 @@ import { showBackupApiError } from "../errors";
 import { RestoreOfferPage } from "../restore/RestoreBackup";
 import { BackupGetStarted } from "./BackupGetStarted";
 import { BackupNowCard } from "./BackupNowCard";
-import { disableBackup, enableCloud, networkFor, scheduleFor } from "./changes";
+import { disableBackup, enableCloud, networkFor, scheduleFor, wantsRoom } from "./changes";
 import { tellOutcome } from "./outcomes";
 import styles from "./settings.module.css";
 import { useBackupProgress } from "./useBackupProgress";
@@ -89,17 +91,42 @@ function Settings() {
     }
   }
 
-  /** The server's copy goes with it, and whoever has borrowed the open phone could then erase the chats for good. */
-  const switchOff = () =>
+  /** The server's copy goes, and whoever has borrowed the open phone could then erase the chats for good. */
+  const withPin = (step: () => void) =>
     askForPin(() => {
       navigationEmit({ type: "goback" });
-      void toggleCloud(false);
+      step();
     });
 
-  const run = () =>
-    progress.whileRunning(async () => {
-      tellOutcome(await runBackupNow());
-      refresh();
+  async function run(): Promise<void> {
+    const result = await progress.whileRunning(runBackupNow);
+    refresh();
+    const isRoomTaken = result.outcome === "server-full" && (await hasLeftOutMedia(account));
+    if (!isRoomTaken || account !== currentUserNumber() || isConcealing()) tellOutcome(result);
+    else if (await wantsRoom()) withPin(() => inBackground("Making room", makeRoom()));
+  }
+
+  async function makeRoom(): Promise<void> {
+    await deleteLeftOutMedia(account);
+    await run();
+  }
+
+  /** What was sent before goes from the server a week later, or at once where its room is needed. */
+  async function leaveOutMedia(): Promise<void> {
+    const isFull = backupState.get().serverFullFor === account;
+    if (isFull && !(await wantsRoom())) return;
+    withPin(() =>
+      change({ includeMedia: false }, { includeMedia: false }, () => {
+        settings.setBackupMediaIncluded(false, account);
+        if (isFull) inBackground("Making room", makeRoom());
+      }),
+    );
+  }
+
+  const takeInMedia = () =>
+    change({ includeMedia: true }, { includeMedia: true }, () => {
+      settings.setBackupMediaIncluded(true, account);
+      inBackground("Uploading media", uploadIncludedMedia(account));
     });
 
   const { isEnabled, frequency, includeMedia, isCellularAllowed } = shown;
@@ -121,7 +148,9 @@ function Settings() {
               controlled
               defaultValue={shown.destination === "cloud"}
               disabled={isPreparing || progress.isBusy}
-              callback={(isOn) => (isOn ? void toggleCloud(true) : switchOff())}
+              callback={(isOn) =>
+                isOn ? void toggleCloud(true) : withPin(() => void toggleCloud(false))
+              }
             />
           </Block>
           <Block>
@@ -131,12 +160,7 @@ function Settings() {
               controlled
               defaultValue={includeMedia}
               disabled={!isEnabled}
-              callback={(isOn) =>
-                change({ includeMedia: isOn }, { includeMedia: isOn }, () => {
-                  settings.setBackupMediaIncluded(isOn, account);
-                  if (isOn) inBackground("Uploading media", uploadIncludedMedia(account));
-                })
-              }
+              callback={(isOn) => (isOn ? takeInMedia() : void leaveOutMedia())}
             />
             <SettingSwitch
               text={translateText("BACKUP_USE_CELLULAR")}

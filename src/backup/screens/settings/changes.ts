@@ -89,6 +89,15 @@ export async function enableCloud(account: string): Promise<void> {
   setBackupFrequency(frequency, account);
 }
 
+/** Whether what the backup leaves out may go at once. The server has no room for the rest. */
+export const wantsRoom = (): Promise<boolean> =>
+  alertService.ask({
+    title: translateText("BACKUP"),
+    message: translateText("BACKUP_MAKE_ROOM"),
+    confirmText: translateText("DELETE"),
+    style: "destructive",
+  });
+
 export async function disableBackup(account: string): Promise<void> {
   // Until a restore has ended, some files are nowhere but in the backup.
   const owed = isRestoreInFlight(account)

@@ -29,10 +29,10 @@ export function useBackupProgress() {
       ? translateText("BACKUP_UPLOADING_MEDIA", done, media.total)
       : labelOfRun(),
     /** Shows a run at once, before it has said anything itself. */
-    async whileRunning(work: () => Promise<void>): Promise<void> {
+    async whileRunning<Result>(work: () => Promise<Result>): Promise<Result> {
       setIsPressed(true);
       try {
-        await work();
+        return await work();
       } finally {
         setIsPressed(false);
       }

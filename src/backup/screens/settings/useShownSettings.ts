@@ -3,11 +3,8 @@ import { getLastBackupKeyError } from "@/backup/keys/requests";
 import { type BackupSettingsChange, saveBackupSettings } from "@/backup/keys/serverSettings";
 import * as settings from "@/backup/settings";
 import { currentUserNumber } from "@/core/account";
-import { inBackground } from "@/core/debugLog";
 import { showBackupApiError } from "../errors";
-
-/** Quick changes of one setting are sent as one. */
-const SAVE_DELAY_MS = 800;
+import { createLateSteps } from "./lateSteps";
 
 const readAll = () => ({
   isEnabled: settings.isBackupEnabled(),
@@ -25,7 +22,7 @@ type Shown = ReturnType<typeof readAll>;
 export function useShownSettings() {
   const [stored, setStored] = useState(readAll);
   const [unsaved, setUnsaved] = useState<Partial<Shown>>({});
-  const [timers] = useState(() => new Map<string, ReturnType<typeof setTimeout>>());
+  const [late] = useState(createLateSteps);
   const refresh = () => setStored(readAll());
 
   /** Sends the last of several quick changes, also when the page has been left meanwhile. */
@@ -33,20 +30,14 @@ export function useShownSettings() {
     const [field = ""] = Object.keys(shown);
     const account = currentUserNumber();
     setUnsaved((others) => ({ ...others, ...shown }));
-    clearTimeout(timers.get(field));
-    async function save(): Promise<void> {
-      timers.delete(field);
+    late.plan(field, async () => {
       if (account !== currentUserNumber()) return;
       if (await saveBackupSettings(sent, account)) store();
       else showBackupApiError(getLastBackupKeyError());
-      if (timers.has(field)) return;
+      if (late.isWaiting(field)) return;
       refresh();
       setUnsaved(({ [field as keyof Shown]: _saved, ...others }) => others);
-    }
-    timers.set(
-      field,
-      setTimeout(() => inBackground("Saving a backup setting", save()), SAVE_DELAY_MS),
-    );
+    });
   }
 
   return { shown: { ...stored, ...unsaved }, refresh, change };

@@ -24,8 +24,8 @@ export function QuotedPreview({ message, onLeave }: QuotedProps) {
   const preview = <MessagePreview message={message} />;
 
   function view(): void {
-    if (message.type === EMsgTypes.file) openDocumentViewer(message);
-    else inBackground("Opening a quoted picture", openMediaViewer(message));
+    const open = message.type === EMsgTypes.file ? openDocumentViewer : openMediaViewer;
+    inBackground("Opening what is quoted", open(message));
   }
 
   function jump(): void {

@@ -55,9 +55,14 @@ test.each<[string, Press[], [viewOnce: boolean, timer: number, allowDownload: bo
   ["allowing downloads ends it", [badge, download(true)], [false, 60, true]],
   ["a timer ends it", [badge, { on: "timerRow", seconds: 30 }], [false, 30, false]],
   [
-    "its row replaces the timer",
+    "chosen by its row, it brings the timer back",
+    [{ on: "viewOnceRow" }, badge],
+    [false, 60, false],
+  ],
+  [
+    "so it does where saving was off",
     [download(false), { on: "viewOnceRow" }, badge],
-    [false, 0, false],
+    [false, 60, false],
   ],
   ["its row never turns it off", [badge, { on: "viewOnceRow" }], [true, 0, false]],
 ])("%s", (_, presses, outcome) => {

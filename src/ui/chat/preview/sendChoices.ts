@@ -18,16 +18,13 @@ export type Press =
   | { on: "quality"; quality: Quality };
 
 export function afterPress(choices: SendChoices, press: Press): SendChoices {
-  const { viewOnce, allowDownload, bubbleDuration } = choices;
+  const { viewOnce } = choices;
   const viewedOnce = { ...choices, viewOnce: true, allowDownload: false };
   switch (press.on) {
     case "badge":
       return viewOnce ? { ...choices, viewOnce: false } : viewedOnce;
     case "viewOnceRow":
-      // The row takes the timer's place, unless it was dimmed.
-      return viewOnce
-        ? choices
-        : { ...viewedOnce, bubbleDuration: allowDownload ? bubbleDuration : 0 };
+      return viewedOnce;
     case "timerRow":
       return { ...choices, viewOnce: false, bubbleDuration: press.seconds };
     case "download":

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { inBackground } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
 import { useIsSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
@@ -36,7 +37,7 @@ export function DocumentMessage(props: BubbleProps) {
         icon="Document-01"
         name={message.imageMetaData.fileName || translateText("DOCUMENT")}
         detail={fileType.slice(1).toUpperCase()}
-        onOpen={() => openDocumentViewer(message)}
+        onOpen={() => inBackground("Opening a document", openDocumentViewer(message))}
       />
     </BubbleFrame>
   );

@@ -130,7 +130,7 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
       )}
       {sending && (
         <div className={classNames(styles.sending, isAskingPassword && styles.hidden)}>
-          <SendBar {...sending} fileType={fileType} onSend={(choice) => void send(choice)} />
+          <SendBar {...sending} onSend={(choice) => void send(choice)} />
         </div>
       )}
     </Screen>

@@ -8,13 +8,13 @@ import { AllowDownloadOption } from "../../preview/options/MediaSendOptions";
 import { RecipientChips } from "../../preview/PreviewFrame";
 import preview from "../../preview/preview.module.css";
 import { useSendChoices } from "../../preview/useSendChoices";
-import { needsSaving } from "./kinds";
 import type { DocumentChoice } from "./open";
 import styles from "./viewer.module.css";
 
 interface BarProps extends DocumentChoice {
   to: Recipients;
-  fileType: string;
+  /** Whoever may not save the file can't read it either. */
+  needsSaving: boolean;
   isVoiceNote: boolean;
   onSend(choice: DocumentChoice): void;
 }
@@ -24,14 +24,14 @@ function isSharedWithSelfAlone(to: Recipients): boolean {
   return to.kind === "chats" && to.selectedItems.every((chatId) => chatId === ownChat);
 }
 
-export function SendBar({ to, fileType, isVoiceNote, onSend, ...remembered }: BarProps) {
+export function SendBar({ to, needsSaving, isVoiceNote, onSend, ...remembered }: BarProps) {
   const opening = { to, bubbleDuration: 0, allowDownload: remembered.allowDownload };
   const { offer, choices, press } = useSendChoices({ ...opening, medium: "DOCUMENT" });
   const { allowDownload } = choices;
   const hasSwitch = offer.downloadChoiceOf && !isVoiceNote && !isSharedWithSelfAlone(to);
 
   function send(): void {
-    if (hasSwitch && !allowDownload && needsSaving(fileType)) {
+    if (hasSwitch && !allowDownload && needsSaving) {
       alertService.show(translateText("DOWNLOAD_MUST_BE_ALLOWED"));
     } else {
       onSend({ allowDownload });

@@ -20,7 +20,9 @@ test.each([
 
 test("only what can be read here is sent to somebody who may not save it", () => {
   const types = [".PDF", ".txt", ".docx", ".m4a"];
-  expect(types.filter(needsSaving)).toEqual([".docx", ".m4a"]);
+  const unreadable = (bytes: number) => types.filter((fileType) => needsSaving(fileType, bytes));
+  expect(unreadable(5_242_880)).toEqual([".docx", ".m4a"]);
+  expect(unreadable(5_242_881)).toEqual([".txt", ".docx", ".m4a"]);
 });
 
 test.each([

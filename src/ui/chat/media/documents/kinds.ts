@@ -1,5 +1,6 @@
-/** What the viewer makes of a file, by its ending alone. */
+/** What the viewer makes of a file, by its ending and its size. */
 import type { IconName } from "@/ui/kit/icons/Icon";
+import { LARGEST_BYTES } from "./textPreview";
 
 export interface FileKind {
   body: "pdf" | "text" | "audio" | "none";
@@ -32,5 +33,7 @@ const FILETYPES = new Map<string, FileKind>([
 export const kindOf = (fileType: string) => FILETYPES.get(fileType.toLowerCase()) ?? OTHER;
 
 /** Saving is the only way into such a file, so it is only sent to somebody who may. */
-export const needsSaving = (fileType: string) =>
-  fileType !== "" && kindOf(fileType).body === "none";
+export function needsSaving(fileType: string, bytes: number): boolean {
+  const { body } = kindOf(fileType);
+  return fileType !== "" && (body === "none" || (body === "text" && bytes > LARGEST_BYTES));
+}

@@ -3,6 +3,7 @@ import { inBackground } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { askModal } from "@/core/modals";
+import { device } from "@/device";
 import { mediaStateOf } from "@/messaging/media";
 import type { MessageRecord } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
@@ -36,7 +37,7 @@ declare module "@/core/modals" {
   interface ModalProps {
     DocumentModal: DocumentFile & {
       /** With it, the viewer is the preview before sending. */
-      sending?: Sending & DocumentChoice;
+      sending?: Sending & DocumentChoice & { needsSaving: boolean };
       /** Offers to save what it can't show. */
       canSave?: boolean;
       callBack(): void;
@@ -44,21 +45,26 @@ declare module "@/core/modals" {
   }
 }
 
+async function mustBeSaved({ file, fileType }: Pick<DocumentFile, "file" | "fileType">) {
+  const { size = 0 } = (typeof file === "string" ? await device.files.stat(file) : file) ?? {};
+  return needsSaving(fileType, size);
+}
+
 /** Resolves once the document is stored, or the preview was left. */
 export async function previewDocument(document: DocumentFile, sending: Sending): Promise<void> {
-  const allowDownload = await maySave(sending.to);
+  const choice = { allowDownload: await maySave(sending.to) };
   await askModal("DocumentModal", "callBack", {
     ...document,
-    sending: { ...sending, allowDownload },
+    sending: { ...sending, ...choice, needsSaving: await mustBeSaved(document) },
   });
 }
 
 /** Opening is what starts a disappearing document's clock. */
-export function openDocumentViewer(message: MessageRecord): void {
+export async function openDocumentViewer(message: MessageRecord): Promise<void> {
   const isHere = mediaStateOf(message) === "ready";
   const file = isHere ? pathFinder(message.content) : "";
   const fileType = getFileExtension(file);
-  const canSave = mayPassOn(message) || needsSaving(fileType);
+  const canSave = mayPassOn(message) || (await mustBeSaved({ file, fileType }));
   const fileName = message.imageMetaData.fileName ?? "";
   const fromChat = message.conversationId;
   void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave, fromChat });

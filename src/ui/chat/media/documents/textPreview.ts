@@ -1,5 +1,6 @@
 const PREVIEW_BYTES = 51_200;
-const LARGEST_BYTES = 5_242_880;
+/** Past that, nothing of a text is shown. */
+export const LARGEST_BYTES = 5_242_880;
 
 export interface TextPreview {
   text: string;

@@ -14,7 +14,8 @@ test("a long answer that nobody takes is cut, and whoever reads gets all of his"
   const { store, port, url } = server;
   const { number: account, udid } = await signUpRaw(server);
   store.db.run(
-    `INSERT INTO backupObjects SELECT ?1, ?1 || '/' || value || ?2, value, 1
+    `INSERT INTO backupObjects (account, key, id, size)
+     SELECT ?1, ?1 || '/' || value || ?2, value, 1
      FROM json_each(?3)`,
     ...[account, "k".repeat(900), JSON.stringify([...Array(OBJECTS).keys()])],
   );

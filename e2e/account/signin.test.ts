@@ -144,7 +144,7 @@ test("Ada moves to a new phone and goes on chatting with Ben", async () => {
   await enterPin(fresh);
   await deviceQuestion(fresh).getByText("You’re logged in on another device").waitFor();
   // There is no backup, and he still has time to think of the old phone.
-  const erasing = deviceQuestion(fresh).getByText("Erase my messages on that device");
+  const erasing = deviceQuestion(fresh).getByText("Erase my messages on the other device");
   await erasing.click();
   await fresh.tap("Confirm");
   await dismiss(fresh, "may not be in a backup", "Cancel");

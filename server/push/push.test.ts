@@ -104,6 +104,8 @@ const beginRequest = () => {
   server.store.conversations.open(ada.number, bob.number);
   server.store.conversations.updateMember(chatId, bob.number, { isSpam: true });
 };
+const changePinElsewhere = () =>
+  server.store.devices.oweNewPin({ account: bob.number, udid: "another" });
 const set = (account: string, settings: Parameters<typeof server.store.accounts.update>[1]) =>
   server.store.accounts.update(account, settings);
 
@@ -117,6 +119,14 @@ describe("a message to a phone that isn't here", () => {
         server.store.contacts.befriend(bob.number, ada.number, "Auntie");
       },
       "Auntie",
+    ],
+    [
+      "to one that has yet to show the new PIN",
+      () => {
+        set(ada.number, { hideNameInPush: false });
+        changePinElsewhere();
+      },
+      "",
     ],
     ["in a muted chat", () => mute(minutesAgo(5), 60), null],
     ["in a chat that was muted for an hour", () => mute(minutesAgo(61), 60), ""],
@@ -329,6 +339,16 @@ describe("a call", () => {
     const [one, two] = pushes.arrived;
     expect(one?.topic).toBe(two?.topic);
     expect(server.store.calls.latest(bob.number, 1, 0)).toMatchObject([{ status: "missed" }]);
+  });
+
+  test("names nobody to a phone that has yet to show the new PIN", async () => {
+    set(ada.number, { hideNameInPush: false });
+    changePinElsewhere();
+    const { phone, id } = await ring();
+    await eventually(told).toHaveLength(1);
+    await phone.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+    await eventually(told).toMatchObject([{ callerName: "" }, { type: "callOver", title: "" }]);
+    expect(JSON.stringify(told())).not.toContain("Ada");
   });
 
   test("that another phone has answered isn't missed, and some want to hear of none", async () => {

@@ -14,6 +14,7 @@ import {
 import { type DeviceRef, isLinked } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
+import { needsWords } from "./lastBackup";
 import { present, presentUnlessNew, provePresent, provePresentUnlessNew } from "./proofs";
 
 export function deviceRoutes(workplace: Workplace): void {
@@ -99,13 +100,21 @@ export function deviceRoutes(workplace: Workplace): void {
     async ({ deviceUDID, clearData, isAllStored, ...proof }, caller) => {
       const toErase = clearData ? deviceUDID : "";
       const storedAt = isAllStored ? Date.now() : 0;
+      const answer = (keepsChats: boolean) => ({
+        keepsChats,
+        needsWords: needsWords(workplace, caller),
+      });
+      // The mailed code may come so late that the order has lapsed.
       if (caller.standing === "secondStep") {
-        return store.devices.defer(caller, { toErase, storedAt });
+        store.devices.defer(caller, { toErase, storedAt });
+        return answer(true);
       }
       if (clearData) await provePresentUnlessNew(workplace, caller, proof);
       requirePrimary(caller);
       const tellReplaced = store.transaction(() => settleMove(workplace, caller, toErase));
       tellReplaced();
+      const former = namedDevice(store, caller.account, deviceUDID);
+      return answer(roleOf(former) === "replaced" && !isToErase(store, former));
     },
     WHILE_SIGNING_IN,
   );

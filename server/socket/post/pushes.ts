@@ -55,7 +55,7 @@ interface Ringing extends Pick<CallPush, "id" | "from"> {
   isRinging(): boolean;
 }
 
-interface Rung extends Pick<CallOverPush, "to" | "title" | "isAudioCall"> {
+interface Rung extends Pick<CallOverPush, "to" | "isAudioCall"> {
   from: string;
   phones: DeviceRef[];
 }
@@ -119,24 +119,28 @@ export function createPushes(context: Context, connections: Connections, turns: 
       .filter(({ signedIn, udid }) => signedIn && udid !== except)
       .map(({ udid }) => ({ account, udid }));
 
+  /** Somebody who knows only the former PIN may have the phone. */
+  const mayReadNames = (phone: DeviceRef) => !store.devices.find(phone)?.owesNewPin;
+
   /** Empty for those who don't want to be named. */
-  function nameOf(person: string, receiver: string): string {
+  function nameOf(person: string, phone: DeviceRef): string {
     const account = store.accounts.get(person);
-    if (account.profile.hideNameInPush) return "";
-    return referralRecord(context, receiver, account).userName;
+    if (account.profile.hideNameInPush || !mayReadNames(phone)) return "";
+    return referralRecord(context, phone.account, account).userName;
   }
 
   /** What a push shows of a chat, or null if that has gone. */
-  function chatFor(to: string, chatId: string, { sender, host }: Written) {
+  function chatFor(phone: DeviceRef, chatId: string, { sender, host }: Written) {
+    const { account: to } = phone;
     if (isOneToOne(chatId)) {
       const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
-      return { pushToken, title: nameOf(sender, to) };
+      return { pushToken, title: nameOf(sender, phone) };
     }
     const group = store.groups.find(chatId);
     if (!group) return null;
     const { groupName, pushId: pushToken } = group.details;
-    const isNamed = !host || store.contacts.between(to, host).isFriend;
-    return { pushToken, title: isNamed ? groupName : "" };
+    const isKnown = !host || store.contacts.between(to, host).isFriend;
+    return { pushToken, title: isKnown && mayReadNames(phone) ? groupName : "" };
   }
 
   function tellOfMessage(phone: DeviceRef, chatId: string, message: Written): void {
@@ -154,7 +158,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       },
       isFirstWord: () => isFirstWordOf(created, phone, chatId),
       compose() {
-        const chat = wantsToHearOf(store, to)(chatId) ? chatFor(to, chatId, message) : null;
+        const chat = wantsToHearOf(store, to)(chatId) ? chatFor(phone, chatId, message) : null;
         return chat && { topic, data: { type, to, chatId, ...chat }, address };
       },
     });
@@ -260,22 +264,25 @@ export function createPushes(context: Context, connections: Connections, turns: 
     ring({ account: to, sender: { address } }: Audience, call: Ringing): void {
       if (!store.accounts.get(to).profile.enableCallNotification) return;
       const { id, from } = call;
-      const callerName = nameOf(from, to);
       const isAudioCall = asText(call.isAudioCall);
-      const begun: CallPush = {
-        ...{ type: "call", to, id, from, callerName, isAudioCall, pushToken: call.pushId },
-        caller: JSON.stringify({ name: callerName, yarvoNumber: from }),
-        dateAdded: String(Date.now()),
-      };
+      const dateAdded = String(Date.now());
+      function begunOn(phone: DeviceRef): CallPush {
+        const callerName = nameOf(from, phone);
+        return {
+          ...{ type: "call", to, id, from, callerName, isAudioCall, pushToken: call.pushId },
+          caller: JSON.stringify({ name: callerName, yarvoNumber: from }),
+          dateAdded,
+        };
+      }
       const phones: DeviceRef[] = [];
-      rung.set(id, { phones, to, from, title: callerName, isAudioCall });
+      rung.set(id, { phones, to, from, isAudioCall });
       for (const phone of phonesOf(to)) {
         tell(phone, {
           topic: id,
           isWaiting: call.isRinging,
           compose() {
             phones.push(phone);
-            return { topic: id, life: RINGS_FOR, data: begun, address };
+            return { topic: id, life: RINGS_FOR, data: begunOn(phone), address };
           },
         });
       }
@@ -289,11 +296,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const { phones, from, ...shown } = call;
       const chatId = createChatID(from, call.to);
       const pushToken = store.conversations.chat(call.to, chatId)?.pushId ?? "";
-      const data: CallOverPush = {
-        ...{ type: "callOver", id, ...shown, isMissed: asText(isMissed), chatId, pushToken },
-      };
       for (const phone of phones) {
         if (connections.servedOn(phone).length > 0) continue;
+        const data: CallOverPush = {
+          ...{ type: "callOver", id, ...shown, isMissed: asText(isMissed), chatId, pushToken },
+          title: nameOf(from, phone),
+        };
         // Sent even if another phone has answered: a phone without a line would go on saying that somebody calls.
         const letter = { topic: id, life: DAY, data };
         turns.afterCommit(() => pushService.send(phone, letter));

@@ -63,9 +63,19 @@ export const addNewDevice = (body: DeviceRegistrationRequest) =>
 export const removeSecondaryDevice = (body: { Key: string }) =>
   accepted(post("users/rmdevice", body));
 
+/** An earlier server says nothing. */
+const moveSettled = z.optional(
+  z.object({
+    /** The device that the account leaves isn't to be erased, at least so far. */
+    keepsChats: z.boolean(),
+    /** The PIN doesn't open the backup. */
+    needsWords: z.boolean(),
+  }),
+);
+
 /** `deviceUDID` is the device that the account leaves. */
 export const nodeChangeDevice = (body: DeviceMoveRequest) =>
-  accepted(nodejsPost("device/changedevice", withStoredPassword(body)));
+  accepted(nodejsPost("device/changedevice", withStoredPassword(body)), moveSettled);
 
 const move = z.object({ clearData: z.boolean() });
 

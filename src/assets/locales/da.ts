@@ -1915,11 +1915,12 @@ const texts: TextTable = {
     "Fjern {0} fra denne liste? Du skal bruge den Quon for at logge ind igen.",
   ALREADY_LOGGED_IN: "Du er logget ind på en anden enhed",
   ONCE_LOGIN_HERE:
-    "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup. Er backup slået til, så åbn Yarvo der nu, så de nyeste også kommer med.",
+    "Når du logger ind her, bliver du logget ud der, så snart enheden er online. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup. Er backup slået til, så åbn Yarvo der nu, så de nyeste også kommer med.",
   LOGIN_ERASES_LINKED:
-    "Når du logger ind her, logges dine tilknyttede enheder ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
+    "Når du logger ind her, logges dine tilknyttede enheder ud, så snart de er online, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
   DEVICE: "Enhed",
-  DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed",
+  DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed, så snart den er online",
+  NOT_ERASED_THERE: "Dine beskeder på den anden enhed er ikke blevet slettet.",
   ERASE_UNSTORED:
     "Nogle af disse beskeder er måske ikke i en backup endnu. De kan ikke hentes tilbage.",
   ERASE_NEEDS_WORDS:

@@ -1998,11 +1998,12 @@ const texts: TextTable = {
     "{0} aus dieser Liste entfernen? Um dich wieder anzumelden, brauchst du die Quon.",
   ALREADY_LOGGED_IN: "Du bist auf einem anderen Gerät angemeldet",
   ONCE_LOGIN_HERE:
-    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück. Ist das Backup eingeschaltet, öffne jetzt dort Yarvo, damit auch die neuesten hineinkommen.",
+    "Wenn du dich hier anmeldest, wirst du dort abgemeldet, sobald das Gerät online ist. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück. Ist das Backup eingeschaltet, öffne jetzt dort Yarvo, damit auch die neuesten hineinkommen.",
   LOGIN_ERASES_LINKED:
-    "Wenn du dich hier anmeldest, werden deine verknüpften Geräte abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
+    "Wenn du dich hier anmeldest, werden deine verknüpften Geräte abgemeldet, sobald sie online sind, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
   DEVICE: "Gerät",
-  DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen",
+  DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen, sobald es online ist",
+  NOT_ERASED_THERE: "Deine Nachrichten auf dem anderen Gerät wurden nicht gelöscht.",
   ERASE_UNSTORED:
     "Einige dieser Nachrichten sind vielleicht noch in keinem Backup. Sie lassen sich nicht zurückholen.",
   ERASE_NEEDS_WORDS:

@@ -1937,11 +1937,12 @@ const texts: TextTable = {
     "¿Quitar {0} de esta lista? Necesitarás el Quon para iniciar sesión de nuevo.",
   ALREADY_LOGGED_IN: "Tu sesión está abierta en otro dispositivo",
   ONCE_LOGIN_HERE:
-    "Si inicias sesión aquí, se cierra allí. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad. Si la copia está activada, abre Yarvo allí ahora para incluir los más recientes.",
+    "Si inicias sesión aquí, se cierra allí en cuanto ese dispositivo tenga conexión. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad. Si la copia está activada, abre Yarvo allí ahora para incluir los más recientes.",
   LOGIN_ERASES_LINKED:
-    "Si inicias sesión aquí, se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
+    "Si inicias sesión aquí, se cierra en tus dispositivos vinculados en cuanto tengan conexión, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
   DEVICE: "Dispositivo",
-  DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
+  DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo en cuanto tenga conexión",
+  NOT_ERASED_THERE: "Tus mensajes en el otro dispositivo no se han borrado.",
   ERASE_UNSTORED:
     "Puede que algunos de estos mensajes aún no estén en una copia de seguridad. Esos no se pueden recuperar.",
   ERASE_NEEDS_WORDS:

@@ -1987,11 +1987,12 @@ const texts: TextTable = {
     "Retirer {0} de cette liste ? Il vous faudra le Quon pour vous reconnecter.",
   ALREADY_LOGGED_IN: "Votre compte est ouvert sur un autre appareil",
   ONCE_LOGIN_HERE:
-    "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde. Si la sauvegarde est activée, ouvrez Yarvo là-bas maintenant pour y inclure les plus récents.",
+    "Vous connecter ici vous déconnecte là-bas dès que l’appareil est en ligne. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde. Si la sauvegarde est activée, ouvrez Yarvo là-bas maintenant pour y inclure les plus récents.",
   LOGIN_ERASES_LINKED:
-    "Vous connecter ici déconnecte vos appareils associés, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
+    "Vous connecter ici déconnecte vos appareils associés dès qu’ils sont en ligne, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
   DEVICE: "Appareil",
-  DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil",
+  DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil dès qu’il est en ligne",
+  NOT_ERASED_THERE: "Vos messages sur l’autre appareil n’ont pas été effacés.",
   ERASE_UNSTORED:
     "Certains de ces messages ne sont peut-être pas encore dans une sauvegarde. Ceux-là ne peuvent pas être récupérés.",
   ERASE_NEEDS_WORDS:

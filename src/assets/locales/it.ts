@@ -1944,11 +1944,12 @@ const texts: TextTable = {
     "Rimuovere {0} da questa lista? Per accedere di nuovo ti servirà il Quon.",
   ALREADY_LOGGED_IN: "Il tuo account è aperto su un altro dispositivo",
   ONCE_LOGIN_HERE:
-    "Se accedi qui, lì la sessione si chiude. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup. Se il backup è attivo, apri ora Yarvo lì per includere i più recenti.",
+    "Se accedi qui, lì la sessione si chiude appena il dispositivo è online. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup. Se il backup è attivo, apri ora Yarvo lì per includere i più recenti.",
   LOGIN_ERASES_LINKED:
-    "Se accedi qui, la sessione si chiude sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup.",
+    "Se accedi qui, la sessione si chiude sui dispositivi collegati appena sono online, e le tue chat ne vengono cancellate. I messaggi precedenti tornano solo da un backup.",
   DEVICE: "Dispositivo",
-  DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
+  DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo appena è online",
+  NOT_ERASED_THERE: "I tuoi messaggi sull’altro dispositivo non sono stati cancellati.",
   ERASE_UNSTORED:
     "Alcuni di questi messaggi potrebbero non essere ancora in un backup. Quelli non si possono recuperare.",
   ERASE_NEEDS_WORDS:

@@ -1929,11 +1929,12 @@ const texts: TextTable = {
     "Usunąć {0} z tej listy? Do ponownego zalogowania potrzebny będzie Quon.",
   ALREADY_LOGGED_IN: "Konto jest zalogowane na innym urządzeniu",
   ONCE_LOGIN_HERE:
-    "Logując się tutaj, wylogujesz się tam. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej. Jeśli kopia zapasowa jest włączona, otwórz tam teraz Yarvo, aby objęła też najnowsze.",
+    "Logując się tutaj, wylogujesz się tam, gdy tylko tamto urządzenie będzie online. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej. Jeśli kopia zapasowa jest włączona, otwórz tam teraz Yarvo, aby objęła też najnowsze.",
   LOGIN_ERASES_LINKED:
-    "Gdy zalogujesz się tutaj, połączone urządzenia zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
+    "Gdy zalogujesz się tutaj, połączone urządzenia zostaną wylogowane, gdy tylko będą online, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
   DEVICE: "Urządzenie",
-  DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
+  DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu, gdy tylko będzie online",
+  NOT_ERASED_THERE: "Twoje wiadomości na drugim urządzeniu nie zostały skasowane.",
   ERASE_UNSTORED:
     "Niektórych z tych wiadomości może jeszcze nie być w kopii zapasowej. Tych nie da się odzyskać.",
   ERASE_NEEDS_WORDS:

@@ -1955,11 +1955,13 @@ const texts: TextTable = {
     "Remover {0} desta lista? Você vai precisar do Quon para entrar de novo.",
   ALREADY_LOGGED_IN: "A sua conta está aberta em outro dispositivo",
   ONCE_LOGIN_HERE:
-    "Se você entrar aqui, sai de lá. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup. Se o backup estiver ativado, abra o Yarvo lá agora para incluir as mais recentes.",
+    "Se você entrar aqui, sai de lá assim que aquele dispositivo tiver conexão. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup. Se o backup estiver ativado, abra o Yarvo lá agora para incluir as mais recentes.",
   LOGIN_ERASES_LINKED:
-    "Se você entrar aqui, sai dos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup.",
+    "Se você entrar aqui, sai dos dispositivos conectados assim que eles tiverem conexão, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup.",
   DEVICE: "Dispositivo",
-  DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
+  DELETE_ALL_MY_MESSAGES:
+    "Apagar as minhas mensagens naquele dispositivo assim que ele tiver conexão",
+  NOT_ERASED_THERE: "As suas mensagens no outro dispositivo não foram apagadas.",
   ERASE_UNSTORED:
     "Algumas dessas mensagens talvez ainda não estejam em um backup. Essas não podem ser recuperadas.",
   ERASE_NEEDS_WORDS:

@@ -1958,11 +1958,12 @@ const texts: TextTable = {
     "Elimini {0} din această listă? Ca să intri din nou în cont, vei avea nevoie de Quon.",
   ALREADY_LOGGED_IN: "Contul tău este deschis pe alt dispozitiv",
   ONCE_LOGIN_HERE:
-    "Dacă intri aici, ieși de acolo. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup. Dacă backupul este activat, deschide acum Yarvo acolo, ca să le cuprindă și pe cele mai noi.",
+    "Dacă intri aici, ieși de acolo imediat ce acel dispozitiv este online. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup. Dacă backupul este activat, deschide acum Yarvo acolo, ca să le cuprindă și pe cele mai noi.",
   LOGIN_ERASES_LINKED:
-    "Dacă intri aici, ieși de pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup.",
+    "Dacă intri aici, ieși de pe dispozitivele asociate imediat ce sunt online, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup.",
   DEVICE: "Dispozitiv",
-  DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
+  DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv imediat ce este online",
+  NOT_ERASED_THERE: "Mesajele tale de pe celălalt dispozitiv nu au fost șterse.",
   ERASE_UNSTORED:
     "Unele dintre aceste mesaje poate nu sunt încă într-un backup. Acelea nu se mai pot recupera.",
   ERASE_NEEDS_WORDS:

@@ -1934,11 +1934,12 @@ const texts: TextTable = {
     "Ta bort {0} från den här listan? Du behöver det Quon-numret för att logga in igen.",
   ALREADY_LOGGED_IN: "Du är inloggad på en annan enhet",
   ONCE_LOGIN_HERE:
-    "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia. Om säkerhetskopiering är på, öppna Yarvo där nu så att de senaste också kommer med.",
+    "När du loggar in här loggas du ut där så snart enheten är online. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia. Om säkerhetskopiering är på, öppna Yarvo där nu så att de senaste också kommer med.",
   LOGIN_ERASES_LINKED:
-    "När du loggar in här loggas dina länkade enheter ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
+    "När du loggar in här loggas dina länkade enheter ut så snart de är online, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
   DEVICE: "Enhet",
-  DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten",
+  DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten så snart den är online",
+  NOT_ERASED_THERE: "Dina meddelanden på den andra enheten har inte raderats.",
   ERASE_UNSTORED:
     "Några av de här meddelandena finns kanske inte i en säkerhetskopia än. De går inte att få tillbaka.",
   ERASE_NEEDS_WORDS:

@@ -1935,11 +1935,12 @@ const texts: TextTable = {
     "{0} bu listeden kaldırılsın mı? Yeniden giriş yapmak için bu Quon numarası gerekir.",
   ALREADY_LOGGED_IN: "Başka bir cihazda giriş yaptınız",
   ONCE_LOGIN_HERE:
-    "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir. Yedekleme açıksa en yeni mesajların da yedeğe girmesi için şimdi orada Yarvo uygulamasını açın.",
+    "Burada giriş yaparsanız o cihaz çevrimiçi olur olmaz orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir. Yedekleme açıksa en yeni mesajların da yedeğe girmesi için şimdi orada Yarvo uygulamasını açın.",
   LOGIN_ERASES_LINKED:
-    "Burada giriş yaparsanız bağlı cihazlarınızda çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
+    "Burada giriş yaparsanız bağlı cihazlarınızda, çevrimiçi olur olmaz çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
   DEVICE: "Cihaz",
-  DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
+  DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı çevrimiçi olur olmaz sil",
+  NOT_ERASED_THERE: "Diğer cihazdaki mesajlarınız silinmedi.",
   ERASE_UNSTORED: "Bu mesajların bazıları henüz yedeklenmemiş olabilir. Onlar geri getirilemez.",
   ERASE_NEEDS_WORDS:
     "PIN kodunuz yedeğinizi açmıyor. On iki kelimeniz olmadan bu mesajların hiçbiri geri getirilemez.",

@@ -1928,11 +1928,12 @@ const texts: TextTable = {
     "Gỡ {0} khỏi danh sách này? Bạn sẽ cần số Quon để đăng nhập lại.",
   ALREADY_LOGGED_IN: "Bạn đang đăng nhập trên thiết bị khác",
   ONCE_LOGIN_HERE:
-    "Khi đăng nhập ở đây, bạn sẽ bị đăng xuất trên thiết bị kia. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu. Nếu sao lưu đang bật, hãy mở Yarvo ở đó ngay bây giờ để sao lưu cả những tin nhắn mới nhất.",
+    "Khi đăng nhập ở đây, bạn sẽ bị đăng xuất trên thiết bị kia ngay khi thiết bị đó trực tuyến. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu. Nếu sao lưu đang bật, hãy mở Yarvo ở đó ngay bây giờ để sao lưu cả những tin nhắn mới nhất.",
   LOGIN_ERASES_LINKED:
-    "Khi đăng nhập ở đây, các thiết bị đã liên kết sẽ bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
+    "Khi đăng nhập ở đây, các thiết bị đã liên kết sẽ bị đăng xuất ngay khi trực tuyến và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   DEVICE: "Thiết bị",
-  DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
+  DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó ngay khi thiết bị trực tuyến",
+  NOT_ERASED_THERE: "Tin nhắn của bạn trên thiết bị kia chưa bị xóa.",
   ERASE_UNSTORED:
     "Một số tin nhắn này có thể chưa có trong bản sao lưu. Những tin nhắn đó không thể khôi phục lại.",
   ERASE_NEEDS_WORDS:

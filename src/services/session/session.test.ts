@@ -146,17 +146,22 @@ describe("signing out", () => {
         for (let guess = 0; guess < 4; guess++) await ada.provePin(WRONG_PIN);
       },
     ],
-  ])("leaves the linked devices their chats, done by a finder %s", async (_, leave) => {
-    const server = await openServer();
-    const ada = await openGuarded(server);
-    const tablet = await ada.openSecondDevice();
-    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
+  ])(
+    "leaves the linked devices in, and open what becomes of the chats, done by a finder %s",
+    async (_, leave) => {
+      const server = await openServer();
+      const ada = await openGuarded(server);
+      const tablet = await ada.openSecondDevice();
+      await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
 
-    await leave(ada);
+      await leave(ada);
 
-    expect(ada.globalState.currentUser).toBeFalsy();
-    expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
-  });
+      expect(ada.globalState.currentUser).toBeFalsy();
+      expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
+      // So its owner is asked on her next phone what becomes of the chats.
+      expect(server.store.devices.primaryOf(ada.userNumber)).toMatchObject({ signedIn: true });
+    },
+  );
 
   test("erases the chats after all if the account was closed elsewhere meanwhile", async () => {
     const { ada, ben } = await guardedFriends();

@@ -32,6 +32,8 @@ interface Manner {
   isSilent?: boolean;
   /** Another account takes its place, and may never get in: see `formerAccount.ts`. */
   makesWay?: boolean;
+  /** Too many guesses end the session, also in the open app. So it isn't its owner who logs out. */
+  isForGuesses?: boolean;
   /** The account has moved to another device, so the server knows already. */
   isDeviceChange?: boolean;
   /** The account no longer exists on the server. */
@@ -174,7 +176,7 @@ async function noteWhatGoes(
 
 /** Gives whether accounts are offered, and whether linked devices that should have gone too may still be in. */
 async function endSession(account: string, parting: Parting) {
-  const isOwners = mayShowChats() && !parting.makesWay;
+  const isOwners = mayShowChats() && !parting.makesWay && !parting.isForGuesses;
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
   sessionLeft();
@@ -257,7 +259,7 @@ export async function signOutForLockout(
   how: Pick<Manner, "offersOthers"> = {},
 ): Promise<string> {
   const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
-  await signoutProcess({ ...how, account, takesOthers: false });
+  await signoutProcess({ ...how, account, takesOthers: false, isForGuesses: true });
   return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
 }
 

@@ -1,10 +1,15 @@
 import * as z from "zod/mini";
 import { apiService } from "@/api";
+import { alertFailure } from "@/api/tellFailure";
+import { mayShowChats, whenChatsMayShow } from "@/core/appLock";
+import { createReplyGuard, watchAccount } from "@/core/async/lateReplies";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { isSigningOut } from "@/services/session/signingOut";
 import { isOn } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
+import { askToErase } from "../../dialogs/askToErase";
 
 /** Whoever is kept from signing in to the end may go on for days with the phone that he wanted erased. */
 const STAYS_STORED_MS = 15 * 60_000;
@@ -26,16 +31,13 @@ export interface OtherDevice {
 /** A confirmed move, of which the other device has still to be told. */
 export interface DeviceMove extends OtherDevice {
   isDeleteData: boolean;
-  /** When its owner decided, if the backup had all that is there. */
+  /** When its owner decided, if the backup had all that is there. 0 if that sign-in broke off. */
   storedAt?: number | undefined;
 }
 
 /** Whether the other device is to be erased because all was stored once, which may not be all by now. */
 export const hasLapsed = ({ storedAt, isDeleteData }: DeviceMove): boolean =>
   isDeleteData && storedAt !== undefined && storedAt < getAccurateTime() - STAYS_STORED_MS;
-
-export const spareNews = (move: DeviceMove): DeviceMove =>
-  hasLapsed(move) ? { ...move, isDeleteData: false } : move;
 
 export function rememberMove(
   userNumber: string,
@@ -62,17 +64,56 @@ export function untoldMove(userNumber: string): DeviceMove | undefined {
   if (!note) return undefined;
   const { deviceName = "", deviceUdid, confirmLoginData, storedAt } = note;
   const isDeleteData = isOn(confirmLoginData?.isDeleteData);
-  return spareNews({ deviceName, deviceUdid, isDeleteData, storedAt });
+  return { deviceName, deviceUdid, isDeleteData, storedAt };
 }
 
-/** The note stays until the server knows of the move, so a failure is made up for at the next start. */
-export async function reportMove(userNumber: string, move: DeviceMove): Promise<void> {
-  await apiService.nodeChangeDevice({
+/**
+ * The note stays until the server knows of the move, so a failure is made up for at the next start. So it does while the
+ * other device keeps the chats that its owner wanted erased: gives the question that he has to be asked then.
+ */
+export async function reportMove(
+  userNumber: string,
+  move: DeviceMove,
+): Promise<{ needsWords: boolean } | undefined> {
+  const { data } = await apiService.nodeChangeDevice({
     userNumber,
     deviceUDID: move.deviceUdid,
     currentDeviceUDID: device.info.uniqueId,
-    clearData: move.isDeleteData,
+    clearData: move.isDeleteData && !hasLapsed(move),
     isAllStored: move.storedAt !== undefined,
   });
+  if (move.isDeleteData && data?.keepsChats) return data;
   forgetMove(userNumber);
+  return undefined;
+}
+
+const questions = createReplyGuard();
+
+/** For the first screen of an account that is in. An order to erase the other device may have lapsed on the way. */
+export async function finishUntoldMove(userNumber: string): Promise<void> {
+  const isSameAccount = watchAccount();
+  const move = untoldMove(userNumber);
+  const question = move && (await reportMove(userNumber, move));
+  if (!question) return;
+  let isSure = false;
+  do {
+    await whenChatsMayShow();
+    // The screen may have opened twice, and the question have been answered since.
+    const isOpen = untoldMove(userNumber)?.storedAt === move.storedAt;
+    if (!isOpen || !isSameAccount()) return;
+    const isLatest = questions.begin();
+    isSure = await askToErase({ ...question, isOverdue: true });
+    // Nobody has answered a question that was asked anew, or that a sign-out has taken away.
+    if (!isLatest() || isSigningOut()) return;
+    // A lock answers with no, for whoever was asked.
+  } while (!isSure && !mayShowChats());
+  const order = { ...move, isDeleteData: isSure, storedAt: undefined };
+  rememberMove(userNumber, order);
+  try {
+    await reportMove(userNumber, order);
+  } catch (error) {
+    // The next start gives the order. Until then, its owner mustn't count on it.
+    if (isSure) alertFailure("Having the other device erased", error);
+    else throw error;
+  }
 }

@@ -26,7 +26,7 @@ import { numberFrom } from "@/wire/fields";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
-import { type DeviceMove, rememberMove, reportMove, spareNews, untoldMove } from "./deviceMove";
+import { type DeviceMove, rememberMove, reportMove, untoldMove } from "./deviceMove";
 import { checkKeys, hasKeys, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
@@ -48,15 +48,15 @@ async function obtainUserToken(userNumber: string, password: string) {
   return reply;
 }
 
-/** A move that an earlier sign-in left unfinished. Nobody is asked again, so it erases nothing. */
+/** A move that an earlier sign-in left unfinished. It erases nothing before its owner was asked again. */
 function interruptedMove(userNumber: string): DeviceMove | undefined {
   const move = untoldMove(userNumber);
-  return move && { ...move, isDeleteData: false };
+  return move && { ...move, storedAt: 0 };
 }
 
 /** What can't be told here, the home screen tells by the note that stays. */
 async function finishMove(userNumber: string, token: string, held?: DeviceMove): Promise<void> {
-  const move = held ? spareNews(held) : interruptedMove(userNumber);
+  const move = held ?? interruptedMove(userNumber);
   if (!move) return;
   rememberMove(userNumber, move);
   await apiService.setNodeApiInstance(token);

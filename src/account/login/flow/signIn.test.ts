@@ -507,16 +507,18 @@ describe("a device change", () => {
   test.each([
     ["if all was stored then", true, false],
     ["unless its owner gave up the rest", false, true],
-  ])("erases nothing an hour later %s", async (_, isAllStored, isDeleteData) => {
+  ])("erases nothing an hour later %s", async (_, isAllStored, isErased) => {
     const { ada } = await adaSignedIn();
-    const { rememberMove, untoldMove } = await import("./deviceMove");
+    const { rememberMove, reportMove, untoldMove } = await import("./deviceMove");
     const storedAt = isAllStored ? Date.now() : undefined;
-    const other = { deviceName: "Phone", deviceUdid: "another", storedAt };
-    rememberMove(ada.userNumber, { ...other, isDeleteData: true });
-    expect(untoldMove(ada.userNumber)).toEqual({ ...other, isDeleteData: true });
+    const move = { deviceName: "Phone", deviceUdid: "another", storedAt, isDeleteData: true };
+    rememberMove(ada.userNumber, move);
+    expect(untoldMove(ada.userNumber)).toEqual(move);
     onTestFinished(() => void vi.useRealTimers());
     vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
-    expect(untoldMove(ada.userNumber)).toEqual({ ...other, isDeleteData });
+    const telling = vi.spyOn(ada.apiService, "nodeChangeDevice");
+    await reportMove(ada.userNumber, move);
+    expect(telling).toHaveBeenCalledWith(expect.objectContaining({ clearData: isErased }));
   });
 
   test("says whether the PIN opens the backup, ahead of an erasure", async () => {

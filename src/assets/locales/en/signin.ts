@@ -44,11 +44,12 @@ export const signin = {
 
   ALREADY_LOGGED_IN: "You’re logged in on another device",
   ONCE_LOGIN_HERE:
-    "Logging in here logs you out there. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup. If backup is on, open Yarvo there now to include the latest ones.",
+    "Logging in here logs you out there as soon as that device is online. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup. If backup is on, open Yarvo there now to include the latest ones.",
   LOGIN_ERASES_LINKED:
-    "Logging in here logs out your linked devices, and your chats are erased from them. Earlier messages come back only from a backup.",
+    "Logging in here logs out your linked devices as soon as they’re online, and your chats are erased from them. Earlier messages come back only from a backup.",
   DEVICE: "Device",
-  DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
+  DELETE_ALL_MY_MESSAGES: "Erase my messages on the other device as soon as it’s online",
+  NOT_ERASED_THERE: "Your messages on the other device haven’t been erased.",
   ERASE_UNSTORED: "Some of these messages may not be in a backup yet. Those can’t be brought back.",
   ERASE_NEEDS_WORDS:
     "Your PIN doesn’t open your backup. Without your twelve words, none of these messages can be brought back.",

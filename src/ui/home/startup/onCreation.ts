@@ -1,6 +1,6 @@
 /** Every signed-in start passes the home screen, so it carries these one-off chores. */
 
-import { reportMove, untoldMove } from "@/account/login/flow/deviceMove";
+import { finishUntoldMove } from "@/account/login/flow/deviceMove";
 import { currentUserNumber } from "@/core/account";
 import { isShut } from "@/core/appLock";
 import { countMissedCalls } from "@/core/chats/missedCalls";
@@ -21,11 +21,6 @@ import { offerPictureTour } from "../tours/pictureTour";
 
 const FROM_LOGIN_MS = 3300;
 const SKIPPED_NOTIFICATIONS = "skippedNotificationPermission";
-
-async function reportPreviousDevice(userNumber: string): Promise<void> {
-  const move = untoldMove(userNumber);
-  if (move) await reportMove(userNumber, move);
-}
 
 async function loadWallpaper(): Promise<void> {
   const wallpaper = await dbService.getGlobalWallpaper();
@@ -70,7 +65,7 @@ async function moveGroupKeys(account: string): Promise<void> {
 }
 
 const CHORES: Record<string, (account: string) => Promise<unknown>> = {
-  "Reporting the previous device": reportPreviousDevice,
+  "Reporting the previous device": finishUntoldMove,
   "Loading the wallpaper": loadWallpaper,
   "Reporting the visit": () => addScreenLogToServer(ESCREENACTIVITIES.HOME_SCREEN),
   "Following a notification": followTappedNotification,

@@ -138,14 +138,9 @@ export const LIMITS = {
   kbToStranger: { most: 1024, per: "pair", within: DAY },
   // Whoever tells thousands has too many pairs for each to be remembered.
   kbToStrangers: { most: 320 * 1024, per: "account", within: DAY },
-  // To one person, or into one group. A phone takes one thing after the other: behind a flood, his friends' words would
-  // wait for minutes.
+  // To one person, in groups too. A phone takes one thing after the other: behind a flood, his friends' words would wait for
+  // minutes. Whoever has sent least there goes first (socket/post/pace.ts).
   kbAtOnceByAddress: { most: 512, per: "address", within: 10 * SECOND },
-  // Whatever his neighbours have sent there.
-  kbAtOnceAmongMany: { most: 16, per: "pair", within: 10 * SECOND },
-  // Of all there together to whom he has never written, however many they are. Half of it is left for a few words of each,
-  // and half of that for the first.
-  kbAtOnceUnanswered: { most: 256, per: "address", within: 10 * SECOND },
   // What waits to be fetched, the copies for all devices together. With its names and calls, one account can fill
   // some 250 MB of the database: twenty make 5 GB, and a thousand honest ones far less.
   waitingKbFromFriend: { most: 64 * 1024, per: "pair" },
@@ -173,6 +168,8 @@ export type LimitName = keyof typeof LIMITS;
 export const FORMER_LIMITS = [
   "greetingMs",
   "hashesWaitingByAddress",
+  "kbAtOnceAmongMany",
+  "kbAtOnceUnanswered",
   "linkingSocketsByAddress",
   "linksByAddress",
   "loginIdChecks",

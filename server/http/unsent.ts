@@ -10,8 +10,8 @@ import { senderOf } from "./callers";
 const KB = 1024;
 /** For a phone that is slow. Anything less is never held against it, nor against its neighbours. */
 export const NEVER_MUCH = 64 * KB;
-/** A line that has yet to take more gets nothing live. Pictures that come together do fit. */
-export const MOST_LIVE = KB * KB;
+/** A line that has yet to take more gets nothing live. What many friends send at once does fit. */
+export const MOST_LIVE = 4 * KB * KB;
 /** An account's whole list of friends fits, and some pictures that come meanwhile. */
 const MOST_OF_LINE = 10 * KB * KB;
 

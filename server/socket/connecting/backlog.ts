@@ -77,13 +77,14 @@ export function handOver(
   const steps = rounds(connection, begin);
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
+  hub.turns.afterCommit(line.departures.letAllGo);
 
   function release(): void {
     connection.held = null;
     hub.store.inbox.markHandedOver(connection);
     hub.turns.afterCommit(() => {
       line.greeting = line.unsent();
-      for (const [event, wrapped] of held) socket.emit(event, wrapped);
+      for (const parcel of held) line.departures.add(parcel);
       line.held = 0;
     });
   }

@@ -110,6 +110,7 @@ export function arrive(hub: Hub, connection: Connection): void {
 function leave(hub: Hub, connection: Connection): void {
   if (!hub.connections.has(connection)) return;
   hub.connections.remove(connection);
+  hub.turns.afterCommit(connection.line.departures.forget);
   hub.calls.onLeave(connection);
   hub.pushes.onLeave(connection);
   if (connection.wasServed) recordPresence(hub, connection);
@@ -173,6 +174,7 @@ export function checkSession(hub: Hub, connection: Connection): boolean {
     return false;
   }
   connection.standing = session.standing;
+  if (session.standing !== "full") hub.turns.afterCommit(connection.line.departures.forget);
   connection.line.isTrusted = session.standing === "full" || session.standing === "closed";
   connection.line.account = connection.account;
   connection.line.udid = connection.udid;

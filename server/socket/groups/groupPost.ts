@@ -9,6 +9,7 @@ import { describeGroup } from "../../views/group";
 import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
+import { countTold } from "../post/pace";
 import { isInside } from "./rights";
 import { countPost, linesAtOnce, spendSpaceInGroups } from "./space";
 
@@ -154,6 +155,13 @@ export function shareInGroup(
     const personal = personalFields(hub, group, account, record);
     return personal ? { ...shared, ...personal, message: recordFor(record, personal) } : shared;
   }
+  const reader = to.find((account) => account !== from.account);
+  // Phones report by themselves, and a popular author gets hundreds at once.
+  if (reader && record.type !== EGroupTypes.DELIVERY) {
+    const view = PERSONAL.includes(record.type) && viewOf(hub, group, reader);
+    // It stands in the event and in the record.
+    countTold(hub, from, to, [shared, view, view]);
+  }
   const most = linesAtOnce(hub, record, to.length);
   for (const account of to) {
     const present = presentOf(hub, account, from);
@@ -162,7 +170,7 @@ export function shareInGroup(
     for (const [index, connection] of present.toReversed().entries()) {
       // Past that, the oldest are greeted anew, as if they had been slow.
       if (index >= most) connection.isBehind = true;
-      hub.post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
+      hub.post.sendInOrder(connection, from, [EGroupEvents.GROUP_CONFIG, payload], group.id);
     }
   }
 }
@@ -175,9 +183,10 @@ export function tellInGroup(
   { to, event }: Distribution,
 ): void {
   const payload = { groupId: group.id, from: from.account, ...event };
+  countTold(hub, from, to, payload);
   for (const account of to) {
     for (const connection of presentOf(hub, account, from)) {
-      hub.post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
+      hub.post.sendInOrder(connection, from, [EGroupEvents.GROUP_CONFIG, payload], group.id);
     }
   }
 }

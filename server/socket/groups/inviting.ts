@@ -8,6 +8,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { unlessOverruled, writtenOf } from "../messages/moments";
 import { type Audience, reach } from "../post/gate";
+import { mayTellAll } from "../post/pace";
 import { isFromStranger } from "../post/space";
 import { repeatToReturner } from "./erasing";
 import { type GroupRecord, recordAbout, shareInGroup, tellInGroup } from "./groupPost";
@@ -82,6 +83,7 @@ export function* invite(
   const invitees = wanted.filter((number) => !isInGroup.has(number));
   holdPlaces(hub, seat, invitees);
   hub.limiter.check("groupInvitations", caller.account, invitees.length);
+  if (!mayTellAll(hub, caller, invitees, message)) refuse("inbox_full");
   // An invitation that this puts off comes again and again.
   spendViews(hub, caller, group, invitees);
   hub.limiter.count("groupInvitations", caller.account, invitees.length);

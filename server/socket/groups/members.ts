@@ -21,7 +21,7 @@ import { hasJoined, isAdmin, isInside, seatIn } from "./rights";
 
 const accountsOf = (members: readonly GroupMember[]) => members.map(({ account }) => account);
 
-export const participantsOf = ({ store }: Hub, { id }: Group) =>
+export const participantsOf = ({ store }: Hub, { id }: Pick<Group, "id">) =>
   accountsOf(store.groups.membersOf(id).filter(hasJoined));
 
 export const adminsOf = ({ store }: Hub, { id }: Group) =>

@@ -40,7 +40,8 @@ import {
   ownDevicesOf,
   type Pair,
 } from "../post/gate";
-import { mayFollowInOrder } from "../post/order";
+import { isNextInOrder } from "../post/order";
+import { mayFollow } from "../post/pace";
 import {
   approachOf,
   CLIENT_TYPES,
@@ -52,7 +53,7 @@ import {
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../post/rules";
-import { isFromStranger, leaveDiskToReaders, mayFollow, spendStored } from "../post/space";
+import { isFromStranger, leaveDiskToReaders, spendStored } from "../post/space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),
@@ -202,7 +203,8 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
   if (to === account) return SAVED;
-  if (!mayFollowInOrder(hub, caller, to, message, message)) refuse("inbox_full");
+  const mayGo = () => mayFollow(hub, caller, to, message);
+  if (!isNextInOrder(caller, to, message, mayGo)) refuse("inbox_full");
 
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 

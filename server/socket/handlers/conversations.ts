@@ -24,8 +24,8 @@ import { eraseForBoth, eraseForSelf } from "../messages/erasure";
 import { createdField, repeatOnOwnDevices } from "../messages/messages";
 import { chosenLast, inForce, unlessOverruled } from "../messages/moments";
 import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../post/gate";
+import { mayFollow } from "../post/pace";
 import { leftUntilAnswer } from "../post/rules";
-import { mayFollow } from "../post/space";
 
 const chatId = field.text().min(1);
 const to = field.userNumber;

@@ -37,7 +37,8 @@ import {
   vouchedPrivacy,
 } from "../messages/messages";
 import { reach, type Sender } from "../post/gate";
-import { hasSpace, isFromStranger, mayFollow, shareFor } from "../post/space";
+import { mayFollow } from "../post/pace";
+import { hasSpace, isFromStranger, shareFor } from "../post/space";
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z

@@ -28,8 +28,9 @@ import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
 import { vouched } from "../messages/messages";
 import { unlessOverruled, writtenOf } from "../messages/moments";
-import { mayFollowInOrder } from "../post/order";
-import { leaveDiskToReaders, mayFollow } from "../post/space";
+import { isNextInOrder } from "../post/order";
+import { mayTellAll } from "../post/pace";
+import { leaveDiskToReaders } from "../post/space";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 
@@ -178,6 +179,17 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   tellInGroup(hub, caller, group, { to: participantsOf(hub, group), event });
 }
 
+const WRITING: readonly EGroupTypes[] = [
+  EGroupTypes.CREATE_MESSAGE,
+  EGroupTypes.RESEND_MESSAGE,
+  EGroupTypes.SCREEN_SHOT,
+  EGroupTypes.SEND_TO_SPECIFIC_USERS,
+];
+
+const changesGroup = (input: z.infer<typeof groupConfig>): boolean =>
+  !WRITING.includes(input.type) ||
+  ("message" in input && input.message.type === EGroupTypes.REMOVE_USER);
+
 export function groupConfigHandlers(router: Router, hub: Hub): void {
   /** A client's message with its author's name, which is the server's to say. */
   const recordOf = <Message extends { type: string; created: string }>(
@@ -203,11 +215,9 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
     if ("message" in input && !hasSpaceForFarewells(hub, caller, input.message.type)) {
       putOffInGroups(hub, caller);
     }
-    const mayGo =
-      "message" in input
-        ? mayFollowInOrder(hub, caller, id, input.message, input)
-        : mayFollow(hub, caller, id, input);
-    if (!mayGo) refuse("inbox_full");
+    const mayGo = () => mayTellAll(hub, caller, participantsOf(hub, { id }), input);
+    const isNext = "message" in input ? isNextInOrder(caller, id, input.message, mayGo) : mayGo();
+    if (!isNext) refuse("inbox_full");
     switch (input.type) {
       case EGroupTypes.CREATE_GROUPV4:
         return create(hub, input, caller);
@@ -246,7 +256,12 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
 
   function* answer(input: z.infer<typeof groupConfig>, caller: Connection): Steps<unknown> {
     const reply = serve(input, caller);
-    return (isSteps(reply) ? yield* reply : reply) ?? SAVED;
+    const answered = (isSteps(reply) ? yield* reply : reply) ?? SAVED;
+    // By then the phone has to know what others had changed before, or that would undo it there.
+    if (changesGroup(input)) {
+      hub.turns.afterCommit(() => caller.line.departures.letChatGo(input.groupId));
+    }
+    return answered;
   }
   router.on(EGroupEvents.GROUP_CONFIG, groupConfig, answer);
   router.on(EGroupEvents.ON_ACCEPT_INVITE, inviting, answer);

@@ -8,7 +8,7 @@ import { describeGroup, groupLinkOf } from "../../views/group";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
 import { announceRequests, join } from "../groups/inviting";
-import { closeView, holdGroups, partForGood, unmuted } from "../groups/members";
+import { adminsOf, closeView, holdGroups, partForGood, unmuted } from "../groups/members";
 import { byAuthor, reportDelivery } from "../groups/reporting";
 import {
   hasForgotten,
@@ -26,6 +26,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { type Router, WHILE_LEAVING } from "../line/router";
 import { messageOf, vouched } from "../messages/messages";
+import { mayTellAll } from "../post/pace";
 
 const groupId = field.textOrNumber(20);
 const oneGroup = z.object({ groupId });
@@ -54,6 +55,7 @@ function spendVisit(hub: Hub, { group }: Seat, caller: Connection): void {
   const visit = `${account} ${group.id}`;
   holdGroups(hub, account);
   hub.limiter.check("groupRequests", visit);
+  if (!mayTellAll(hub, caller, adminsOf(hub, group), {})) refuse("too_many_requests");
   spendViews(hub, caller, group, [account]);
   hub.limiter.count("groupRequests", visit);
 }

@@ -6,7 +6,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Router } from "../line/router";
 import { reach } from "../post/gate";
-import { mayFollow } from "../post/space";
+import { mayFollow } from "../post/pace";
 
 const TYPING = ["typing", "stopTyping"];
 

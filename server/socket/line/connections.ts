@@ -3,6 +3,7 @@ import type { News } from "../../push/service";
 import type { Standing } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Codec } from "./codec";
+import type { Parcel } from "./departures";
 import type { Line } from "./lines";
 
 /** One socket. Account and device are what its handshake claims, until its token is checked. */
@@ -27,7 +28,7 @@ export interface Connection extends DeviceRef {
   /** The accounts whose comings and goings it is told. */
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
-  held: [event: string, wrapped: unknown][] | null;
+  held: Parcel[] | null;
   /** The line is slow to take what was sent. Live events are left out until it has caught up, and follow then. */
   isBehind: boolean;
   /** The last few news of each chat and call that the device was given, newest first, in case the line is dead. */

@@ -15,6 +15,7 @@ import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
 import { createTally } from "../../tally";
 import { SECOND } from "../../time";
+import { createDepartures, type Departures } from "./departures";
 
 type Wire = Socket["conn"];
 
@@ -65,6 +66,8 @@ export interface Line {
   isTrusted: boolean;
   /** What waits behind its greeting, in bytes. */
   held: number;
+  /** What people say to its owner, and he can wait for. */
+  departures: Departures;
   /** What has been sent and not yet been taken, in bytes. */
   unsent(): number;
   /** The part of it that belongs to the greeting. Held against the line, it would bring the next greeting. */
@@ -111,6 +114,9 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
   const unsent = { queued: 0, leaving: 0, stuckSeconds: 0 };
+  const departures = createDepartures(wire);
+  /** Pings. The more a line is sent, the more there are, so their answers are no signals that it may be cut for. */
+  let unanswered = 0;
   let signals = 0;
   let silentSeconds = 0;
   let hasConnected = false;
@@ -124,7 +130,8 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     udid: "",
     isTrusted: false,
     held: 0,
-    unsent: () => unsent.queued + unsent.leaving,
+    departures,
+    unsent: () => departures.waiting() + unsent.queued + unsent.leaving,
     greeting: 0,
     allowance: MOST_LIVE,
     countSignal() {
@@ -190,12 +197,16 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     process.nextTick(() => stream?.uncork());
   });
   wire.on("packet", ({ type, data }) => {
-    if (type !== "message") line.countSignal();
+    if (type === "pong" && unanswered > 0) {
+      unanswered -= 1;
+      unsent.stuckSeconds = 0;
+    } else if (type !== "message") line.countSignal();
     else if (!isExpected(data)) line.cut();
     else if (data[0] === EVENT) mayRead(BYTES_PER_EVENT);
     else line.countSignal();
   });
-  wire.on("packetCreate", ({ data = "" }) => {
+  wire.on("packetCreate", ({ type, data = "" }) => {
+    if (type === "ping") unanswered += 1;
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
     unsent.queued += data.length;
   });
@@ -205,15 +216,16 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   });
   wire.transport.on("drain", () => {
     unsent.leaving = 0;
-    unsent.stuckSeconds = 0;
+    // The system takes a ping at once, whether or not the phone does.
+    if (departures.waiting() === 0) unsent.stuckSeconds = 0;
     line.greeting = Math.min(line.greeting, unsent.queued);
-    if (unsent.queued <= NEVER_MUCH) line.onTaken?.();
+    if (line.unsent() <= NEVER_MUCH) line.onTaken?.();
   });
 
   function tick(): void {
     signals = 0;
     silentSeconds = unread > 0 ? 0 : silentSeconds + 1;
-    if (unsent.leaving > 0) unsent.stuckSeconds += 1;
+    if (departures.waiting() + unsent.leaving > 0) unsent.stuckSeconds += 1;
     const isStuck = unsent.stuckSeconds >= STUCK_FOR_GOOD_SECONDS;
     if (silentSeconds >= DEAD_AFTER_SECONDS || isStuck) line.cut();
   }

@@ -9,9 +9,9 @@ import { referralRecord } from "../../views/referral";
 import type { Connection, Connections } from "../line/connections";
 import type { Turns } from "../turns/turns";
 import { type Audience, ownDevicesOf } from "./gate";
+import { mayFollow } from "./pace";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
-import { mayFollow } from "./space";
 
 /** A phone that comes back within this time takes up its call again. */
 const AWAY_AT_MOST = 30 * SECOND;

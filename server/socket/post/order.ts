@@ -1,9 +1,7 @@
 /** What somebody writes to one person, or into one group, keeps its order, though some of it was put off. */
 import { hasTrait } from "@/wire/messageTypes";
-import type { Context } from "../../context";
 import type { Asker } from "../../security/lookups";
 import { MINUTE } from "../../time";
-import { mayFollow } from "./space";
 
 interface Message {
   type: string;
@@ -19,20 +17,19 @@ const LONGEST_WAIT = MINUTE;
  */
 const putOff = new WeakMap<Asker, Map<string, { created: string; until: number }>>();
 
-/** Like `mayFollow`, which judges `event`. Once a message was put off, those written after it are, until it comes again. */
-export function mayFollowInOrder(
-  context: Pick<Context, "store" | "limiter">,
+/** Asks `mayGo` about a message. Once one was put off, those written after it are, until it comes again. */
+export function isNextInOrder(
   sender: Asker,
   to: string,
   { type, created }: Message,
-  event: object,
+  mayGo: () => boolean,
 ): boolean {
-  if (!hasTrait(type, "content")) return mayFollow(context, sender, to, event);
+  if (!hasTrait(type, "content")) return mayGo();
   const waiting = putOff.get(sender) ?? new Map();
   const first = waiting.get(to);
   const isFirst = first?.created === created;
   if (first && !isFirst && Date.now() < first.until) return false;
-  const isNext = mayFollow(context, sender, to, event);
+  const isNext = mayGo();
   if (isNext && isFirst) waiting.delete(to);
   if (!isNext && !isFirst) waiting.set(to, { created, until: Date.now() + LONGEST_WAIT });
   putOff.set(sender, waiting);

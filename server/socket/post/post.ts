@@ -5,11 +5,13 @@ import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import type { Context } from "../../context";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
+import type { Asker } from "../../security/lookups";
 import { unlinkLongAway } from "../../security/sessions";
 import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
 import { type InboxItem, MESSAGE_KIND } from "../../store/inbox";
 import { type Connection, type Connections, takesLive } from "../line/connections";
+import type { Parcel } from "../line/departures";
 import type { Errands } from "../turns/errands";
 import type { Turns } from "../turns/turns";
 import { giveUpOldest } from "./absentPhone";
@@ -92,21 +94,36 @@ export function createPost(
     turns.afterCommit(() => socket.emit(event, wrapped));
   }
 
-  /** Never ahead of the connection's backlog, and not at all while its line is behind. */
-  function sendInOrder(connection: Connection, event: string, payload: unknown): void {
-    const { held, codec, line } = connection;
-    if (takesLive(connection)) send(connection, event, payload);
-    else if (connection.isBehind) {
+  /**
+   * Never ahead of the connection's backlog, and not at all while its line is behind. Those from whom it comes take turns on
+   * the line. Only what is said in one `chat` keeps its order.
+   */
+  function sendInOrder(
+    connection: Connection,
+    { account: sender }: Pick<Asker, "account">,
+    [event, payload]: readonly [event: string, payload: unknown],
+    chat = `with ${sender}`,
+  ): void {
+    const { held, codec, line, socket, account } = connection;
+    const isLive = takesLive(connection);
+    if (!isLive && connection.isBehind) {
       held?.splice(0);
       line.held = 0;
-    } else {
-      turns.afterCommit(() => {
-        if (connection.isBehind) return;
-        const wrapped = codec.wrap(payload);
-        line.held += String(wrapped.data).length;
-        held?.push([event, wrapped]);
-      });
+      return;
     }
+    turns.afterCommit(() => {
+      if (!isLive && connection.isBehind) return;
+      const wrapped = codec.wrap(payload);
+      const parcel: Parcel = {
+        ...{ sender, chat, bytes: String(wrapped.data).length },
+        // On another device he may have taken away what others had written.
+        keepsPlace: sender === account,
+        leave: () => void socket.emit(event, wrapped),
+      };
+      if (isLive) return line.departures.add(parcel);
+      line.held += parcel.bytes;
+      held?.push(parcel);
+    });
   }
 
   const devicesIn = ({ account, except }: Audience) =>
@@ -141,7 +158,9 @@ export function createPost(
       const isHandedOver = isLive && present.some(takesLive);
       inbox.put(device, copy, isHandedOver, text);
       countStored(context, audience.sender, kilobytes);
-      if (isLive) for (const connection of present) sendInOrder(connection, event, payload);
+      for (const connection of isLive ? present : []) {
+        sendInOrder(connection, audience.sender, [event, payload]);
+      }
       return present.length > 0;
     });
     if (isFromStranger(audience)) {
@@ -215,11 +234,11 @@ export function createPost(
 
     /** For those who are connected; the others miss it. Whoever tells friends much asks `mayFollow` first. */
     tell(audience: Audience, event: string, payload: unknown): void {
-      const { account, except } = audience;
+      const { account, except, sender } = audience;
       if (!mayReach(context, audience)) return;
       countReached(context, audience, JSON.stringify(payload).length / KB);
       for (const connection of connections.served(account)) {
-        if (connection.udid !== except) sendInOrder(connection, event, payload);
+        if (connection.udid !== except) sendInOrder(connection, sender, [event, payload]);
       }
     },
 

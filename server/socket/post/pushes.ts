@@ -97,7 +97,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const { unheard } = connection;
       forgetHeard(connection);
       // What has yet to be given to it is in doubt until then.
-      const isGiven = takesLive(connection);
+      const isGiven = takesLive(connection) && connection.line.departures.waiting() === 0;
       const inDoubtUntil = isGiven ? Date.now() + IN_DOUBT_FOR : Number.POSITIVE_INFINITY;
       const given = { news, inDoubtUntil };
       const before = unheard.get(news.topic) ?? [];

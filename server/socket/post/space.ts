@@ -1,10 +1,9 @@
 /** How large a message may be, and how much of one sender's may wait for one receiver. */
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import { isUserNumber } from "@/wire/numbers";
 import type { Context } from "../../context";
 import { LEFT_TO_DATABASE } from "../../http/space";
-import type { LimitName, RateName } from "../../limits";
+import type { LimitName } from "../../limits";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
 import type { Asker } from "../../security/lookups";
@@ -87,9 +86,6 @@ export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audien
   (limiter.hasLeft(DAILY_LIMITS[audience.closeness], pairOf(audience)) &&
     (!isFromStranger(audience) || limiter.hasLeft("kbToStrangers", audience.sender.account)));
 
-/** However short an event is, others may be sent the record of its chat. */
-const LEAST_TOLD_KB = 1;
-
 /** On a full disk nobody would get what waits for him: that it was handed over is written down, and its deletion too. */
 const LEFT_TO_READERS = LEFT_TO_DATABASE / 2;
 
@@ -101,49 +97,6 @@ export function leaveDiskToReaders(
   if (!hasTrait(type, "content") || store.bytesFree() >= LEFT_TO_READERS) return;
   settings.reportFault("Taking in messages", new Error("The disk is almost full"));
   refuse("inbox_full", { isLasting: true });
-}
-
-/** Of what an address may send into a group at once. */
-const SHARE_WITH_FEW_WORDS = 1.25;
-/**
- * Of each one's few words, what always goes into a group. It has only so many members, and those who share an address with
- * somebody who floods it could neither write there nor put him out. To a person who has never answered, it goes for longer
- * than the rest.
- */
-const SHARE_FOR_FIRST = 1 / 8;
-
-/**
- * Whether this may go to a person, or into a group, so soon after the rest. If so, it counts. To be asked ahead of the
- * gate, since whoever isn't wanted there mustn't learn it here, and ahead of any change, or the others would never hear
- * of it.
- */
-export function mayFollow(
-  { store, limiter }: Pick<Context, "store" | "limiter">,
-  { account, address }: Asker,
-  to: string,
-  message: object,
-): boolean {
-  const kilobytes = Math.max(LEAST_TOLD_KB, JSON.stringify(message).length / KB);
-  const [ofAddress, own] = [`${to} ${address}`, `${account} ${to}`];
-  const isWithin = (part: number) =>
-    kilobytes <= limiter.most("kbAtOnceAmongMany") * part &&
-    limiter.hasLeft("kbAtOnceAmongMany", own, part);
-  const [hasFewWords, isFirst] = [isWithin(1), isWithin(SHARE_FOR_FIRST)];
-  const isGroup = !isUserNumber(to);
-  const isAnswered = isGroup || to === account || hasAnswered(store, account, to);
-  const ends: [RateName, number][] = hasFewWords ? [] : [["kbAtOnceByAddress", 1]];
-  // The few words of hundreds would be a flood, too.
-  if (isGroup && !isFirst) ends.push(["kbAtOnceByAddress", SHARE_WITH_FEW_WORDS]);
-  if (!isAnswered) ends.push(["kbAtOnceUnanswered", isFirst ? 1 : hasFewWords ? 0.75 : 0.5]);
-  const spent = ends.find(([name, part]) => !limiter.hasLeft(name, ofAddress, part));
-  if (spent) {
-    limiter.tell(spent[0]);
-    return false;
-  }
-  limiter.count("kbAtOnceByAddress", ofAddress, kilobytes);
-  limiter.count("kbAtOnceAmongMany", own, kilobytes);
-  if (!isAnswered) limiter.count("kbAtOnceUnanswered", ofAddress, kilobytes);
-  return true;
 }
 
 /** What most of a stranger's items cost at least: the phone then fetches his record, with his small picture. */

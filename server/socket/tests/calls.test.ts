@@ -265,7 +265,7 @@ test("a call that rings for a minute ends, and one that runs doesn't", async () 
 });
 
 describe("whoever has just flooded a friend", () => {
-  withAdaAndBob({ limits: { kbAtOnceByAddress: 0, kbAtOnceAmongMany: 0 } });
+  withAdaAndBob({ limits: { kbAtOnceByAddress: 0 } });
   beforeEach(befriend);
 
   test("can't go on by calling him, and doesn't learn that he may", async () => {

@@ -25,6 +25,7 @@ import {
   openRawSocket,
   PATIENCE,
   type RawSocket,
+  rawEnvelope,
 } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
@@ -218,6 +219,87 @@ describe("a line that takes nothing", () => {
   });
 });
 
+describe("behind a flood on a slow line", () => {
+  withAdaAndBob();
+  const GROUP = "1700000000000";
+  const inGroup = (created: string, content = "sealed") => ({
+    type: "CREATE_MESSAGE",
+    groupId: GROUP,
+    message: { type: "text", created, content },
+  });
+  const createdsOn = (phone: RawSocket) =>
+    phone.heard.flatMap(({ payload }) => recordFrom(recordFrom(payload).message).created ?? []);
+
+  /** Bob's phone, which takes nothing for now, with most of what Eve sends still on the server. */
+  async function flooded() {
+    const eve = await signUpRaw(server, "Eve");
+    const { contacts, groups } = server.store;
+    befriend();
+    contacts.befriend(bob.number, eve.number, "Eve");
+    contacts.befriend(eve.number, bob.number, "Bob");
+    const [phone, laptop] = [await connect(bob), await connect(link(bob))];
+    const [friend, flooder] = [await connect(ada), await connect(eve)];
+    await friend.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId: GROUP, groupName: "Ours" });
+    for (const { number } of [bob, eve]) {
+      groups.setMember(GROUP, number, { standing: "joined", joinedAt: 1 });
+    }
+    const readOn = phone.stopReading();
+    const content = LARGE.slice(0, 100_000);
+    for (const created of ["1", "2", "3"]) {
+      const text = rawEnvelope(eve.number, bob.number, { created, content });
+      expect(await flooder.ask("chatConfig", text)).toMatchObject(OK);
+    }
+    expect(await flooder.ask("GROUP_CONFIG", inGroup("4", content))).toMatchObject(OK);
+    return { phone, laptop, friend, readOn };
+  }
+
+  test("a friend's words come next, and those of a chat in their order", async () => {
+    const { phone, friend, readOn } = await flooded();
+    expect(await friend.ask("GROUP_CONFIG", inGroup("5"))).toMatchObject(OK);
+    for (const created of ["6", "7"]) await friend.ask("chatConfig", toBob(created));
+    readOn();
+    await eventually(() => createdsOn(phone)).toEqual(["1", "6", "7", "4", "5", "2", "3"]);
+  });
+
+  test("what he does on another device comes after all that was there", async () => {
+    const { phone, laptop, friend, readOn } = await flooded();
+    await friend.ask("chatConfig", toBob("5"));
+    const erasing = { type: "deleteMessageForMe", created: "6", content: '["2"]' };
+    await laptop.ask("chatConfig", rawEnvelope(bob.number, ada.number, erasing));
+    await friend.ask("chatConfig", toBob("7"));
+    readOn();
+    await eventually(() => createdsOn(phone).length).toBe(7);
+    expect(createdsOn(phone).slice(-2)).toEqual(["6", "7"]);
+  });
+
+  test("what he changes in a group is answered behind what others had changed there", async () => {
+    const { phone, friend, readOn } = await flooded();
+    server.store.groups.setMember(GROUP, bob.number, { isAdmin: true });
+    const rename = (line: RawSocket, groupName: string) => {
+      const change = { type: "CONFIG_CHANGE", subType: "GROUP_NAME", groupId: GROUP, groupName };
+      return line.ask("GROUP_CONFIG", change);
+    };
+    expect(await rename(friend, "Ada's")).toMatchObject(OK);
+    const known = rename(phone, "Bob's").then(() =>
+      phone.heard.map(({ payload }) => recordFrom(payload).groupName),
+    );
+    await eventually(() => server.store.groups.find(GROUP)?.details.groupName).toBe("Bob's");
+    readOn();
+    expect(await known).toContain("Ada's");
+  });
+
+  test("a phone that has lost the account is given no more of it", async () => {
+    const { phone, readOn } = await flooded();
+    server.store.devices.makePrimary({ account: bob.number, udid: "next" });
+    const { number: account, udid } = bob;
+    server.events.emit("deviceMoved", { account, udid, newUdid: "next", clearData: true });
+    readOn();
+    await eventually(() => eventsOf(phone)).toContain("DEVICE_CHANGED_EVENT");
+    await phone.settle();
+    expect(createdsOn(phone)).toEqual(["1"]);
+  });
+});
+
 test("of those who take nothing, the fullest are cut until the rest fits, and nobody who is merely slow", () => {
   const limits = { unsentKb: 1000, unsentKbByAddress: 3000 };
   const limiter = createLimiter({ limits, limitsOff: null });
@@ -397,6 +479,20 @@ describe("how fast, for a whole network", () => {
     await expect(loud.testLine()).rejects.toThrow("disconnected");
     await quiet.testLine();
     expect(server.logged.splice(0)).toEqual([expect.stringContaining("SIGNALS_BY_ADDRESS")]);
+  });
+
+  test("nobody is cut for having answered that much has come", async () => {
+    befriend();
+    const [sender, phone] = [await connect(ada), await connect(bob)];
+    const loud = await connect(await signUpRaw(server, "Eve"));
+    for (let sent = 0; sent < 100; sent++) loud.socket.io.engine.write('299["LINE_TEST"]');
+    const content = LARGE.slice(0, 17_000);
+    for (let created = 1; created <= 25; created++) {
+      sender.tell("chatConfig", toBob(String(created), { content }));
+    }
+    await eventually(() => phone.payloadsOf("chatConfig").length).toBe(25);
+    await phone.settle();
+    expect(server.logged.splice(0)).toHaveLength(1);
   });
 });
 

@@ -86,7 +86,7 @@ describe("whatever is done over and over,", () => {
 });
 
 describe("whoever has just flooded a friend", () => {
-  withAdaAndBob({ limitsOff: "all", limits: { kbAtOnceByAddress: 0, kbAtOnceAmongMany: 0 } });
+  withAdaAndBob({ limitsOff: "all", limits: { kbAtOnceByAddress: 0 } });
 
   /** Without asking `mayFollow`: a chat's erasure, parting with a group, and its new link, which has a limit of its own. */
   const UNASKED = [

@@ -909,21 +909,72 @@ describe("a post that everybody waits for", () => {
 });
 
 describe("a flood", () => {
-  withAdaAndBob({ limits: { kbAtOnceByAddress: 50, kbAtOnceUnanswered: 256 } });
+  withAdaAndBob({ limits: { kbAtOnceByAddress: 50 } });
 
-  test("from one address to somebody, or into a group, ends at once, wanted or not, and leaves its neighbours a few words", async () => {
+  test("from one address to somebody ends at once, wanted or not, whichever way it takes", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
     befriend();
     const [eve, cleo] = [await friendOf(bob), await friendOf(bob)];
-    expect(await flood(eve, bob.number)).toBe(5);
-    const phone = await connect(ada);
-    expect(await phone.ask("chatConfig", toBob("1"))).toMatchObject(OK);
-    const long = { metaData: padding(20) };
-    expect(await phone.ask("chatConfig", toBob("2", long))).toMatchObject(FULL);
-    expect(await (await groupWithBob()).fill(1)).toBe(6);
     server.store.contacts.block(cleo.number, eve.number);
     expect(await flood(eve, cleo.number)).toBe(5);
+
+    const { phone, fill } = await groupWithBob();
+    expect(await fill(1)).toBe(6);
+    expect(await phone.ask("chatConfig", toBob("1", { metaData: padding(10) }))).toMatchObject(
+      FULL,
+    );
+    const groupId = "1700000000001";
+    const configure = (type: string, fields: object) =>
+      phone.ask("GROUP_CONFIG", { type, groupId, ...fields });
+    await configure("CREATE_GROUPV4", { groupName: "Another" });
+    server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
+    const post = { type: "text", created: "1", content: "sealed", metaData: padding(10) };
+    expect(await configure("CREATE_MESSAGE", { message: post })).toMatchObject(FULL);
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
+  test("from many addresses ends as well, and leaves all a few words", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    let kilobytes = 0;
+    for (let index = 0; index < 20; index++) {
+      const friend = await friendOf(bob);
+      const extraHeaders = { "X-Forwarded-For": `203.0.113.${index}` };
+      const { ask, close } = await openRawSocket(server, friend, {}, { extraHeaders });
+      onTestFinished(close);
+      for (const size of [1, 15, 30, 30]) {
+        const text = { created: String(kilobytes + 1), metaData: padding(size) };
+        const reply = await ask("chatConfig", rawEnvelope(friend.number, bob.number, text));
+        if (isAccepted(reply)) kilobytes += size;
+        else expect(size).toBeGreaterThan(1);
+      }
+    }
+    expect(kilobytes).toBeLessThan(20 * 20);
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
+  test("of invitations ends as well, since each brings the whole group", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    befriend();
+    const phone = await connect(ada);
+    const invitee = await connect(bob);
+    const configure = (type: string, fields: object) =>
+      phone.ask("GROUP_CONFIG", { type, groupId: "1700000000000", ...fields });
+    const groupDescription = "x".repeat(1000);
+    await configure("CREATE_GROUPV4", { groupName: "Ours", groupDescription });
+    let invited = 0;
+    for (let created = Date.now(); ; created++) {
+      const message = { type: "REQUEST_ADD_USER", content: "", created: String(created) };
+      const invitation = { userNumbers: [bob.number], message };
+      if (!isAccepted(await configure("REQUEST_ADD_USER_V4", invitation))) break;
+      invited += 1;
+      await configure("REMOVE_JOIN_REQUEST", { userNumber: bob.number });
+    }
+    const bytes = JSON.stringify(await heardBy(invitee, "GROUP_CONFIG")).length;
+    expect(invited).toBeGreaterThan(5);
+    expect(bytes).toBeLessThan(70 * 1024);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 
@@ -958,7 +1009,7 @@ describe("a flood", () => {
       const post = { type: "CREATE_MESSAGE", groupId: "1700000000000", message };
       if (isAccepted(await (await connect(member)).ask("GROUP_CONFIG", post))) passed += 1;
     }
-    expect(passed).toBe(7);
+    expect(passed).toBe(5);
     const removal = { type: "REMOVE_USER", created: String(Date.now()), content: bob.number };
     const telling = { type: "CREATE_MESSAGE", groupId: "1700000000000", message: removal };
     expect(await phone.ask("GROUP_CONFIG", telling)).toMatchObject(OK);
@@ -981,6 +1032,24 @@ describe("a flood", () => {
       expect(await isSent(first + 1)).toBe(false);
       for (const created of [first, first + 1]) expect(await isSent(created)).toBe(true);
     }
+    expect(server.logged.splice(0)).toHaveLength(1);
+  });
+
+  test("keeps nothing from arriving that its neighbours have to say", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    befriend();
+    const eve = await friendOf(bob);
+    await flood(eve, bob.number);
+    const phone = await connect(ada);
+    const write = (created: number, kilobytes: number) =>
+      phone.ask("chatConfig", toBob(String(created), { metaData: padding(kilobytes) }));
+    for (let created = 1; created <= 20; created++) {
+      expect(await write(created, 1)).toMatchObject(OK);
+    }
+    vi.advanceTimersByTime(LIMITS.kbAtOnceByAddress.within);
+    await flood(eve, bob.number);
+    expect(await write(30, 20)).toMatchObject(OK);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { PROBE_PATH } from "../harness/site";
 import type * as DeviceProbe from "../probes/device.probe";
+import { limitStorage } from "../steps/storage";
 
 const KEY = "5a".repeat(32);
 const SECRET = "meet-me-at-the-old-mill";
@@ -31,11 +32,6 @@ async function filesHolding(phone: Phone, text: string): Promise<string[]> {
     if (bytes?.includes(text)) holding.push(path);
   }
   return holding;
-}
-
-async function limitStorage(phone: Phone, quotaSize?: number) {
-  const session = await phone.page.context().newCDPSession(phone.page);
-  await session.send("Storage.overrideQuotaForOrigin", { origin: phone.origin, quotaSize });
 }
 
 async function usedBytes(phone: Phone): Promise<number> {

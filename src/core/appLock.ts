@@ -182,7 +182,7 @@ function dropLockOfAnother(): void {
   const { userNumber, pin } = ownRecord.get();
   if (account === lockedAccount && (pin || userNumber !== account)) return;
   lockedAccount = "";
-  setPinLockShown(false);
+  setCoverShown("showedPinModal", false);
 }
 
 /** From here on the account owes its PIN, until `openChats`. Others ask for it through `EListners.openSecurityPin`. */
@@ -195,9 +195,17 @@ export function shutChats(): void {
   announceLock();
 }
 
-/** Shows or hides only the lock's screen. Hiding it opens nothing. */
+/**
+ * Shows or hides only the lock's screen, which opens nothing. It stays over an account that still owes its PIN, whatever
+ * the caller has done before: on a full disk a sign-out may not have lasted.
+ */
 export function setPinLockShown(isShown: boolean): void {
-  setCoverShown("showedPinModal", isShown);
+  if (isShown || !isPinOwed()) setCoverShown("showedPinModal", isShown);
+}
+
+/** For a start that has failed: its page offers another try in the lock's place. Only while nothing else is drawn. */
+export function giveWayToStart(): void {
+  setCoverShown("showedPinModal", false);
 }
 
 /**

@@ -36,6 +36,7 @@ export interface Device {
   companion: CompanionApp;
   database: DatabaseEngine;
   lastingStorage: LastingStorage;
+  lastNote: LastNote;
   ciphers: Ciphers;
   info: DeviceInfo;
   appState: AppStateSource;
@@ -235,6 +236,15 @@ export interface LastingStorage {
   isInstalled(): boolean;
   /** Set in Safari's tab alone, which loses its storage after seven days without a visit. */
   placeToInstall(): "homeScreen" | "dock" | undefined;
+}
+
+/**
+ * All that can still be noted on a full disk: yes or no, at once. It lies in the clear, and a browser may lose it.
+ * `services/security/skipWindow.ts` has it for itself.
+ */
+export interface LastNote {
+  isSet(): boolean;
+  set(isSet: boolean): void;
 }
 
 export interface KeyPair {

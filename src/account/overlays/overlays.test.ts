@@ -176,7 +176,7 @@ test("the gate gives way to the server's PIN check, which proves the owner as we
   ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
   await ada.corvelService.set({ pin: null, digitPin: null });
   ada.shutChats();
-  ada.setPinLockShown(false);
+  ada.giveWayToStart();
   ada.emitLocalEvent(ada.EListners.appStateListner, "background");
   expect(ada.isAppLocked()).toBe(true);
 

@@ -2,7 +2,7 @@
 
 import { returnToStartPage } from "@/account/login/startPage";
 import { setAPIInstance } from "@/api/requests/clients";
-import { setPinLockShown } from "@/core/appLock";
+import { giveWayToStart } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { currentEarlyPad } from "@/core/earlyPad";
@@ -18,7 +18,7 @@ import { firstScreenShown, revealApp } from "../firstScreen";
 import { loadEngines, loadLock } from "../loadEngines";
 import { databaseOpened } from "../openDatabase";
 import { isFirstVisit } from "./firstVisit";
-import { isListOpen } from "./listOpen";
+import { isStartInFront } from "./listOpen";
 
 async function restoreNumber(): Promise<void> {
   // An account's code loads while the worker opens the file.
@@ -59,14 +59,15 @@ async function startBehindLock(record: Corvel): Promise<void> {
     const rest = await loadRest();
     await rest.startSignedIn(record);
   } catch (error) {
-    // Behind the lock, or opened by the PIN, lies the chat list by now. So the lock stays, and only a new page goes on.
-    if (isListOpen()) {
+    // Behind the lock, or opened by the PIN, lies the chat list by now, or the chat of a tapped notification. So the lock
+    // stays, and only a new page goes on.
+    if (!isStartInFront()) {
       logFailure("Starting what follows the lock", error);
       showLastNotice(translateText("SCREEN_NOT_LOADED"), translateText("TRY_AGAIN"));
       return;
     }
     // The start offers another try.
-    if (isLocked) setPinLockShown(false);
+    if (isLocked) giveWayToStart();
     throw error;
   } finally {
     endStart();

@@ -7,10 +7,10 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
 import { getFirstConversations } from "@/db/conversations/chatList";
 import { hasConcealingPin } from "@/services/security/pinMeaning";
-import { rootStack } from "@/ui/shell/navigation/navigator";
 import { tables } from "@/ui/shell/tables";
 import { firstScreenShown } from "../firstScreen";
 import { holdEngines } from "../loadEngines";
+import { isStartInFront } from "./listOpen";
 import { nobodyWaits } from "./nobodyWaits";
 
 /**
@@ -23,7 +23,7 @@ export async function openBehindLock(): Promise<void> {
   await firstScreenShown();
   const chats = await getFirstConversations();
   // A tapped notification may have opened its chat there already.
-  const isFirst = !globalState.isMovedForward && rootStack.get().at(-1)?.name === "intializing";
+  const isFirst = !globalState.isMovedForward && isStartInFront();
   if (!isFirst || !isSameAccount() || !isAppLocked() || isConcealing()) return;
   globalState.isMovedForward = true;
   navigationEmit({ type: "reset", routeName: Screens.messages, params: { chats } });

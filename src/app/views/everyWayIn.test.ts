@@ -11,7 +11,7 @@ import {
 } from "@testing/phones/security";
 import { signInOn } from "@testing/phones/signIn";
 import { signUpRaw } from "@testing/raw/rawApi";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import type { NavigationRequest } from "@/core/navigation";
 import { typed } from "@/core/typed";
@@ -21,9 +21,18 @@ import { ExpectedError } from "@/wire/expected";
 vi.mock("@/ui/shell/keyboard");
 // Revealing the app draws, which Node can't.
 vi.mock("../firstScreen", () => ({ revealApp() {}, async firstScreenShown() {} }));
+vi.mock("../openDatabase", () => ({ databaseOpened: Promise.resolve() }));
+vi.mock("@/account/lock/PinLock", () => ({ PinLock() {} }));
+vi.mock("../loadEngines", () => ({
+  loadLock: () => import("../lock"),
+  async loadEngines() {},
+  holdEngines() {},
+}));
 
 async function openWithViews() {
   const server = await openServer();
+  // First: what a start imports only then belongs to the phone that was opened last.
+  const ben = await openGuarded(server, "Ben");
   const ada = await openGuardedWith(server, async () => ({
     ...(await load()),
     ...(await import("@/core/alerts")),
@@ -39,16 +48,20 @@ async function openWithViews() {
     ...(await import("@/messaging/friends/lookup")),
     ...(await import("@/services/links/launch")),
     ...(await import("@/services/server/updates")),
+    ...(await import("@/db/settings/dbStorage")),
+    ...(await import("@/services/session/deviceChange")),
+    ...(await import("@/services/session/signOut")),
+    ...(await import("@/messaging/receive/effects/adminBlock")),
     ...(await import("@/ui/shell/modals/modalHost")),
     ...(await import("@/ui/shell/navigation/navigator")),
     ...(await import(".")),
     ...(await import("../openers/inviteLinks")),
     ...(await import("../openers/pushes")),
+    ...(await import("../startup/initConstructor")),
     ...(await import("../startup/redirect")),
     ...(await import("./modals")),
     ...(await import("./routes")),
   }));
-  const ben = await openGuarded(server, "Ben");
   await befriend(ada, ben);
   await say(ben, ada, "the key is under the mat");
   await eventually(() => textsOf(ada, ben)).toHaveLength(1);
@@ -204,16 +217,21 @@ async function settle(ada: Phone, record: Corvel): Promise<void> {
   ada.openChats(ada.userNumber, PIN);
 }
 
-test("whatever the account still owes, nothing leads to its chats", async () => {
+test.each([
+  ["", false],
+  [", nor on a full disk", true],
+])("whatever the account still owes, nothing leads to its chats%s", async (_, isDiskFull) => {
   const phones = await openWithViews();
   const { ada } = phones;
   const { pin, digitPin, password } = ada.corvelService.get();
   const open = { isEnabledTwoFactor: false, isPassCodeEnabled: false, isDecoyPinEnabled: false };
   const found: string[] = [];
   for (const [what, owe] of Object.entries(OWED)) {
+    ada.device.setDiskFull(false);
     await settle(ada, { pin, digitPin, password, ...open });
     expect(ada.mayShowChats()).toBe(true);
     await owe(ada);
+    ada.device.setDiskFull(isDiskFull);
     expect(ada.mayShowChats(), what).toBe(false);
     for (const [way, enterBy] of openers(phones)) {
       await enterBy();
@@ -278,3 +296,48 @@ test("what was open stays behind whatever the account comes to owe", async () =>
   }
   expect(found).toEqual([]);
 });
+
+const WAYS_OUT: Record<string, (ada: Phone) => Promise<unknown>> = {
+  "whoever holds the phone logs out": (ada) => ada.signoutProcess(),
+  "the server ends the session": (ada) => ada.leaveEndedSession({ isForgotten: false }),
+  "the account moves to another phone": (ada) =>
+    ada.handleDeviceChange({ clearData: false, to: ada.userNumber, udid: "the next phone" }),
+  "one wrong PIN too many was typed"(ada) {
+    ada.prefs.LOCKOUT_OWED.of(ada.userNumber).set(true);
+    return ada.enforceLockout(ada.userNumber);
+  },
+  "the server has blocked the account": (ada) =>
+    ada.processAdminNotice({ isBlocked: true }, ada.userNumber, "live"),
+};
+
+test.each(Object.entries(WAYS_OUT))(
+  "on a full disk, where %s, the lock goes only with the account",
+  async (_, leave) => {
+    vi.stubGlobal("requestAnimationFrame", setTimeout);
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { ada } = await openWithViews();
+    await ada.dbStorage.setCurrentUserNumber(ada.userNumber);
+    await ada.corvelService.set({ isLoggedIn: true });
+    /** The start's own page, each time that it comes up. */
+    const starts = new Map<number, Promise<void>>();
+    ada.rootStack.subscribe(() => {
+      const front = ada.rootStack.get().at(-1);
+      if (front?.name !== "intializing" || starts.has(front.id)) return;
+      starts.set(front.id, ada.initConstructor());
+    });
+    ada.forgetProofs();
+    ada.navigationEmit({ type: "reset", routeName: "intializing" });
+    await Promise.all(starts.values());
+    expect(ada.isAppLocked()).toBe(true);
+
+    const found: string[] = [];
+    ada.subscribeToLock(() => found.push(...exposed(ada)));
+    ada.device.setDiskFull(true);
+    await leave(ada);
+    await Promise.all(starts.values());
+    expect(found).toEqual([]);
+    expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
+    const front = ada.rootStack.get().at(-1);
+    expect(front && ada.routes[front.name]?.concealing).toBe("shown");
+  },
+);

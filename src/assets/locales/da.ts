@@ -1494,6 +1494,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Du er logget ud, men kontoens chats kunne ikke slettes fra denne telefon.",
   LINKED_NOT_LOGGED_OUT:
     "Du er logget ud her, men dine tilknyttede enheder er måske stadig logget ind. Log ind igen for at fjerne dem.",
+  SIGN_OUT_NOT_STORED:
+    "Du er logget ud, men telefonen havde ikke plads til at gemme det. Næste gang Yarvo starter, er kontoen her igen. Frigør plads, og log ud igen.",
   PIN_NOT_CHECKED: "Din pinkode kunne ikke tjekkes. Frigør plads, og prøv igen.",
   PASS_WRONG_ATTEMPT_ALERT: "Forsøg tilbage: {0}. Derefter låser Yarvo i {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Forsøg tilbage: {0}. Derefter slettes dine chats fra denne enhed.",

@@ -1556,6 +1556,8 @@ const texts: TextTable = {
     "Du bist abgemeldet, aber die Chats dieses Kontos konnten nicht von diesem Telefon gelöscht werden.",
   LINKED_NOT_LOGGED_OUT:
     "Du bist hier abgemeldet, aber deine verknüpften Geräte sind vielleicht noch angemeldet. Melde dich neu an, um sie zu entfernen.",
+  SIGN_OUT_NOT_STORED:
+    "Du bist abgemeldet, aber auf diesem Telefon war kein Platz, um das zu speichern. Beim nächsten Start von Yarvo ist dieses Konto wieder da. Gib Speicher frei und melde dich noch einmal ab.",
   PIN_NOT_CHECKED:
     "Deine PIN konnte nicht geprüft werden. Gib Speicher frei und versuche es erneut.",
   PASS_WRONG_ATTEMPT_ALERT: "Verbleibende Versuche: {0}. Danach ist Yarvo gesperrt, Dauer: {1}.",

@@ -1507,6 +1507,8 @@ const texts: TextTable = {
     "Se cerró la sesión, pero los chats de esta cuenta no se pudieron borrar de este teléfono.",
   LINKED_NOT_LOGGED_OUT:
     "Se cerró la sesión aquí, pero puede que siga abierta en tus dispositivos vinculados. Para quitarlos, inicia sesión de nuevo.",
+  SIGN_OUT_NOT_STORED:
+    "Se cerró la sesión, pero no había espacio en este teléfono para guardarlo. La próxima vez que se inicie Yarvo, esta cuenta volverá a estar aquí. Libera espacio y cierra sesión de nuevo.",
   PIN_NOT_CHECKED: "No se pudo comprobar tu PIN. Libera espacio e inténtalo de nuevo.",
   PASS_WRONG_ATTEMPT_ALERT: "Intentos restantes: {0}. Después, Yarvo se bloquea. Duración: {1}.",
   LAST_TRY_BEFORE_UNLINKING:

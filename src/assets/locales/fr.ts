@@ -1545,6 +1545,8 @@ const texts: TextTable = {
     "Votre compte a été déconnecté, mais ses discussions n’ont pas pu être effacées de ce téléphone.",
   LINKED_NOT_LOGGED_OUT:
     "Votre compte a été déconnecté ici, mais il est peut-être encore ouvert sur vos appareils associés. Pour les retirer, reconnectez-vous.",
+  SIGN_OUT_NOT_STORED:
+    "Votre compte a été déconnecté, mais ce téléphone n’avait pas la place de l’enregistrer. Au prochain démarrage de Yarvo, ce compte sera de nouveau là. Libérez de l’espace et déconnectez-vous à nouveau.",
   PIN_NOT_CHECKED: "Impossible de vérifier votre code PIN. Libérez de l’espace et réessayez.",
   PASS_WRONG_ATTEMPT_ALERT: "Essais restants : {0}. Ensuite, Yarvo se verrouille. Durée : {1}.",
   LAST_TRY_BEFORE_UNLINKING:

@@ -1516,6 +1516,8 @@ const texts: TextTable = {
     "La sessione è chiusa, ma non è stato possibile cancellare le chat di questo account da questo telefono.",
   LINKED_NOT_LOGGED_OUT:
     "Qui la sessione è chiusa, ma potrebbe essere ancora aperta sui dispositivi collegati. Per rimuoverli, accedi di nuovo.",
+  SIGN_OUT_NOT_STORED:
+    "La sessione è chiusa, ma su questo telefono non c’era spazio per salvarlo. Al prossimo avvio di Yarvo questo account sarà di nuovo qui. Libera spazio ed esci di nuovo.",
   PIN_NOT_CHECKED: "Non è stato possibile controllare il PIN. Libera spazio e riprova.",
   PASS_WRONG_ATTEMPT_ALERT: "Tentativi rimasti: {0}. Poi Yarvo si blocca. Durata: {1}.",
   LAST_TRY_BEFORE_UNLINKING:

@@ -1473,6 +1473,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "로그아웃했지만, 이 계정의 채팅을 이 휴대폰에서 지우지 못했어요.",
   LINKED_NOT_LOGGED_OUT:
     "여기서는 로그아웃했지만, 연결된 기기는 아직 로그인되어 있을 수 있어요. 기기를 삭제하려면 다시 로그인해 주세요.",
+  SIGN_OUT_NOT_STORED:
+    "로그아웃했지만, 이 휴대폰에 공간이 없어 저장하지 못했어요. 다음에 Yarvo를 시작하면 이 계정이 다시 나타나요. 저장 공간을 비우고 다시 로그아웃해 주세요.",
   PIN_NOT_CHECKED: "PIN을 확인하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
   PASS_WRONG_ATTEMPT_ALERT: "남은 횟수: {0}. 그 뒤에는 Yarvo가 잠겨요({1}).",
   LAST_TRY_BEFORE_UNLINKING: "남은 횟수: {0}. 그 뒤에는 이 기기에서 채팅이 지워져요.",

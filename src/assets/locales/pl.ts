@@ -1504,6 +1504,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Wylogowano cię, ale nie udało się skasować czatów tego konta z telefonu.",
   LINKED_NOT_LOGGED_OUT:
     "Wylogowano cię tutaj, ale połączone urządzenia mogą być nadal zalogowane. Aby je usunąć, zaloguj się ponownie.",
+  SIGN_OUT_NOT_STORED:
+    "Wylogowano cię, ale na tym telefonie zabrakło miejsca, aby to zapisać. Przy następnym uruchomieniu Yarvo to konto znów tu będzie. Zwolnij miejsce i wyloguj się ponownie.",
   PIN_NOT_CHECKED: "Nie udało się sprawdzić PIN-u. Zwolnij miejsce i spróbuj ponownie.",
   PASS_WRONG_ATTEMPT_ALERT: "Pozostałe próby: {0}. Potem Yarvo się zablokuje ({1}).",
   LAST_TRY_BEFORE_UNLINKING:

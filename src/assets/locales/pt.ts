@@ -1524,6 +1524,8 @@ const texts: TextTable = {
     "Você saiu da conta, mas não foi possível apagar as conversas dela deste telefone.",
   LINKED_NOT_LOGGED_OUT:
     "Você saiu da conta aqui, mas ela ainda pode estar aberta nos dispositivos conectados. Para removê-los, entre de novo.",
+  SIGN_OUT_NOT_STORED:
+    "Você saiu da conta, mas não havia espaço neste telefone para salvar isso. Na próxima vez que o Yarvo iniciar, esta conta estará aqui de novo. Libere espaço e saia de novo.",
   PIN_NOT_CHECKED: "Não foi possível verificar o seu PIN. Libere espaço e tente de novo.",
   PASS_WRONG_ATTEMPT_ALERT:
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",

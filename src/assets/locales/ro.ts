@@ -1524,6 +1524,8 @@ const texts: TextTable = {
     "Ai ieșit din cont, dar conversațiile lui nu s-au putut șterge de pe acest telefon.",
   LINKED_NOT_LOGGED_OUT:
     "Ai ieșit din cont aici, dar s-ar putea ca el să fie încă deschis pe dispozitivele asociate. Ca să le elimini, intră din nou în cont.",
+  SIGN_OUT_NOT_STORED:
+    "Ai ieșit din cont, dar pe acest telefon nu a fost loc ca să se salveze asta. La următoarea pornire a Yarvo, contul va fi din nou aici. Eliberează spațiu și ieși din nou din cont.",
   PIN_NOT_CHECKED: "PIN-ul nu s-a putut verifica. Eliberează spațiu și încearcă din nou.",
   PASS_WRONG_ATTEMPT_ALERT: "Încercări rămase: {0}. Apoi Yarvo se blochează. Durata: {1}.",
   LAST_TRY_BEFORE_UNLINKING:

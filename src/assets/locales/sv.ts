@@ -1511,6 +1511,8 @@ const texts: TextTable = {
     "Du är utloggad, men kontots chattar kunde inte raderas från den här telefonen.",
   LINKED_NOT_LOGGED_OUT:
     "Du är utloggad här, men dina länkade enheter kan fortfarande vara inloggade. Logga in igen för att ta bort dem.",
+  SIGN_OUT_NOT_STORED:
+    "Du är utloggad, men den här telefonen hade inte plats att spara det. Nästa gång Yarvo startar är kontot här igen. Frigör utrymme och logga ut igen.",
   PIN_NOT_CHECKED: "Din PIN-kod kunde inte kontrolleras. Frigör utrymme och försök igen.",
   PASS_WRONG_ATTEMPT_ALERT: "Försök kvar: {0}. Sedan låses Yarvo i {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Försök kvar: {0}. Sedan raderas dina chattar från den här enheten.",

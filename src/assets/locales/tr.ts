@@ -1512,6 +1512,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Çıkış yaptınız, ama bu hesabın sohbetleri bu telefondan silinemedi.",
   LINKED_NOT_LOGGED_OUT:
     "Burada çıkış yaptınız, ama bağlı cihazlarınızda oturum hâlâ açık olabilir. Onları kaldırmak için yeniden giriş yapın.",
+  SIGN_OUT_NOT_STORED:
+    "Çıkış yaptınız, ama bu telefonda bunu kaydedecek yer yoktu. Yarvo bir daha başladığında bu hesap yine burada olacak. Yer açıp yeniden çıkış yapın.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",

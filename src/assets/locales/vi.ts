@@ -1505,6 +1505,8 @@ const texts: TextTable = {
     "Bạn đã đăng xuất, nhưng không xóa được trò chuyện của tài khoản này khỏi điện thoại này.",
   LINKED_NOT_LOGGED_OUT:
     "Bạn đã đăng xuất ở đây, nhưng các thiết bị đã liên kết có thể vẫn còn đăng nhập. Để gỡ chúng, hãy đăng nhập lại.",
+  SIGN_OUT_NOT_STORED:
+    "Bạn đã đăng xuất, nhưng điện thoại này không còn chỗ để lưu điều đó. Lần tới khi Yarvo khởi động, tài khoản này sẽ lại ở đây. Hãy giải phóng dung lượng rồi đăng xuất lại.",
   PIN_NOT_CHECKED: "Không kiểm tra được mã PIN. Hãy giải phóng dung lượng rồi thử lại.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
   LAST_TRY_BEFORE_UNLINKING:

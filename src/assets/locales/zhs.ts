@@ -1429,6 +1429,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "你已退出登录，但此账号的聊天没能从这部手机上删除。",
   LINKED_NOT_LOGGED_OUT:
     "你已在这里退出登录，但已关联的设备可能仍处于登录状态。要移除它们，请重新登录。",
+  SIGN_OUT_NOT_STORED:
+    "你已退出登录，但这部手机空间不足，没能保存这一点。下次启动 Yarvo 时，此账号会重新出现。请清理一些空间，然后再次退出登录。",
   PIN_NOT_CHECKED: "无法核对 PIN 码。请清理一些空间后重试。",
   PASS_WRONG_ATTEMPT_ALERT: "剩余次数：{0}。用完后，Yarvo 会锁定（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "剩余次数：{0}。用完后，这台设备上的聊天会被删除。",

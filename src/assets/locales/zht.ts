@@ -1430,6 +1430,8 @@ const texts: TextTable = {
   ALERT19: "PIN 碼不正確，請再試。",
   CHATS_NOT_ERASED: "你已登出，但此帳戶的對話未能從這部手機刪除。",
   LINKED_NOT_LOGGED_OUT: "你已在這裏登出，但已連結的裝置可能仍在登入狀態。如要移除，請重新登入。",
+  SIGN_OUT_NOT_STORED:
+    "你已登出，但這部手機空間不足，未能儲存這項更改。下次啟動 Yarvo 時，此帳戶會再次出現。請騰出一些空間，然後再登出一次。",
   PIN_NOT_CHECKED: "無法核對 PIN 碼。請騰出一些空間，然後再試。",
   PASS_WRONG_ATTEMPT_ALERT: "剩餘次數：{0}。用完後，Yarvo 會鎖定（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "剩餘次數：{0}。用完後，這部裝置上的對話會被刪除。",

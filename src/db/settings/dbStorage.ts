@@ -43,7 +43,8 @@ async function clearCurrentUserNumber(): Promise<void> {
   const stopped = userNumber && backupEngine.ifLoaded()?.stopBackupMediaQueue(userNumber);
   if (stopped) inBackground("Stopping the backup uploads", stopped);
   publish(null);
-  await deleteCurrentUser();
+  // A start looks at both.
+  await Promise.all([deleteCurrentUser(), prefs.currentUser.save("")]);
 }
 
 async function setDBStorage<Value>(name: string, value: Value): Promise<Value> {

@@ -35,6 +35,7 @@ import { keepWindowVisible } from "./phone/visibleArea";
 import { databaseWorker, endDatabaseWorker } from "./storage/databaseWorker";
 import { openFileStore } from "./storage/fileStore";
 import { lastingStorage } from "./storage/lasting";
+import { lastNote } from "./storage/lastNote";
 import { asOpenError, holdLock } from "./storage/ownership";
 import { openSealedStore } from "./storage/sealedStore";
 import { browserTransfers } from "./transfer";
@@ -142,6 +143,7 @@ async function assemble(
     companion: noCompanion,
     database,
     lastingStorage,
+    lastNote,
     ciphers: createBrowserCiphers(),
     info: createInfo(uniqueId),
     appState,

@@ -9,6 +9,7 @@ export interface Disk {
   databaseFiles: Map<string, { size: number; data: ArrayBuffer }>;
   /** Bytes that the database's files may take together. */
   databaseRoom: number;
+  hasLastNote: boolean;
 }
 
 export const createDisk = (): Disk => ({
@@ -18,6 +19,7 @@ export const createDisk = (): Disk => ({
   files: new Map(),
   databaseFiles: new Map(),
   databaseRoom: Number.POSITIVE_INFINITY,
+  hasLastNote: false,
 });
 
 /** A copy that the old run can no longer change. */
@@ -28,6 +30,7 @@ export const copyDisk = (disk: Disk): Disk => ({
   files: new Map(disk.files),
   databaseFiles: structuredClone(disk.databaseFiles),
   databaseRoom: disk.databaseRoom,
+  hasLastNote: disk.hasLastNote,
 });
 
 export function databaseBytesOn({ databaseFiles }: Disk): number {

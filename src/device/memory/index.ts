@@ -113,6 +113,12 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       isInstalled: () => true,
       placeToInstall: () => undefined,
     },
+    lastNote: {
+      isSet: () => disk.hasLastNote,
+      set(isSet) {
+        disk.hasLastNote = isSet;
+      },
+    },
     ciphers: createCiphers(),
     info: {
       uniqueId,

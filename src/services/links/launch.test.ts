@@ -63,15 +63,15 @@ test("a link is followed at once if the app is open, and otherwise waits", async
 
   setPinLockShown(true);
   expect(await waiting(), "behind the lock").toEqual(all);
-  setPinLockShown(false);
   setConcealing(true);
+  setPinLockShown(false);
   expect(await waiting(), "under a decoy PIN").toEqual(all);
   phone.openChats(phone.userNumber, phone.pin);
   await phone.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   expect(await waiting(), "owing a mailed code").toEqual(all);
 
-  setPinLockShown(false);
   globalState.currentUser = null;
+  setPinLockShown(false);
   phone.moves.length = 0;
   expect(await waiting(), "with nobody signed in").toEqual(allButBusiness);
   expect(phone.moves, "files are for an account").toMatchObject([

@@ -112,7 +112,7 @@ test("a PIN that waits for a start opens nothing once that has failed", async ()
   ada.checkSixDigit();
   const entry = ada.handlePinCallback(PIN);
   await delay(50);
-  ada.setPinLockShown(false);
+  ada.giveWayToStart();
   ada.endStart();
   expect(await entry).toEqual({ isAccepted: false });
   expect(ada.isPinOwed()).toBe(true);

@@ -19,6 +19,7 @@ async function withOpenWindow() {
     ...(await load()),
     ...(await import("@/core/channels")),
     ...(await import("@/core/time/serverClock")),
+    ...(await import("./concealment")),
     ...(await import("./skipWindow")),
   }));
   await enter(ada, PIN, true);
@@ -63,6 +64,30 @@ test("chats that a wrong clock has opened are locked by the server's time, and n
   expect(ada.isAppLocked()).toBe(false);
   tell(Date.now() + 13 * HOUR_MS);
   expect(ada.isAppLocked()).toBe(true);
+});
+
+test("a window that a full disk has kept open is closed by the next start, and the settings say so", async () => {
+  const { ada } = await withOpenWindow();
+  ada.device.setDiskFull(true);
+  await expect(ada.closeSkipWindow()).rejects.toThrow();
+  await ada.goOffline();
+
+  const next = await ada.restart();
+  next.device.setDiskFull(false);
+  next.checkSixDigit();
+  expect([next.isAppLocked(), next.corvelService.get().pinDisabled]).toEqual([true, false]);
+  await eventually(() => next.device.lastNote.isSet()).toBe(false);
+  await next.goOffline();
+  expect((await next.restart()).isUnlockWaived()).toBe(false);
+});
+
+test("a decoy PIN leaves nothing in the clear on a full disk, as the real one doesn't", async () => {
+  const { ada } = await withOpenWindow();
+  await ada.closeSkipWindow();
+  ada.device.setDiskFull(true);
+  await ada.setReversePinApplied("decoy");
+  await expect(ada.closeSkipWindow()).rejects.toThrow();
+  expect(ada.device.lastNote.isSet()).toBe(false);
 });
 
 test("a call that no lock covers puts that lock off, and no further than its end", async () => {

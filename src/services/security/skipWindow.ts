@@ -3,11 +3,12 @@
 import { currentUserNumber } from "@/core/account";
 import { isAppLocked } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
+import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
+import { device } from "@/device";
 import { setDontAskChoice } from "./dontAsk";
 import { skipWindowEnd } from "./nextLock";
 import { isForServerToJudge } from "./ownPin";
@@ -18,9 +19,11 @@ const MOST_CORRECTED_MS = 5 * 60_000;
 /** When the window was last found open, by a timer that nobody can set. */
 let lastFoundOpen: { account: string; moment: number } | undefined;
 
-function noteWindow(pinDisabled: boolean): void {
-  const entry = { user: currentUserNumber(), pinDisabled };
-  prefs.pinDisabled.of(currentUserNumber()).set(entry);
+/** Both are looked at. */
+async function store(pinDisabled: boolean, fields: Corvel = {}): Promise<void> {
+  const account = currentUserNumber();
+  const noted = prefs.pinDisabled.of(account).save({ user: account, pinDisabled });
+  await Promise.all([noted, corvelService.set({ pinDisabled, ...fields })]);
 }
 
 function isNotedAsOpen(): boolean {
@@ -29,14 +32,19 @@ function isNotedAsOpen(): boolean {
 }
 
 export async function openSkipWindow(): Promise<void> {
-  noteWindow(true);
-  await corvelService.set({ pinDisabled: true, pinDisabledTime: String(getAccurateTime()) });
+  device.lastNote.set(false);
+  await store(true, { pinDisabledTime: String(getAccurateTime()) });
 }
 
-/** In force at once; resolves when it is saved. */
+/**
+ * In force at once; resolves when it is saved. Where a full disk keeps it from that, the next start would find the window
+ * open, and the chats with it, though their owner has logged out or somebody has typed a decoy PIN.
+ */
 export async function closeSkipWindow(): Promise<void> {
-  noteWindow(false);
-  await corvelService.set({ pinDisabled: false });
+  // Only for an open one: the decoy closes it each time, and whoever reads the note would know that PIN by it.
+  if (corvelService.get().pinDisabled || isNotedAsOpen()) device.lastNote.set(true);
+  await store(false);
+  device.lastNote.set(false);
 }
 
 const hasRunOutBy = (time: number) => !(time < skipWindowEnd());
@@ -48,11 +56,11 @@ function isClockSetBack(): boolean {
   return getAccurateTime() < latest - MOST_CORRECTED_MS;
 }
 
-/** Whether the window is open. One that has run out, or has no start, is closed on the way. */
+/** Whether the window is open. One that has run out, has no start, or was closed on a full disk, is closed on the way. */
 export function checkIfSkipPinVerification(): boolean {
   const { pinDisabled } = corvelService.get();
   if (!pinDisabled && !isNotedAsOpen()) return false;
-  if (hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
+  if (device.lastNote.isSet() || hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
     inBackground("Closing the skip window", closeSkipWindow());
     return false;
   }

@@ -20,6 +20,12 @@ async function deleteTokenCopies(): Promise<void> {
   }
 }
 
+/** On this page nobody is signed in from now on. False where that has found no room: the next start finds the account. */
+export function storeSignOut(): Promise<boolean> {
+  const stored = dbStorage.clearCurrentUserNumber().then(() => true);
+  return tolerate("Clearing the user number", stored, false);
+}
+
 interface Leaving {
   tellServer: boolean;
   /** The account's owner has logged out, and hasn't only made way for another account. */
@@ -28,9 +34,9 @@ interface Leaving {
 
 /**
  * Ends the session on the server and on this device, leaving nobody signed in. What the account has
- * stored stays, but for its tokens. No failure stops it.
+ * stored stays, but for its tokens. No failure stops it. Gives whether the next start will know of it.
  */
-export async function leaveAccount({ tellServer, isOwners }: Leaving): Promise<void> {
+export async function leaveAccount({ tellServer, isOwners }: Leaving): Promise<boolean> {
   closeSocket();
   if (tellServer) {
     const loggedOut = apiService.logoutUser(isOwners ? {} : { staysHeld: true });
@@ -41,7 +47,7 @@ export async function leaveAccount({ tellServer, isOwners }: Leaving): Promise<v
   removeOwnStoredCalls();
   const tokensDropped = corvelService.set({ authToken: null, x_access_token: null });
   corvelService.clear();
-  const numberCleared = dbStorage.clearCurrentUserNumber();
+  const leftForGood = storeSignOut();
   // Code that had something to send during the logout may have asked for a connection again.
   closeSocket();
   dropChangedPin();
@@ -53,8 +59,8 @@ export async function leaveAccount({ tellServer, isOwners }: Leaving): Promise<v
   clearShownContent();
   await Promise.all([
     tolerate("Dropping the account's tokens", tokensDropped),
-    tolerate("Clearing the user number", numberCleared),
     tolerate("Deleting the tokens' copies", deleteTokenCopies()),
   ]);
   await tolerate("Emptying the record", corvelService.set({ isLoggedIn: false, userNumber: null }));
+  return leftForGood;
 }

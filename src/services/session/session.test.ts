@@ -93,7 +93,38 @@ describe("signing out", () => {
 
     await ada.signoutProcess({ account: ada.userNumber, isDeleteData: true });
 
-    await eventually(ada.alerts).toEqual([expect.stringContaining("couldn’t be erased")]);
+    await eventually(ada.alerts).toContainEqual(expect.stringContaining("couldn’t be erased"));
+  });
+
+  test("says so where a full disk hasn't kept it, and the next start asks for the PIN", async () => {
+    const ada = await openGuarded(await openServer());
+    await enter(ada, PIN, true);
+    expect(ada.isUnlockWaived()).toBe(true);
+    ada.device.setDiskFull(true);
+
+    await ada.signoutProcess();
+
+    await eventually(ada.alerts).toEqual([expect.stringContaining("no room to save that")]);
+    await ada.goOffline();
+    const next = await ada.restart();
+    expect(next.globalState.currentUser).toBe(ada.userNumber);
+    expect(next.isUnlockWaived()).toBe(false);
+  });
+
+  test("is kept once what it erases has made room for that", async () => {
+    const ada = await openGuarded(await openServer());
+    ada.device.setDiskFull(true);
+    const { deleteMyData } = ada.dbService;
+    vi.spyOn(ada.dbService, "deleteMyData").mockImplementation((account) => {
+      ada.device.setDiskFull(false);
+      return deleteMyData(account);
+    });
+
+    await ada.signoutProcess({ account: ada.userNumber, isDeleteData: true });
+
+    expect(ada.alerts()).toEqual([]);
+    await ada.goOffline();
+    expect((await ada.restart()).globalState.currentUser).toBeNull();
   });
 
   test("takes the linked devices along, also between two connections", async () => {

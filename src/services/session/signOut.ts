@@ -23,7 +23,7 @@ import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs, takesLinkedAlong } from "./devices";
 import { isErasureOrdered } from "./erasureOrder";
 import { noteFormer } from "./formerAccount";
-import { leaveAccount } from "./leaveAccount";
+import { leaveAccount, storeSignOut } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
 import { beginSignOut, isSigningOut } from "./signingOut";
 
@@ -174,7 +174,10 @@ async function noteWhatGoes(
   }
 }
 
-/** Gives whether accounts are offered, and whether linked devices that should have gone too may still be in. */
+/**
+ * Gives whether accounts are offered, whether linked devices that should have gone too may still be in, and whether the
+ * next start will know of the sign-out.
+ */
 async function endSession(account: string, parting: Parting) {
   const isOwners = mayShowChats() && !parting.makesWay && !parting.isForGuesses;
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
@@ -198,14 +201,14 @@ async function endSession(account: string, parting: Parting) {
   // this phone can no longer sign out its linked devices.
   const areOthersOut = !parting.tellsOthers || (await fetchAndEmitUDIDs(account));
   await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
-  await leaveAccount({
+  const isStored = await leaveAccount({
     tellServer: !parting.isDeviceChange && !parting.skipServerLogout,
     isOwners,
   });
   apiService.clearAPIInstance();
   // Where the server has ended the session, nobody was told that the others go as well.
   const isPromised = !parting.isUnlinked && !parting.skipServerLogout;
-  return { isOffered, areOthersIn: isPromised && !areOthersOut };
+  return { isOffered, areOthersIn: isPromised && !areOthersOut, isStored };
 }
 
 /** Erases what this sign-out takes. False when chats that should be gone are still here. */
@@ -224,10 +227,15 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
   await noteFormer(account, parting.makesWay === true && !parting.isDeleteData);
   const ended = parting.isSignedIn ? await endSession(account, parting) : undefined;
   const isErased = await eraseWhatGoes(account, parting);
+  // What was erased has made room.
+  const isStored = !ended || ended.isStored || currentUserNumber() !== "" || (await storeSignOut());
   if (ended && !parting.isSilent) await showSignedOutScreens(account, parting, ended.isOffered);
   // Another account may be open by the time that somebody reads it.
   const whose = { title: maskedNumber(account) };
   if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"), whose);
+  if (!isStored && !parting.isSilent) {
+    plainAlerts.show(translateText("SIGN_OUT_NOT_STORED"), whose);
+  }
   // Whoever has one of them would go on reading.
   if (ended?.areOthersIn) plainAlerts.show(translateText("LINKED_NOT_LOGGED_OUT"), whose);
 }

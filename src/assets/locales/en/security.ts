@@ -16,6 +16,8 @@ export const security = {
     "You’re logged out, but this account’s chats couldn’t be erased from this phone.",
   LINKED_NOT_LOGGED_OUT:
     "You’re logged out here, but your linked devices may still be logged in. Log in again to remove them.",
+  SIGN_OUT_NOT_STORED:
+    "You’re logged out, but this phone had no room to save that. When Yarvo next starts, this account will be back. Free some space and log out again.",
   PIN_NOT_CHECKED: "Couldn’t check your PIN. Free some space and try again.",
   PASS_WRONG_ATTEMPT_ALERT: "Tries left: {0}. After that, Yarvo locks for {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Tries left: {0}. After that, your chats here are erased.",

@@ -3,15 +3,12 @@ import { EScoketEvents } from "@/wire/enums";
 import { LINE_TEST } from "@/wire/socket/line";
 import type { Steps } from "../../steps";
 import type { InboxItem, InboxPart } from "../../store/inbox";
-import { SECOND } from "../../time";
 import { type Hub, inLane } from "../hub";
 import type { Connection } from "../line/connections";
 import { storedEvent } from "../post/post";
 
 /** In bytes. Others decide how much there is to tell a phone, and a line for which too much piles up is cut. */
 const MOST_AHEAD = 1024 * 1024;
-/** For an app that doesn't answer. */
-const LONGEST_PAUSE = 5 * SECOND;
 
 function sendPage(hub: Hub, connection: Connection, part: InboxPart, items: InboxItem[]): void {
   const { store, post } = hub;
@@ -47,15 +44,12 @@ export function* sendWaiting(
   }
 }
 
-/** Calls `goOn` once the device has all that was sent to it. What a slow line hasn't taken yet mustn't pile up. */
-function afterArrival({ socket, codec, line }: Connection, goOn: () => void): void {
-  const ask = () =>
-    socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), (isSilent: unknown) => {
-      if (isSilent && socket.connected && line.unsent() > 0) ask();
-      else goOn();
-    });
-  ask();
-}
+/**
+ * Calls `goOn` once the device says that it has all that was sent to it, and never if its line dies. That our end has
+ * nothing left means little: a slow line has it somewhere on the way, and the pings behind it.
+ */
+const afterArrival = ({ socket, codec }: Connection, goOn: () => void) =>
+  void socket.emit(LINE_TEST, codec.wrap(null), goOn);
 
 /** As often as the line falls behind: what it was spared meanwhile stands in the next round. */
 function* rounds(connection: Connection, begin: () => Steps): Steps {

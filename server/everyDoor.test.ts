@@ -20,6 +20,7 @@ import type { Door } from "./doors";
 import { handleOf } from "./security/deviceHandle";
 import { createHasher } from "./security/hashing";
 import { createLimiter } from "./security/limiter";
+import { createWaits } from "./security/waits";
 import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
 import { mayUseAccount } from "./store/devices";
@@ -401,7 +402,8 @@ test("over the connection that stood when it was closed, an account only says go
 
 describe("whoever holds somebody's phone, or has stolen its token,", () => {
   const hasher = createHasher(4, createLimiter({ limits: {}, limitsOff: "all" }));
-  const hashOf = (secret: string) => hasher.hash({ account: "", address: "" }, secret);
+  const hashOf = (secret: string) =>
+    hasher.hash({ account: "", address: "", waits: createWaits() }, secret);
 
   /** With every kind of secret, each of which `suggestions` knows. */
   async function ownerOfSecrets(): Promise<RawPerson> {

@@ -37,7 +37,8 @@ export const LIMITS = {
   wrongSecretsByAllThere: { most: 3000, per: "address" },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
-  // Once that is spent: whoever makes hundreds mustn't shut his neighbours out for the rest of the day.
+  // Once that is spent: whoever makes hundreds mustn't shut his neighbours out for the rest of the day. These are given
+  // out one by one, each drawn among the devices that have asked there.
   accountsOnceSpent: { most: 20, per: "address", within: HOUR, refusal: "too_many_accounts" },
   // Past this, they last for minutes.
   deviceTokensByAddress: { most: 5000, per: "address", within: HOUR },
@@ -90,9 +91,10 @@ export const LIMITS = {
   // call him now and then.
   callsInARowByAddress: { most: 20, per: "address", within: MINUTE },
   callsInARowAmongMany: { most: 2, per: "pair", within: MINUTE },
-  // Of all together to whom he has never written: hundreds of accounts may have opened his public link.
+  // Of all together to whom he has never written: hundreds of accounts may have opened his public link. No network may use
+  // up what is there for everybody.
   callsUnansweredByAddress: { most: 30, per: "address", within: MINUTE },
-  callsUnanswered: { most: 60, per: "account", within: MINUTE },
+  callsUnanswered: { most: 90, per: "account", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 200, per: "address", within: HOUR },

@@ -145,11 +145,13 @@ test("the address to watch fails where nothing can be written, or soon can't", a
   db.run("PRAGMA query_only = ON");
   expect(await status()).toBe(500);
   db.run("PRAGMA query_only = OFF");
-  const free = vi.spyOn(watched.store, "bytesFree").mockReturnValue(1000);
-  expect(await status()).toBe(500);
-  free.mockRestore();
+  for (const kind of ["bytesFree", "placesFree"] as const) {
+    const free = vi.spyOn(watched.store, kind).mockReturnValue(900);
+    expect(await status()).toBe(500);
+    free.mockRestore();
+  }
   expect(await status()).toBe(200);
-  expect(takeFaults()).toHaveLength(2);
+  expect(takeFaults()).toHaveLength(3);
 });
 
 test.each([

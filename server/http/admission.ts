@@ -1,16 +1,17 @@
 /** How much one address, or network, may have under way, with or without a token, and whose request is next. */
-import type { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { setImmediate as nextRound } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { isTooWide, TOO_MUCH } from "../input";
 import { createPatience } from "../newcomers";
-import { Refusal } from "../refusal";
+import { Refusal, refuse } from "../refusal";
 import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
+import { createWaits, type Waits } from "../security/waits";
 import { beginRequest } from "../stretches";
 import { createTally } from "../tally";
+import { senderOf } from "./callers";
 import { createTransfers } from "./transfers";
 
 /** What even an empty request, or a file that passes through, is taken to hold. */
@@ -21,10 +22,9 @@ const REQUESTS_PER_ROUND = 8;
 /** In milliseconds. Past this, the others wait for the next one. */
 const LONGEST_ROUND = 20;
 
-function turnAway(reply: FastifyReply): FastifyReply {
+function turnAway(reply: FastifyReply): never {
   reply.header("Connection", "close");
-  // Not 200, as other refusals are: a download would take it for the file.
-  return reply.code(503).send({ status: "error", data: new Refusal("server_busy").data });
+  return refuse("server_busy");
 }
 
 declare module "fastify" {
@@ -32,13 +32,19 @@ declare module "fastify" {
     /** The body is written to the disk as it comes, as that of a form is, and never lies in the memory whole. */
     isPassedOn?: boolean;
   }
+  interface FastifyRequest {
+    waits: Waits;
+    /** Counts what has come of a body that didn't say how long it would be. */
+    grow(bytes: number): void;
+  }
 }
 
-function kilobytesOf({ headers, routeOptions: { config } }: FastifyRequest): number {
-  if (config.isPassedOn) return LEAST_KB;
-  if (/^multipart\/form-data\s*(;|$)/i.test(headers["content-type"] ?? "")) return LEAST_KB;
-  if (headers["transfer-encoding"]) return LARGEST_BODY_KB;
-  const announced = Math.ceil(Number(headers["content-length"] ?? 0) / 1024);
+const isPassedOn = ({ headers, routeOptions: { config } }: FastifyRequest) =>
+  config.isPassedOn || /^multipart\/form-data\s*(;|$)/i.test(headers["content-type"] ?? "");
+
+function kilobytesOf(request: FastifyRequest): number {
+  if (isPassedOn(request)) return LEAST_KB;
+  const announced = Math.ceil(Number(request.headers["content-length"] ?? 0) / 1024);
   return Math.max(LEAST_KB, Math.min(announced, LARGEST_BODY_KB));
 }
 
@@ -52,8 +58,6 @@ export function admitRequests(
   const held = createTally();
   const transfers = createTransfers(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
-  /** Go on waiting for their turn when their sender has hung up. Then those that came whole give back what they hold. */
-  const waiting = new WeakMap<IncomingMessage, () => void>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
   /** The turns of the requests that are next, oldest first. */
   const turns = new Set<symbol>();
@@ -61,14 +65,14 @@ export function admitRequests(
   let begunAt: number | null = null;
 
   const mustWait = createPatience();
-  /** Only then may others have been kept out. */
-  let wasLong = false;
+  /** In milliseconds. For as long as the last round took, newcomers come first: they may have waited for its end. */
+  let lastRound = { took: 0, endedAt: 0 };
 
   function mayGo(turn: symbol): boolean {
     const [oldest] = turns;
     if (turn !== oldest) return false;
     return begunAt === null
-      ? !(wasLong && mustWait())
+      ? !(mustWait() && performance.now() - lastRound.endedAt < lastRound.took)
       : performance.now() - begunAt <= LONGEST_ROUND;
   }
 
@@ -83,7 +87,8 @@ export function admitRequests(
     const startedAt = performance.now();
     begunAt = startedAt;
     setImmediate(() => {
-      wasLong = performance.now() - startedAt > LONGEST_ROUND;
+      const endedAt = performance.now();
+      lastRound = { took: endedAt - startedAt, endedAt };
       begunAt = null;
     });
   }
@@ -113,38 +118,81 @@ export function admitRequests(
     });
   }
 
+  /** What came whole goes on when its sender has hung up, and holds its space as long as it has to wait. */
+  function hold(request: FastifyRequest, { raw: response }: FastifyReply, kilobytes: number): void {
+    const { raw } = request;
+    const address = addressOf(raw);
+    const releases = unansweredOn(raw.socket);
+    let size = kilobytes;
+    let bytes = 0;
+    let isOver = false;
+    let transfer: ReturnType<typeof transfers.add> | null = null;
+
+    function follow(): void {
+      const isHeld = !isOver || waits.isWaiting();
+      if (isHeld === (transfer !== null)) return;
+      change(address, isHeld ? size : -size);
+      transfer?.forget();
+      const beginning = { address, request: raw, response, waits, size, release };
+      transfer = isHeld ? transfers.add(beginning) : null;
+    }
+    function release(): void {
+      releases.delete(release);
+      isOver = true;
+      if (!raw.complete) waits.refuse();
+      follow();
+    }
+    const waits = createWaits(follow);
+    request.waits = waits;
+    request.grow = (more) => {
+      bytes += more;
+      if (bytes <= size * 1024) return;
+      // Somebody there makes way, and be it this one.
+      hasSpace(address, LEAST_KB);
+      size += LEAST_KB;
+      if (!transfer) return;
+      change(address, LEAST_KB);
+      transfer.resize(size);
+    };
+    follow();
+    releases.add(release);
+    response.once("close", release);
+  }
+
   app.addHook("onRequest", async (request, reply) => {
     const { raw } = request;
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(request);
     if (!hasSpace(address, kilobytes)) {
       limiter.tell("requestKbByAddress");
-      return turnAway(reply);
+      turnAway(reply);
     }
     if (raw.socket.destroyed) return reply.hijack();
-    const releases = unansweredOn(raw.socket);
-    const answer = { request: raw, response: reply.raw };
-    const forget = transfers.add({ address, ...answer, size: kilobytes, release });
-    function release(): void {
-      if (!releases.delete(release)) return;
-      forget();
-      const giveBack = () => change(address, -kilobytes);
-      if (raw.complete && waiting.has(raw)) waiting.set(raw, giveBack);
-      else giveBack();
-    }
-    releases.add(release);
-    change(address, kilobytes);
-    reply.raw.once("close", release);
+    hold(request, reply, kilobytes);
   });
 
-  async function takeTurn(request: FastifyRequest): Promise<void> {
-    const { raw, method, routeOptions } = request;
+  app.addHook("preParsing", (request, _reply, payload, done) => {
+    const { "transfer-encoding": encoding } = request.headers;
+    if (encoding && !isPassedOn(request)) {
+      payload.on("data", ({ length }: Buffer) => request.grow(length));
+    }
+    done(null, payload);
+  });
+
+  async function awaitTurn({ raw, method, routeOptions }: FastifyRequest, waits?: Waits) {
     const address = addressOf(raw);
-    waiting.set(raw, () => {});
-    await underWay.follow(rounds.run([networkOf(address), address], nextTurn));
+    const { account, udid } = senderOf(store, raw);
+    const path = [networkOf(address), address, account, udid];
+    await underWay.follow(rounds.run(path, nextTurn, waits));
     beginRequest(`${method} ${routeOptions.url}`);
-    waiting.get(raw)?.();
-    waiting.delete(raw);
+  }
+
+  /** Nothing has been done yet, so it can still be refused. */
+  const awaitFirstTurn = (request: FastifyRequest) => awaitTurn(request, request.waits);
+
+  async function takeTurn(request: FastifyRequest): Promise<void> {
+    const end = request.waits.begin();
+    await awaitTurn(request).finally(end);
   }
 
   // To read a large body takes longer than most answers, and many may arrive at once.
@@ -156,15 +204,15 @@ export function admitRequests(
       if (isTooWide(text)) done(new Refusal("invalid_request", TOO_MUCH));
       else void readJson(request, text, done);
     };
-    takeTurn(request).then(read, done);
+    awaitFirstTurn(request).then(read, done);
   });
   app.addContentTypeParser<Buffer>("text/plain", asBytes, (request, body, done) => {
-    takeTurn(request).then(() => done(null, body.toString()), done);
+    awaitFirstTurn(request).then(() => done(null, body.toString()), done);
   });
 
   app.addHook("preHandler", async (request, reply) => {
-    if (request.body === undefined) await takeTurn(request);
-    if (underWay.stopping.aborted) return turnAway(reply);
+    if (request.body === undefined) await awaitFirstTurn(request);
+    if (underWay.stopping.aborted) turnAway(reply);
   });
 
   return takeTurn;

@@ -22,6 +22,21 @@ export function sessionOf({ backupObjects }: Store, { headers }: Request): Devic
   return backupObjects.findSession({ accessKey, secretKey, sessionToken });
 }
 
-/** Requests without a token or session that we know all count as one sender, who is nobody. */
-export const senderOf = (store: Store, request: Request): DeviceRef =>
-  store.tokens.find(tokenOf(request)) ?? sessionOf(store, request) ?? { account: "", udid: "" };
+const NOBODY: DeviceRef = { account: "", udid: "" };
+/** Each request is asked about several times. */
+const senders = new WeakMap<Request, DeviceRef>();
+
+/**
+ * With whom a request shares what there is. All without a token or session that we know count as one sender, who is
+ * nobody, and so do all while the database fails: their routes say so.
+ */
+export function senderOf(store: Store, request: Request): DeviceRef {
+  const known = senders.get(request);
+  if (known) return known;
+  let sender = NOBODY;
+  try {
+    sender = store.tokens.find(tokenOf(request)) ?? sessionOf(store, request) ?? NOBODY;
+  } catch {}
+  senders.set(request, sender);
+  return sender;
+}

@@ -101,9 +101,9 @@ export function watchConnections(
     const known = occupy(request);
     if (!known) return;
     const { socket, address, among } = known;
-    const forget = transfers.add({ address, request, response });
+    const transfer = transfers.add({ address, request, response });
     response.once("close", () => {
-      forget();
+      transfer.forget();
       if (!socket.destroyed) for (const { idle } of among) idle.set(socket, performance.now());
     });
   }

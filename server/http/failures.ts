@@ -11,7 +11,9 @@ export function handleFailures(app: FastifyInstance, { reportFault }: Settings):
     if (isRefusal || status < 500) {
       const { message } = error;
       const { data } = isRefusal ? error : new Refusal("invalid_request", { message });
-      return reply.code(200).send({ status: "error", data });
+      // Not 200, as other refusals are: a download would take it for the file.
+      const isBusy = data.statusCode === "server_busy";
+      return reply.code(isBusy ? 503 : 200).send({ status: "error", data });
     }
     // The route's pattern, not the address asked for: queries hold numbers, keys and emails.
     reportFault(`${request.method} ${request.routeOptions.url}`, error);

@@ -139,6 +139,22 @@ test("a network of many homes holds no more half bodies than its share", async (
   await expect.poll(() => open).toBeLessThan(5);
 });
 
+test("of a body of unknown length counts what has come", async () => {
+  const server = await serverWith({ limits: { requestKbByAddress: 1000 }, trustedProxies: [] });
+  const head = HALVES["a body of unknown length"];
+  const [small, large] = [1000, 400_000].map((length) =>
+    Array.from({ length: 20 }, async () => {
+      const line = await send(server, head);
+      line.write(`${length.toString(16)}\r\n${"x".repeat(length)}\r\n`);
+      return line;
+    }),
+  );
+  const open = async (lines = small) =>
+    (await Promise.all(lines ?? [])).filter(({ closed }) => !closed).length;
+  expect((await fetch(`${server.url}/health`)).status).toBe(200);
+  await expect.poll(() => open(large)).toBeLessThan(4);
+});
+
 test("bodies that arrive together aren't all read while everybody else waits", async () => {
   const server = await serverWith({});
   const content = `{"udid":"${"1".repeat(SIZE)}"}`;

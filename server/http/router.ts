@@ -6,6 +6,7 @@ import { inputOf } from "../input";
 import { Refusal, refuse, unauthorised } from "../refusal";
 import { handleOf } from "../security/deviceHandle";
 import { findSession, type Session, type Standing } from "../security/sessions";
+import type { Waits } from "../security/waits";
 import { isSteps } from "../steps";
 import type { TakeTurn } from "./admission";
 import { tokenOf } from "./callers";
@@ -24,6 +25,7 @@ export interface RouteOptions {
 
 interface Asker {
   request: FastifyRequest;
+  waits: Waits;
   /** The network address the request came from. */
   address: string;
 }
@@ -90,11 +92,8 @@ export function createRouter(
               const findCaller = () => identify(tokenOf(request), options);
               const caller = findCaller();
               const address = addressOf(request.raw);
-              const result = await handle(readInput(request, shape), {
-                ...caller,
-                request,
-                address,
-              });
+              const asker = { ...caller, request, address, waits: request.waits };
+              const result = await handle(readInput(request, shape), asker);
               return inTurns(request, result, findCaller);
             }),
           ),

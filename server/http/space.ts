@@ -2,11 +2,17 @@ import type { Context } from "../context";
 import type { LimitName } from "../limits";
 import { refuse } from "../refusal";
 import { networkOf } from "../security/address";
+import type { Store } from "../store";
 import { LEAST_SIZE } from "../store/storageUse";
 import { createTally } from "../tally";
 
 /** On a full disk not even a deletion can be written down, and nothing would ever make space. */
 export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
+/** Of the places for files. What else runs on the machine needs some, too. */
+const PLACES_LEFT = 1000;
+
+export const isDiskFull = ({ bytesFree, placesFree }: Store): boolean =>
+  bytesFree() < LEFT_TO_DATABASE || placesFree() < PLACES_LEFT;
 
 /** Accounts that have more than this part of what one may have leave the last of the space to the others. */
 const MUCH = 1 / 64;
@@ -116,18 +122,18 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
     let use = spaceWith(upload.network);
-    let isDiskFull = false;
-    const isFull = () => isDiskFull || isTooMuch(use, upload.shares);
+    let hasNoSpace = isDiskFull(store);
+    const isFull = () => hasNoSpace || isTooMuch(use, upload.shares);
     for await (const chunk of content) {
       if (isFull()) continue;
       add(upload, chunk.length);
       use = spaceWith(upload.network);
-      isDiskFull = store.bytesFree() < LEFT_TO_DATABASE;
+      hasNoSpace = isDiskFull(store);
       // An upload that is too large makes way at once, or others that still fit would be refused too.
       if (isFull()) end(upload);
       else yield chunk;
     }
-    if (isDiskFull) refuse("storage_full");
+    if (hasNoSpace) refuse("storage_full");
     hold(use, upload.shares);
   }
 

@@ -3,7 +3,9 @@
  * that others need.
  */
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { createCache } from "../cache";
 import { countedFor } from "../security/address";
+import { createWaits, type Waits } from "../security/waits";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
 import { SECOND } from "../time";
@@ -14,6 +16,8 @@ const STRETCH = 30 * SECOND;
 const LEAST_BYTES = 4096;
 /** In milliseconds. An answer of which nothing was taken for so long is the first to make way. */
 const UNTAKEN_AFTER = 10 * SECOND;
+/** In milliseconds. To look for such an answer, all that is under way is gone through. */
+const LOOK_AGAIN_AFTER = 100;
 
 const hasBody = ({ headers }: IncomingMessage) =>
   Boolean(headers["transfer-encoding"]) || Number(headers["content-length"] ?? 0) > 0;
@@ -42,91 +46,148 @@ interface Transfer {
   before: number;
   /** When the caller last took something of a long answer. */
   takenAt: number;
-  /** What it takes up while it is under way. */
+  /** What it takes up by now. */
   size: number;
-  sender?: DeviceRef;
+  sender: DeviceRef;
+  /** For its turn, or for a hash. */
+  waits: Waits;
   release(): void;
 }
 
 type Beginning = Pick<Transfer, "address" | "request" | "response"> &
-  Partial<Pick<Transfer, "size" | "release">>;
+  Partial<Pick<Transfer, "size" | "waits" | "release">>;
 
 const isArriving = ({ request }: Transfer) => !request.complete;
 const isBeingTaken = ({ response }: Transfer) => response.headersSent && !response.writableFinished;
+const mayMakeWay = (transfer: Transfer) =>
+  transfer.waits.mayBeRefused() ||
+  (!transfer.request.socket.destroyed && (isArriving(transfer) || isBeingTaken(transfer)));
 
 /** Of its body. Whatever comes behind that is another request, and earns an answer nothing. */
 const brought = (transfer: Transfer) =>
   isArriving(transfer) ? transfer.request.socket.bytesRead - transfer.before : 0;
 
-/** The transfers of whoever has most under way among these. */
-function largestShare(
-  transfers: readonly Transfer[],
-  ownerOf: (transfer: Transfer) => string,
-): Transfer[] {
-  const shares = new Map<string, { size: number; transfers: Transfer[] }>();
-  for (const transfer of transfers) {
-    const share = shares.get(ownerOf(transfer)) ?? { size: 0, transfers: [] };
-    share.size += transfer.size;
-    share.transfers.push(transfer);
-    shares.set(ownerOf(transfer), share);
+/** Kept up to date, since in a flood there are thousands of transfers, and each newcomer asks who has most. */
+interface Share {
+  size: number;
+  /** Those of an account's devices. */
+  parts: Map<string, Share>;
+  /** Of one device. The longest untaken first. */
+  transfers: Set<Transfer>;
+}
+
+const emptyShare = (): Share => ({ size: 0, parts: new Map(), transfers: new Set() });
+
+/** Of whoever has most, the one that has brought least. */
+function leastOfLargest({ parts, transfers }: Share): Transfer | undefined {
+  for (const part of [...parts.values()].sort((one, other) => other.size - one.size)) {
+    const found = leastOfLargest(part);
+    if (found) return found;
   }
-  const [largest] = [...shares.values()].sort((one, other) => other.size - one.size);
-  return largest?.transfers ?? [];
+  let least: Transfer | undefined;
+  let leastBytes = Number.POSITIVE_INFINITY;
+  for (const transfer of transfers) {
+    if (!mayMakeWay(transfer)) continue;
+    const bytes = brought(transfer);
+    if (bytes < leastBytes) [least, leastBytes] = [transfer, bytes];
+    if (bytes === 0) break;
+  }
+  return least;
+}
+
+function* transfersIn({ parts, transfers }: Share): Generator<Transfer> {
+  for (const part of parts.values()) yield* transfersIn(part);
+  yield* transfers;
 }
 
 /** Transfers that may still wait for their callers, by address and by network. */
 export function createTransfers(store: Store) {
-  const byName = new Map<string, Set<Transfer>>();
+  const byName = new Map<string, Share>();
+  /** When no answer was found there that had been untaken for long. */
+  const lookedAt = createCache<number>(10_000);
 
-  function forget(transfer: Transfer): void {
-    for (const [name] of countedFor(transfer.address)) {
-      const transfers = byName.get(name);
-      if (transfers?.delete(transfer) && transfers.size === 0) byName.delete(name);
+  /** The shares of its address or network, of its account there and of its device. */
+  function sharesOf(name: string, { sender: { account, udid } }: Transfer) {
+    const all = byName.get(name) ?? emptyShare();
+    const ofAccount = all.parts.get(account) ?? emptyShare();
+    const ofDevice = ofAccount.parts.get(udid) ?? emptyShare();
+    return [all, ofAccount, ofDevice] as const;
+  }
+
+  function place(transfer: Transfer): void {
+    const { address, sender, size } = transfer;
+    for (const [name] of countedFor(address)) {
+      const [all, ofAccount, ofDevice] = sharesOf(name, transfer);
+      byName.set(name, all);
+      all.parts.set(sender.account, ofAccount);
+      ofAccount.parts.set(sender.udid, ofDevice);
+      ofDevice.transfers.add(transfer);
+      for (const share of [all, ofAccount, ofDevice]) share.size += size;
     }
   }
 
-  /** Looked up only where somebody has to make way. */
-  const senderOfTransfer = (transfer: Transfer) =>
-    (transfer.sender ??= senderOf(store, transfer.request));
+  /** False when it had been forgotten before. */
+  function forget(transfer: Transfer): boolean {
+    const { address, sender, size } = transfer;
+    let wasThere = false;
+    for (const [name] of countedFor(address)) {
+      const [all, ofAccount, ofDevice] = sharesOf(name, transfer);
+      if (!ofDevice.transfers.delete(transfer)) continue;
+      wasThere = true;
+      for (const share of [all, ofAccount, ofDevice]) share.size -= size;
+      if (ofDevice.transfers.size === 0) ofAccount.parts.delete(sender.udid);
+      if (ofAccount.parts.size === 0) all.parts.delete(sender.account);
+      if (all.parts.size === 0) byName.delete(name);
+    }
+    return wasThere;
+  }
+
+  function longUntaken(name: string, all: Share): Transfer | undefined {
+    const now = performance.now();
+    if (now - (lookedAt.get(name) ?? Number.NEGATIVE_INFINITY) < LOOK_AGAIN_AFTER) return undefined;
+    for (const transfer of transfersIn(all)) {
+      const isUntaken = isBeingTaken(transfer) && transfer.takenAt < now - UNTAKEN_AFTER;
+      if (isUntaken && mayMakeWay(transfer)) return transfer;
+    }
+    lookedAt.set(name, now);
+    return undefined;
+  }
 
   return {
-    /** `release` is called when the request is given up. What this returns ends the watch. */
-    add({ size = 1, release = () => {}, ...given }: Beginning): () => void {
-      const { address, request, response } = given;
-      const before = request.socket.bytesRead;
-      const transfer = { ...given, size, release, before, takenAt: performance.now() };
-      response.on("drain", () => {
-        transfer.takenAt = performance.now();
-      });
-      for (const [name] of countedFor(address)) {
-        byName.set(name, (byName.get(name) ?? new Set()).add(transfer));
+    /** `release` is called when the request is given up. */
+    add(given: Beginning) {
+      const { request, response } = given;
+      const transfer: Transfer = {
+        ...{ size: 1, waits: createWaits(), release: () => {}, ...given },
+        ...{ before: request.socket.bytesRead, takenAt: performance.now() },
+        sender: senderOf(store, request),
+      };
+      place(transfer);
+      /** Goes to the end of its share. */
+      function change(more: Partial<Pick<Transfer, "size" | "takenAt">>): void {
+        if (forget(transfer)) place(Object.assign(transfer, more));
       }
-      return () => forget(transfer);
+      response.on("drain", () => change({ takenAt: performance.now() }));
+      return {
+        resize: (size: number) => change({ size }),
+        forget: () => void forget(transfer),
+      };
     },
 
     /**
-     * Cuts one transfer of an address or a network, to make way for another. An answer that nobody takes goes first,
+     * Gives up one transfer of an address or a network, to make way for another. An answer that nobody takes goes first,
      * since most are fetched without a token, and a download can go on later. Else it is one of the account that has
-     * most under way there, of the device that has most, and the one that has brought least. False when none waits
-     * for its caller.
+     * most under way there, of the device that has most, and the one that has brought least. What waits here is refused,
+     * and the line of any other cut. False when all are being served.
      */
     giveUpOne(name: string): boolean {
-      const waiting = [...(byName.get(name) ?? [])].filter(
-        (it) => isArriving(it) || isBeingTaken(it),
-      );
-      const since = performance.now() - UNTAKEN_AFTER;
-      const untaken = waiting.filter((it) => !isArriving(it) && it.takenAt < since);
-      const ofAccount = largestShare(
-        untaken.length > 0 ? untaken : waiting,
-        (it) => senderOfTransfer(it).account,
-      );
-      const [least] = largestShare(ofAccount, (it) => senderOfTransfer(it).udid).sort(
-        (one, other) => brought(one) - brought(other) || one.takenAt - other.takenAt,
-      );
+      const all = byName.get(name);
+      const least = all && (longUntaken(name, all) ?? leastOfLargest(all));
       if (!least) return false;
       forget(least);
+      if (least.waits.mayBeRefused()) least.waits.refuse();
+      else least.request.socket.destroy();
       least.release();
-      least.request.socket.destroy();
       return true;
     },
   };

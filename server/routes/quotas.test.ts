@@ -222,10 +222,17 @@ test.each([
   expect(await upload(await signUpRaw(server), 100 * KB)).toMatchObject(refused(reason));
 });
 
-test("files leave the last of the disk to the database, which could delete nothing on a full one", async () => {
+test.each([
+  [
+    "the last of the disk to the database, which could delete nothing on a full one",
+    "bytesFree",
+    100 * KB * KB,
+  ],
+  ["the last places for files to others", "placesFree", 900],
+] as const)("files leave %s", async (_, kind, left) => {
   const server = await serverWith({ limitsOff: "all" });
   const ada = await signUpRaw(server);
-  const free = vi.spyOn(server.store, "bytesFree").mockReturnValue(100 * KB * KB);
+  const free = vi.spyOn(server.store, kind).mockReturnValue(left);
   expect(await upload(ada, 100 * KB)).toMatchObject(refused("storage_full"));
   expect(await readdir(join(server.dataFolder, "files"))).toEqual([]);
   free.mockRestore();

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import * as field from "../http/fields";
-import { LEFT_TO_DATABASE } from "../http/space";
+import { isDiskFull } from "../http/space";
 import { translateToEnglish } from "../outside/translation";
 import { refuse } from "../refusal";
 import { APP_SETTINGS } from "../seed/appSettings";
@@ -59,7 +59,7 @@ export function serviceRoutes({
   let provenAt = Number.NEGATIVE_INFINITY;
   root.open("GET health", field.nothing, () => {
     if (performance.now() - provenAt < PROVEN_FOR) return;
-    if (store.bytesFree() < LEFT_TO_DATABASE) throw new Error("The disk is almost full");
+    if (isDiskFull(store)) throw new Error("The disk is almost full");
     store.proveWritable();
     provenAt = performance.now();
   });

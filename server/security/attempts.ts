@@ -2,14 +2,16 @@
  * How wrong guesses at secrets add up, whichever door they come through. A device that holds the account has a
  * count of its own, which no stranger can raise. All others share one, and are counted by device and by address as well.
  */
-import { createKeyedQueue } from "@/wire/keyedQueue";
 import { createCache } from "../cache";
 import type { Context } from "../context";
 import { type Reason, refuse } from "../refusal";
 import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { AttemptKind } from "../store/secrets";
 import { DAY, dateText, HOUR, MINUTE } from "../time";
+import { networkOf } from "./address";
 import { handleOf } from "./deviceHandle";
+import { createFairQueue, type FairQueue } from "./fairQueue";
+import type { Waits } from "./waits";
 
 /** The app locks itself at the fourth wrong attempt; these start at the fifth. */
 const FREE_ATTEMPTS = 4;
@@ -19,6 +21,7 @@ const LONGEST_LOCK = DAY;
 /** Whose secret is being tried, and from where. */
 export interface Guesser extends DeviceRef {
   address: string;
+  waits: Waits;
   /** Of the device's session there. Without it, somebody may only have found out the device's id. */
   token?: string;
 }
@@ -40,11 +43,27 @@ export interface Attempt<Result> {
   stored?: string;
 }
 
-export function createAttempts({ store, limiter }: Context) {
+export function createAttempts({ store, limiter, underWay }: Context) {
   const { secrets, tokens } = store;
-  // One at a time per count: guesses sent together would all pass before the first was counted.
-  const inTurn = createKeyedQueue();
+  /** By count. */
+  const queues = new Map<string, FairQueue>();
   const refusedFromStore = createCache<true>(10_000);
+
+  /** One at a time per count: guesses sent together would all pass before the first was counted. */
+  async function inTurn<Result>(
+    count: string,
+    { address, udid, waits }: Guesser,
+    test: () => Promise<Result>,
+  ): Promise<Result> {
+    const queue = queues.get(count) ?? createFairQueue(1);
+    queues.set(count, queue);
+    const testInTime = async () => (underWay.stopping.aborted ? refuse("server_busy") : test());
+    try {
+      return await queue.run([networkOf(address), address, udid], testInTime, waits);
+    } finally {
+      if (queue.isIdle() && queues.get(count) === queue) queues.delete(count);
+    }
+  }
 
   function refuseWhileLocked(wrong: { count: number; lastAt: number } | null): void {
     if (!wrong || wrong.count <= FREE_ATTEMPTS) return;
@@ -138,8 +157,8 @@ export function createAttempts({ store, limiter }: Context) {
     const { account } = claim;
     const { kind } = trial;
     const holder = holderFor(claim);
-    if (!kind || !holder) return inTurn(account, () => judgeStranger(claim, trial));
-    return inTurn(`${account} ${holder.udid}`, async () => {
+    if (!kind || !holder) return inTurn(account, claim, () => judgeStranger(claim, trial));
+    return inTurn(`${account} ${holder.udid}`, claim, async () => {
       const countedAs = hasSession(claim) ? holder : withoutSession(holder);
       // What the session has missed counts for both. Whoever has the phone, and a client of his own, has guesses at either:
       // that is the price of never shutting its owner out.

@@ -1,10 +1,10 @@
 import type { Context } from "../context";
 import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
-import { type Device, holdsAccount } from "../store/devices";
+import { type Device, type DeviceRef, holdsAccount } from "../store/devices";
 import type { Profile } from "../store/profile";
 import type { Guesser } from "./attempts";
-import type { Asker } from "./lookups";
+import type { Patient } from "./hashing";
 import { findSession, forgetDevice, sendCandidatesAway, unlinkDevice } from "./sessions";
 
 export interface PinPair {
@@ -13,7 +13,12 @@ export interface PinPair {
 }
 
 /** The hashes that stand for a PIN, and for the password made from it where one is given. */
-export async function hashPin({ hasher }: Context, owner: Asker, pair: PinPair, password?: string) {
+export async function hashPin(
+  { hasher }: Context,
+  owner: Patient,
+  pair: PinPair,
+  password?: string,
+) {
   const [pin, reversedPin, passwordHash] = await Promise.all([
     hasher.hash(owner, pair.PIN),
     hasher.hash(owner, pair.RPIN),
@@ -76,7 +81,7 @@ function voidNewPin(context: Context, device: Device): void {
 /** The change itself, for whoever has been allowed it, and tells of it. */
 export function replaceSecret(
   context: Context,
-  { account, udid, token }: Omit<Changer, "address">,
+  { account, udid, token }: DeviceRef & Pick<Changer, "token">,
   change: Change,
 ): void {
   const { store } = context;

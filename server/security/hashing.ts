@@ -1,9 +1,9 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
-import { Refusal } from "../refusal";
 import { networkOf } from "./address";
+import { createFairQueue } from "./fairQueue";
 import type { Limiter } from "./limiter";
 import type { Asker } from "./lookups";
-import { createWaitingLine } from "./waitingLine";
+import type { Waits } from "./waits";
 
 const KEY_BYTES = 32;
 /** Node has four threads for such work, and reads and writes files on the same ones. */
@@ -18,9 +18,9 @@ function derive(secret: string, salt: string, cost: number): Promise<Buffer> {
   });
 }
 
-interface Waiting {
-  start(): void;
-  refuse(busy: Refusal): void;
+/** Whoever asks for a hash, and what his request waits for. */
+export interface Patient extends Asker {
+  waits: Waits;
 }
 
 /**
@@ -28,55 +28,30 @@ interface Waiting {
  * waiting then loses some of it, and not the one who comes last.
  */
 export function createHasher(cost: number, limiter: Limiter) {
-  const line = createWaitingLine<Waiting>();
-  let running = 0;
+  const queue = createFairQueue(HASHES_AT_ONCE, (waiting) => {
+    const isTooLong = waiting > limiter.most("hashesWaiting");
+    if (isTooLong) limiter.tell("hashesWaiting");
+    return isTooLong;
+  });
 
-  function startNext(): void {
-    if (running >= HASHES_AT_ONCE) return;
-    const next = line.takeFirst();
-    if (!next) return;
-    running += 1;
-    next.start();
-  }
-
-  function awaitTurn({ address, account }: Asker): Promise<void> {
-    return new Promise((start, refuse) => {
-      line.add([networkOf(address), address, account], { start, refuse });
-      if (line.size() > limiter.most("hashesWaiting")) {
-        limiter.tell("hashesWaiting");
-        line.takeFromLargest()?.refuse(new Refusal("server_busy"));
-      }
-      startNext();
-    });
-  }
-
-  async function deriveFor(asker: Asker, secret: string, salt: string, cost: number) {
-    await awaitTurn(asker);
-    try {
-      return await derive(secret, salt, cost);
-    } finally {
-      running -= 1;
-      startNext();
-    }
-  }
+  const deriveFor = (
+    { address, account, waits }: Patient,
+    ...task: [secret: string, salt: string, cost: number]
+  ) => queue.run([networkOf(address), address, account], () => derive(...task), waits);
 
   return {
     /** For a server that is about to stop: what is under way may still be finished. */
-    dropWaiting(): void {
-      for (let next = line.takeFirst(); next; next = line.takeFirst()) {
-        next.refuse(new Refusal("server_busy"));
-      }
-    },
+    dropWaiting: queue.refuseWaiting,
 
     /** The hash names its own cost, so the setting can change without locking anybody out. */
-    async hash(asker: Asker, secret: string): Promise<string> {
+    async hash(asker: Patient, secret: string): Promise<string> {
       const salt = randomBytes(16).toString("hex");
       const key = await deriveFor(asker, secret, salt, cost);
       return ["scrypt", cost, salt, key.toString("hex")].join("$");
     },
 
     /** A secret that was never set matches nothing. */
-    async matches(asker: Asker, secret: string, hash: string | null): Promise<boolean> {
+    async matches(asker: Patient, secret: string, hash: string | null): Promise<boolean> {
       const [, cost, salt, key] = hash?.split("$") ?? [];
       if (!cost || !salt || !key) return false;
       const derived = await deriveFor(asker, secret, salt, Number(cost));

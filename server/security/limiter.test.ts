@@ -74,6 +74,18 @@ test.each(BY_ADDRESS)("of %s, a network has twice the share of an address", (nam
   expect(limiter.hasLeft(name, homes[2] ?? "")).toBe(true);
 });
 
+test("all who call somebody from one network leave others a place", () => {
+  const limiter = createLimiter(readSettings({}));
+  for (let home = 0; home < 256; home++) {
+    const address = `ada 2001:db8:1:${home.toString(16)}00::/56`;
+    while (limiter.hasLeft("callsUnansweredByAddress", address)) {
+      limiter.count("callsUnansweredByAddress", address);
+      limiter.count("callsUnanswered", "ada");
+    }
+  }
+  expect(limiter.hasLeft("callsUnanswered", "ada")).toBe(true);
+});
+
 test("one address makes only so many accounts, then a few in an hour, and the next one is not held to that", async () => {
   const server = await startTestServer({ limits: { accountsByAddress: 2, accountsOnceSpent: 1 } });
   onTestFinished(server.stop);

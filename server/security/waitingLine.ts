@@ -46,6 +46,21 @@ export function createWaitingLine<Task>() {
     return task;
   }
 
+  /** False when the task no longer waits there. */
+  function removeFrom(branch: Branch<Task>, [key, ...rest]: string[], task: Task): boolean {
+    if (key === undefined) {
+      const place = branch.tasks.lastIndexOf(task);
+      if (place < 0) return false;
+      branch.tasks.splice(place, 1);
+    } else {
+      const next = branch.branches.get(key);
+      if (!next || !removeFrom(next, rest, task)) return false;
+      if (next.size === 0) branch.branches.delete(key);
+    }
+    branch.size -= 1;
+    return true;
+  }
+
   /** The branch that was served goes to the end of the round with what it has left. */
   function firstIn({ branches }: Branch<Task>): string | undefined {
     const [first] = branches;
@@ -60,6 +75,7 @@ export function createWaitingLine<Task>() {
     add: (path: string[], task: Task) => void placeFor(root, path).push(task),
     /** For one that has had a turn and isn't done: it goes on before the others under its path. */
     putBack: (path: string[], task: Task) => void placeFor(root, path).unshift(task),
+    remove: (path: string[], task: Task) => removeFrom(root, path, task),
     takeFirst: () => take(root, firstIn, (tasks) => tasks.shift()),
     /** Takes the newest task of whoever has most waiting. */
     takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),

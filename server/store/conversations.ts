@@ -325,14 +325,14 @@ export function conversationStore(db: Database) {
 
     /** Read as they are asked for: each of thousands may have taken back as much as is remembered. */
     *takenBackFor(account: string): Generator<TakenBack> {
-      let last = { chatId: "", created: "" };
+      let last = { chatId: "", created: "", takenBackBy: "" };
       while (true) {
         const rows = db.all(
           takenBackRow,
           `SELECT chatId, created, takenBackBy FROM takenBack
-           WHERE account = ? AND (chatId, created) > (?, ?)
-           ORDER BY chatId, created LIMIT ${TAKEN_BACK_AT_ONCE}`,
-          ...[account, last.chatId, last.created],
+           WHERE account = ? AND (chatId, created, takenBackBy) > (?, ?, ?)
+           ORDER BY chatId, created, takenBackBy LIMIT ${TAKEN_BACK_AT_ONCE}`,
+          ...[account, last.chatId, last.created, last.takenBackBy],
         );
         const found = new Map<string, TakenBack>();
         for (const { chatId, created, takenBackBy } of rows) {

@@ -126,7 +126,8 @@ export function inboxStore(db: Database) {
     has: ({ account, udid }: DeviceRef, created: string, conversationId: string) =>
       db.has(
         `SELECT 1 FROM inbox WHERE ${IS_OF} AND created = ?3 AND conversationId = ?4
-         AND NOT EXISTS (SELECT 1 FROM takenBack WHERE account = ?1 AND chatId = ?4 AND created = ?3)`,
+         AND NOT EXISTS (SELECT 1 FROM takenBack
+           WHERE account = ?1 AND chatId = ?4 AND created = ?3 AND takenBackBy = sender)`,
         ...[account, udid, created, conversationId],
       ),
 

@@ -87,6 +87,11 @@ export function openStore(folder: string) {
       const { bavail, bsize } = statfsSync(folder);
       return bavail * bsize;
     },
+    /** How many files its file system still has a place for. Some have no such end, and say that they have none at all. */
+    placesFree() {
+      const { files, ffree } = statfsSync(folder);
+      return files === 0 ? Number.POSITIVE_INFINITY : ffree;
+    },
     /** Removes some of what has run out. True if that was much, and more may be left. */
     sweep(): boolean {
       const now = Date.now();

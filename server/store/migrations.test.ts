@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { driftedTotals } from "@testing/network/totals";
 import { expect, onTestFinished, test } from "vitest";
 import { openStore } from ".";
 import { openDatabase } from "./database";
@@ -65,11 +66,28 @@ test("what was written before entries were counted can still be taken back", asy
   );
   old.run("INSERT INTO conversations (chatId, creator, createdAt) VALUES ('chat', 'ada', 0)");
   old.run("INSERT INTO chatTimes (chatId, updatedAt, lastWritten) VALUES ('chat', 9, 9)");
+  old.run("INSERT INTO takenBack VALUES ('bob', 'chat', '1900', 'ada', 9)");
   old.close();
 
   const { conversations, close } = openStore(folder);
   onTestFinished(close);
+  expect([...conversations.takenBackFor("bob")]).toMatchObject([{ ids: ["1900"] }]);
   const ids = Array.from({ length: 900 }, (_, index) => String(1000 + index));
   conversations.noteTakenBack("chat", "bob", { by: "ada", ids });
-  expect([...conversations.takenBackFor("bob")]).toMatchObject([{ ids }]);
+  expect([...conversations.takenBackFor("bob")]).toMatchObject([{ ids: [...ids, "1900"] }]);
+});
+
+test("files that an earlier release has stored count for as much as new ones", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const before = MIGRATIONS.findIndex((migration) => migration.includes("16384"));
+  const old = openDatabase(join(folder, "yarvo.db"), MIGRATIONS.slice(0, before));
+  old.run(
+    "INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES ('ada', '', 0, '{}')",
+  );
+  old.run(
+    "INSERT INTO backupObjects (account, key, id, size) VALUES ('ada', 'a', 'a', 1), ('ada', 'b', 'b', 9000), ('ada', 'c', 'c', 20000)",
+  );
+  old.close();
+  expect(driftedTotals(folder)).toEqual([]);
 });

@@ -368,22 +368,25 @@ const INBOX_NUMBERS = `
   CREATE INDEX inboxInOrder ON inbox (inboxId);
 ${INBOX_USE_TRIGGERS}`;
 
-/** Follows what each account keeps on one shelf, an empty file counting as its block and its row. */
-const sizesOf = (shelf: string, owner: string) => `
-  INSERT INTO storageUse SELECT '${shelf}', ${owner}, sum(max(coalesce(size, 0), 8192)) FROM ${shelf} GROUP BY 2;
+/** Follows what each account keeps on one shelf, where each file counts as so many bytes at least. */
+const sizesFollowed = (shelf: string, owner: string, least: number) => `
   CREATE TRIGGER ${shelf}Added AFTER INSERT ON ${shelf} BEGIN
-    INSERT INTO storageUse VALUES ('${shelf}', new.${owner}, max(coalesce(new.size, 0), 8192))
+    INSERT INTO storageUse VALUES ('${shelf}', new.${owner}, max(coalesce(new.size, 0), ${least}))
     ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
   END;
   CREATE TRIGGER ${shelf}Resized AFTER UPDATE OF size ON ${shelf} BEGIN
     UPDATE storageUse
-    SET bytes = bytes + max(coalesce(new.size, 0), 8192) - max(coalesce(old.size, 0), 8192)
+    SET bytes = bytes + max(coalesce(new.size, 0), ${least}) - max(coalesce(old.size, 0), ${least})
     WHERE shelf = '${shelf}' AND account = old.${owner};
   END;
   CREATE TRIGGER ${shelf}Removed AFTER DELETE ON ${shelf} BEGIN
-    UPDATE storageUse SET bytes = bytes - max(coalesce(old.size, 0), 8192)
+    UPDATE storageUse SET bytes = bytes - max(coalesce(old.size, 0), ${least})
     WHERE shelf = '${shelf}' AND account = old.${owner};
   END;`;
+
+const sizesOf = (shelf: string, owner: string) => `
+  INSERT INTO storageUse SELECT '${shelf}', ${owner}, sum(max(coalesce(size, 0), 8192)) FROM ${shelf} GROUP BY 2;
+  ${sizesFollowed(shelf, owner, 8192)}`;
 
 /** What used to read whole tables, at each upload or every few minutes. */
 const NO_LONG_SCANS = `
@@ -790,6 +793,32 @@ const GONE_BACKUPS = `
   INSERT INTO goneBackups SELECT account, 1, 1 FROM backups JOIN backupObjects USING (account)
   WHERE key = account || '/atlas.db' AND record ->> 'lastCreated' = ''`;
 
+const largerLeast = (shelf: string, owner: string) => `
+  ${["Added", "Resized", "Removed"].map((change) => `DROP TRIGGER ${shelf}${change};`).join(" ")}
+  UPDATE storageUse SET bytes = bytes + more FROM (
+    SELECT ${owner} AS owner, sum(16384 - max(coalesce(size, 0), 8192)) AS more FROM ${shelf}
+    WHERE coalesce(size, 0) < 16384 GROUP BY 1)
+  WHERE shelf = '${shelf}' AND account = owner;
+  ${sizesFollowed(shelf, owner, 16384)}`;
+
+/** A file system has a place for a file in each 16 kB or so. */
+const PLACES_COUNTED = largerLeast("files", "owner") + largerLeast("backupObjects", "account");
+
+/** Either of the two may name the same message, and only what its author has taken back goes. */
+const TAKEN_BACK_BY_EACH = `
+  CREATE TABLE newTakenBack (
+    account TEXT NOT NULL,
+    chatId TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    created TEXT NOT NULL,
+    takenBackBy TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (account, chatId, created, takenBackBy)
+  ) WITHOUT ROWID;
+  INSERT INTO newTakenBack SELECT account, chatId, created, takenBackBy, at FROM takenBack;
+  DROP TABLE takenBack;
+  ALTER TABLE newTakenBack RENAME TO takenBack;
+  CREATE INDEX takenBackByAge ON takenBack (at)`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -849,4 +878,6 @@ export const MIGRATIONS: readonly string[] = [
   ALLOWED_AT,
   ENTRIES_COUNTED,
   GONE_BACKUPS,
+  PLACES_COUNTED,
+  TAKEN_BACK_BY_EACH,
 ];

@@ -51,7 +51,8 @@ export function newsStore(db: Database) {
          AND (mark.position IS NULL OR mark.position < news.position
            OR CAST(mark.readUpTo AS INTEGER) < CAST(news.created AS INTEGER))
          AND NOT EXISTS (SELECT 1 FROM takenBack
-           WHERE account = ?1 AND chatId = news.chatId AND created = news.created)
+           WHERE account = ?1 AND chatId = news.chatId AND created = news.created
+           AND takenBackBy = news.sender)
          AND NOT EXISTS (SELECT 1 FROM contacts
            WHERE owner = ?1 AND other = news.sender AND isBlocked)
          GROUP BY 1`,

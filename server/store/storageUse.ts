@@ -2,8 +2,11 @@ import { hash } from "node:crypto";
 import { z } from "zod";
 import type { Database } from "./database";
 
-/** What even an empty file is taken to cost, with its row and its block. The database's triggers count so too. */
-export const LEAST_SIZE = 8 * 1024;
+/**
+ * What even an empty file is taken to cost, with its row, its block and its place: file systems have one in each 16 kB or
+ * so. The database's triggers count so too.
+ */
+export const LEAST_SIZE = 16 * 1024;
 
 /** The tables of files. */
 export type Shelf = "files" | "backupObjects";

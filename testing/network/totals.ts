@@ -1,4 +1,5 @@
 import { openStore } from "@server/store";
+import { LEAST_SIZE } from "@server/store/storageUse";
 
 /** What the database's triggers add up, less the same added up from the rows. */
 const DRIFTS = {
@@ -8,8 +9,8 @@ const DRIFTS = {
     UNION ALL SELECT sender, -octet_length(body) FROM groupPosts
     UNION ALL SELECT sender, -50 FROM groupCopies JOIN groupPosts ON id = post`,
   storageUse: `SELECT shelf || account AS name, bytes FROM storageUse
-    UNION ALL SELECT 'files' || owner, -max(coalesce(size, 0), 8192) FROM files
-    UNION ALL SELECT 'backupObjects' || account, -max(coalesce(size, 0), 8192) FROM backupObjects`,
+    UNION ALL SELECT 'files' || owner, -max(coalesce(size, 0), ${LEAST_SIZE}) FROM files
+    UNION ALL SELECT 'backupObjects' || account, -max(coalesce(size, 0), ${LEAST_SIZE}) FROM backupObjects`,
   shelfUse:
     "SELECT shelf AS name, bytes FROM shelfUse UNION ALL SELECT shelf, -bytes FROM storageUse",
   networkUse: `SELECT shelf || network AS name, bytes FROM networkUse

@@ -60,11 +60,12 @@ export async function provePresentUnlessNew(
 export const claimOf = (
   { lookups }: Workplace,
   userNumber: string,
-  { address, udid }: DeviceCaller,
+  { address, udid, waits }: DeviceCaller,
 ): Guesser => ({
   account: lookups.byNumber({ address, udid }, userNumber).number,
   udid,
   address,
+  waits,
 });
 
 /** For an owner who has forgotten the secret that he replaces. */

@@ -1,11 +1,15 @@
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
+import type { RateName } from "../../limits";
 import { refuse } from "../../refusal";
 import type { Guesser } from "../../security/attempts";
 import { hashPin } from "../../security/credentials";
+import { createDraws } from "../../security/draws";
+import type { Claimant } from "../../security/lookups";
 import { startSession } from "../../security/sessions";
 import { type DeviceRef, holdsAccount } from "../../store/devices";
+import { HOUR } from "../../time";
 import type { Workplace } from "../family";
 
 const NUMBERS_OFFERED = 5;
@@ -37,8 +41,29 @@ const registration = z.object({
 export function registrationRoutes(workplace: Workplace): void {
   const { main, store, guard, limiter } = workplace;
 
-  const accountsFrom = (address: string) =>
-    limiter.hasLeft("accountsByAddress", address) ? "accountsByAddress" : "accountsOnceSpent";
+  const draws = createDraws();
+
+  /** Whether the address has its share left, or the device has won a place among the few beyond it. */
+  function requirePlace({ address, udid }: Claimant): RateName {
+    if (limiter.hasLeft("accountsByAddress", address)) return "accountsByAddress";
+    const every = HOUR / limiter.most("accountsOnceSpent");
+    if (!draws.ask(address, udid, every)) {
+      limiter.tell("accountsOnceSpent");
+      refuse("too_many_accounts");
+    }
+    limiter.check("accountsOnceSpent", address);
+    return "accountsOnceSpent";
+  }
+
+  /** What this returns gives the place back. */
+  function takePlace({ address, udid }: Guesser): () => void {
+    const uncount = limiter.count(requirePlace({ address, udid }), address);
+    const giveBack = draws.take(address, udid);
+    return () => {
+      uncount();
+      giveBack();
+    };
+  }
 
   main.open("POST auth/device", z.object({ udid: field.ownId }), ({ udid }, { address }) => {
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
@@ -55,7 +80,7 @@ export function registrationRoutes(workplace: Workplace): void {
 
   main.device("POST numbers/allocate", field.nothing, (_, { udid, address }) => {
     // Told now, before a name and a PIN have been chosen for nothing.
-    limiter.check(accountsFrom(address), address);
+    requirePlace({ address, udid });
     return { userNumber: store.numbers.reserve(udid) };
   });
 
@@ -68,14 +93,14 @@ export function registrationRoutes(workplace: Workplace): void {
   main.device(
     "POST users/register",
     registration,
-    async (input, { udid, address }) => {
-      const claim = { account: input.userNumber, udid, address };
+    async (input, { udid, address, waits }) => {
+      const claim = { account: input.userNumber, udid, address, waits };
       // The device already has the account when the answer to its first try was lost.
       if (holdsAccount(store.devices.find(claim))) {
         await guard.stored.password(claim, input.password);
       } else {
         requireReserved(claim);
-        const giveBack = limiter.spend(accountsFrom(address), address);
+        const giveBack = takePlace(claim);
         await register(input, claim).catch((error: unknown) => {
           giveBack();
           throw error;

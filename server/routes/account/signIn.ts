@@ -12,6 +12,7 @@ import {
   startSession,
   unlinkDevice,
 } from "../../security/sessions";
+import type { Waits } from "../../security/waits";
 import { type Device, type DeviceRef, holdsAccount } from "../../store/devices";
 import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -28,12 +29,16 @@ const firstEntry = byPin.extend({
 export function signInRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups } = workplace;
 
-  function claimOf(number: string, claimant: Claimant, ifNeverOpened?: Reason): Guesser {
-    const { address, udid } = claimant;
+  function claimOf(
+    number: string,
+    claimant: Claimant & { waits: Waits },
+    ifNeverOpened?: Reason,
+  ): Guesser {
+    const { address, udid, waits } = claimant;
     const { state } = lookups.byNumber(claimant, number, ifNeverOpened);
     if (state === "blocked") refuse("user_blocked");
     claimHandle(store, { account: number, udid });
-    return { account: number, udid, address };
+    return { account: number, udid, address, waits };
   }
 
   /** It holds the account, or has shown the PIN to take it over. One that has lost it may be anybody's by now. */
@@ -177,11 +182,18 @@ export function signInRoutes(workplace: Workplace): void {
       deviceUdid: field.ownId,
       servedAt: optional(z.number()),
     }),
-    async ({ userNumber, password, pin, deviceUdid: udid, servedAt }, { address, token }) => {
+    async (
+      { userNumber, password, pin, deviceUdid: udid, servedAt },
+      { address, token, waits },
+    ) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
       // We may have started without our data, or on an earlier copy of it. Told that they are unknown, linked devices
       // erase theirs. One that was unlinked stays known until it has heard of that.
-      const claim = claimOf(userNumber, { address, udid, isVouchedFor: false }, "invalid-creds");
+      const claim = claimOf(
+        userNumber,
+        { address, udid, waits, isVouchedFor: false },
+        "invalid-creds",
+      );
       if (!store.devices.find(claim)) refuse("invalid-creds");
       await guard.stored.password({ ...claim, token }, password);
       if (hasReturnedSince(store, claim, servedAt)) {

@@ -10,8 +10,8 @@ import { storedEvent } from "../post/post";
 
 /** In bytes. Others decide how much there is to tell a phone, and a line for which too much piles up is cut. */
 const MOST_AHEAD = 1024 * 1024;
-/** For an app that doesn't answer. */
-const LONGEST_PAUSE = 5 * SECOND;
+/** Earlier releases of the app don't say what they have taken in. */
+const SILENT_APP_TAKES_MS = 10 * SECOND;
 
 function sendPage(hub: Hub, connection: Connection, part: InboxPart, items: InboxItem[]): void {
   const { store, post } = hub;
@@ -47,14 +47,18 @@ export function* sendWaiting(
   }
 }
 
-/** Calls `goOn` once the device has all that was sent to it. What a slow line hasn't taken yet mustn't pile up. */
+/**
+ * Calls `goOn` once the device says that it has taken in all that was sent to it, and never if its line dies. That our end
+ * has nothing left means little: a slow line has it somewhere on the way, and the pings behind it.
+ */
 function afterArrival({ socket, codec, line }: Connection, goOn: () => void): void {
-  const ask = () =>
-    socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), (isSilent: unknown) => {
-      if (isSilent && socket.connected && line.unsent() > 0) ask();
-      else goOn();
-    });
-  ask();
+  let hasGoneOn = false;
+  function goOnOnce(): void {
+    if (!hasGoneOn) goOn();
+    hasGoneOn = true;
+  }
+  socket.emit(LINE_TEST, codec.wrap(null), goOnOnce);
+  line.departures.afterArrival(() => setTimeout(goOnOnce, SILENT_APP_TAKES_MS).unref());
 }
 
 /** As often as the line falls behind: what it was spared meanwhile stands in the next round. */

@@ -25,8 +25,8 @@ export function createDepartures(wire: Socket["conn"]) {
   const chats = new Map<string, Parcel[]>();
   /** What each has been given since nothing waited. */
   const given = new Map<string, number>();
-  /** The questions that have yet to be answered, each with how much was sent ahead of it, and when. */
-  const asked: [sent: number, at: number][] = [];
+  /** The questions that have yet to be answered, each with how much was sent ahead of it, and who waits for that. */
+  const asked: { upTo: number; at: number; goOn?: () => void }[] = [];
   let [sent, askedUpTo, arrived, waiting, window] = [0, 0, 0, 0, WINDOW.first];
   let fastest = Number.POSITIVE_INFINITY;
 
@@ -73,14 +73,15 @@ export function createDepartures(wire: Socket["conn"]) {
 
   wire.on("packetCreate", ({ type }) => {
     if (type !== "ping") return;
-    asked.push([sent, performance.now()]);
+    asked.push({ upTo: sent, at: performance.now() });
     askedUpTo = sent;
   });
   wire.on("packet", ({ type }) => {
     const answered = type === "pong" && asked.shift();
     if (!answered) return;
-    const [upTo, at] = answered;
+    const { upTo, at, goOn } = answered;
     arrived = upTo;
+    goOn?.();
     const took = performance.now() - at;
     fastest = Math.min(fastest, took);
     if (chats.size === 0) return;
@@ -104,6 +105,12 @@ export function createDepartures(wire: Socket["conn"]) {
     },
 
     letAllGo,
+
+    /** Calls `goOn` once all that was sent so far has arrived, and never if the line dies. */
+    afterArrival(goOn: () => void): void {
+      ask();
+      Object.assign(asked.at(-1) ?? {}, { goOn });
+    },
 
     /** What its owner changes in a chat himself is answered behind all that others did there before. */
     letChatGo(name: string): void {

@@ -14,7 +14,7 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import type { RawSocket } from "@testing/raw/rawSocket";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 
 withAdaAndBob();
@@ -64,6 +64,21 @@ test("a backlog leaves page by page as the phone takes it, and nothing new overt
   for (const id of [...CREATEDS, "31"])
     await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));
   expect(await waitingFor(bob)).toEqual([]);
+});
+
+test("a page that takes long to arrive is followed by none before the phone says that it has it", async () => {
+  await writeAMegabyte(await connect(ada));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await receiver.settle();
+  const { length } = createdsIn(receiver);
+  vi.advanceTimersByTime(6000);
+  await receiver.settle();
+  expect(createdsIn(receiver)).toHaveLength(length);
+  readOn();
+  await eventually(() => createdsIn(receiver)).toEqual(CREATEDS);
 });
 
 test("what hasn't left yet can't be deleted, and waits for the next connection", async () => {

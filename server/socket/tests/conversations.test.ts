@@ -155,6 +155,21 @@ describe("conversations", () => {
     );
   });
 
+  test("whoever names somebody else's message as his doesn't keep its author from taking it back", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("chatConfig", toBob("100"));
+    const takeBack = { type: "deleteMessages", content: JSON.stringify(["100"]) };
+    await b.ask("chatConfig", toAda("101", takeBack));
+    await a.ask("chatConfig", toBob("102", takeBack));
+    for (const { number } of [ada, bob]) {
+      expect([...server.store.conversations.takenBackFor(number)]).toContainEqual({
+        chatId,
+        takenBackBy: ada.number,
+        ids: ["100"],
+      });
+    }
+  });
+
   test.each([true, false])(
     "all that was written can be taken back, and little that never was (still a friend: %s)",
     async (isFriend) => {

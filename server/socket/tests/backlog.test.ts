@@ -77,6 +77,9 @@ test("a page that takes long to arrive is followed by none before the phone says
   vi.advanceTimersByTime(6000);
   await receiver.settle();
   expect(createdsIn(receiver)).toHaveLength(length);
+  // Earlier releases never say so.
+  vi.advanceTimersByTime(6000);
+  await eventually(() => createdsIn(receiver).length).toBeGreaterThan(length);
   readOn();
   await eventually(() => createdsIn(receiver)).toEqual(CREATEDS);
 });

@@ -18,9 +18,9 @@ test.each([
   expect(await readTextPreview(new Blob(parts))).toEqual(preview);
 });
 
-test("only what can be read here is sent to somebody who may not save it", () => {
-  const types = [".PDF", ".txt", ".docx", ".m4a"];
-  expect(types.filter(needsSaving)).toEqual([".docx", ".m4a"]);
+test("only what can be read or heard here is sent to somebody who may not save it", () => {
+  const types = [".PDF", ".txt", ".M4A", ".docx", ".wav"];
+  expect(types.filter(needsSaving)).toEqual([".docx", ".wav"]);
 });
 
 test.each([

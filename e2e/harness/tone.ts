@@ -4,9 +4,10 @@ const SAMPLE_RATE = 48_000;
 const LOUDNESS = 12_000;
 const HEADER_BYTES = 44;
 
-/** Writes a second of one pitch as a WAV file. */
-export function writeTone(path: string, pitch: number): void {
-  const size = 2 * SAMPLE_RATE;
+/** One pitch as a WAV file. */
+export function toneOf(pitch: number, seconds = 1): Buffer {
+  const samples = seconds * SAMPLE_RATE;
+  const size = 2 * samples;
   const file = Buffer.alloc(HEADER_BYTES + size);
   file.write("RIFF", 0);
   file.writeUInt32LE(HEADER_BYTES - 8 + size, 4);
@@ -21,9 +22,11 @@ export function writeTone(path: string, pitch: number): void {
   file.writeUInt16LE(16, 34);
   file.write("data", 36);
   file.writeUInt32LE(size, 40);
-  for (let at = 0; at < SAMPLE_RATE; at++) {
+  for (let at = 0; at < samples; at++) {
     const sample = LOUDNESS * Math.sin((2 * Math.PI * pitch * at) / SAMPLE_RATE);
     file.writeInt16LE(Math.round(sample), HEADER_BYTES + 2 * at);
   }
-  writeFileSync(path, file);
+  return file;
 }
+
+export const writeTone = (path: string, pitch: number) => writeFileSync(path, toneOf(pitch));

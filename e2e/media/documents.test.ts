@@ -5,6 +5,7 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { Phone } from "../harness";
 import { SIZES } from "../harness/browser";
+import { toneOf } from "../harness/tone";
 import { messageRow, openChat, write } from "../steps/chats";
 import { whileClocksStand } from "../steps/clocks";
 import { openFriends } from "../steps/friends";
@@ -136,6 +137,14 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   await open(ben, "torn.pdf");
   await ben.sees("This file is damaged and can’t be shown.");
   expect(await button(viewer(ben), "Save").count()).toBe(0);
+  await leaveBy(ben, "Back");
+
+  // A sound is heard without the right to save it.
+  await attach(ada, "Document", { name: "song.m4a", mimeType: "", buffer: toneOf(440, 10) });
+  await leaveBy(ada, "Send");
+  await open(ben, "song.m4a");
+  await button(viewer(ben), "Play voice note").click();
+  await viewer(ben).getByText("00:01", { exact: true }).waitFor();
   await leaveBy(ben, "Back");
 
   // A file without a preview is sent only with the right to save it.

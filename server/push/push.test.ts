@@ -351,6 +351,26 @@ describe("a call", () => {
     expect(JSON.stringify(told())).not.toContain("Ada");
   });
 
+  test.each([
+    ["that a dying line has swallowed is told of as missed", false, 1],
+    ["that the phone has shown isn't told of again", true, 0],
+  ])("%s", async (_, isShown, pushed) => {
+    const own = await connect(bob);
+    const { phone, id } = await ring();
+    const shown = { id, to: ada.number, action: "callUiShowed" };
+    if (isShown) await own.ask("ONCONFIGCHANGE", shown);
+    await phone.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+    const type = "acceptedCall";
+    await write(toBob(nextTime(), { type, messageType: "missedCall" }));
+    expect(told()).toEqual([]);
+    own.close();
+    await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+    await write(toBob(nextTime(), { type }));
+    await settle();
+    const missed = { type: "callOver", id, isMissed: "true", isAudioCall: "false" };
+    await eventually(told).toMatchObject(Array(pushed).fill(missed));
+  });
+
   test("that another phone has answered isn't missed, and some want to hear of none", async () => {
     const tablet = await connect(link(bob));
     const { id, phone } = await ring();

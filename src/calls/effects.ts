@@ -72,7 +72,7 @@ function soundToCaller(phase: Call["phase"] | undefined): void {
   else stopOutgoingRingBack();
 }
 
-/** To a phone that was connected as it rang, the server sends no push. */
+/** To a phone that has shown the call while it was connected, the server sends no push. */
 function tellOfMissedCall({ isAudio, participants: [{ person }] }: Call): void {
   const isWanted = Boolean(corvelService.get().enableCallNotifications);
   if (!isToldOutside() || !isWanted) return;

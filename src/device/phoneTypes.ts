@@ -106,6 +106,7 @@ export interface SharedFile {
   fileType: "image" | "video" | "document";
   /** It was one in the chat from which it is passed on. */
   wasVoiceNote?: boolean;
+  isVoiceAltered?: boolean;
 }
 
 /** By another app, through the system's share sheet or a drop. */

@@ -1,4 +1,5 @@
 import {
+  type Chatter,
   caughtUp,
   chatOf,
   envelopeFor,
@@ -69,6 +70,60 @@ test("a reaction is the chat's preview until it is taken back", async () => {
   await react({ type: "remove" });
   await eventually(preview).toMatchObject({ type: Type.text, created });
   expect((await rowWith(ada, ben, "guess what"))?.reactions).toEqual({});
+});
+
+test.each<[string, (ada: Chatter, chatId: string, ids: string[]) => Promise<unknown>, string[]]>([
+  ["for me", ({ dbService }, ...which) => dbService.getAnddeleteMessagesByArrayIds(...which), []],
+  [
+    "for everyone",
+    ({ dbService }, ...which) => dbService.getAnddeleteMessagesByArrayIdsForEveryOne(...which),
+    [Type.text],
+  ],
+])("of a message that is erased %s, no reaction stays", async (_, erase, left) => {
+  const { server, ada, ben } = await twoFriends();
+  const chatId = chatOf(ada, ben);
+  const { created } = await say(ada, ben, "guess what");
+  const react = (fields: object) => {
+    const content = { created, isChatNotification: true, ...fields };
+    return sendByHand(ben, ada, { type: Type.reaction, content });
+  };
+  const typesHere = async () =>
+    (await ada.dbService.getMessagebyChatId(chatId)).map(({ type }) => type);
+
+  await react({ emoji: "heart" });
+  await react({ emoji: "sad" });
+  await caughtUp(server, ada);
+  expect(await typesHere()).toEqual([Type.text, Type.reaction]);
+  await react({ type: "remove" });
+  await caughtUp(server, ada);
+  expect(await typesHere()).toEqual([Type.text]);
+  expect(await ada.dbService.hasNews(chatId)).toBe(false);
+
+  await react({ emoji: "heart" });
+  await caughtUp(server, ada);
+  expect(await ada.dbService.hasNews(chatId)).toBe(true);
+  await erase(ada, chatId, [created]);
+  await react({ emoji: "like" });
+  await caughtUp(server, ada);
+  expect(await typesHere()).toEqual(left);
+  expect(await ada.dbService.getReactionsByMessageId({ conversationId: chatId, created })).toEqual(
+    [],
+  );
+  expect(JSON.stringify(await ada.dbService.getMessagebyChatId(chatId))).not.toContain("heart");
+});
+
+test("a reaction stays when it comes again after a kill", async () => {
+  const { ada, ben } = await twoFriends();
+  const { created } = await say(ada, ben, "guess what");
+  const content = { created, isChatNotification: true, emoji: "heart" };
+  const reaction = await envelopeFor(ben, ada, { type: Type.reaction, content });
+  await ada.messagesService.chatConfigEventReceived(reaction);
+  // The app was killed before it had noted that it knows the reaction.
+  await ada.dbService.ExecuteQuery("WRITE", "DELETE FROM erasedMessages WHERE messageId = ?", [
+    reaction.message.created,
+  ]);
+  await ada.messagesService.chatConfigEventReceived(reaction);
+  expect(await ada.dbService.hasNews(chatOf(ada, ben))).toBe(true);
 });
 
 test("a reaction that comes after its message was erased is no news", async () => {

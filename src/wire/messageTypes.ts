@@ -92,7 +92,8 @@ const BARE_UPLOAD = {
 
 const EVENT = { shown: true, event: true } as const;
 const NOTICE = { ...EVENT, ...LISTED, relayed: true, endsRun: true } as const;
-const CALL = { ...NOTICE, call: true, unmarked: true } as const;
+/** The server itself tells phones of a call that they have missed. */
+const CALL = { ...NOTICE, call: true, unmarked: true, unpushed: true } as const;
 const CAPTURE = { ...NOTICE, capture: true, clutter: true } as const;
 const INVITATION = { ...NOTICE, invitation: true, unmarked: true, clutter: true } as const;
 const SETTING = {
@@ -119,7 +120,7 @@ const TABLE = {
   [EMsgTypes.marketing]: LISTED,
 
   [EMsgTypes.acceptedCall]: { ...CALL, soundless: true },
-  [EMsgTypes.missedCall]: { ...CALL, unpushed: true },
+  [EMsgTypes.missedCall]: CALL,
   [EMsgTypes.screenShot]: CAPTURE,
   [EMsgTypes.screenRecording]: CAPTURE,
   [EMsgTypes.addedByInviteLink]: INVITATION,

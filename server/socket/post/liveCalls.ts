@@ -42,6 +42,8 @@ export interface LiveCall {
   startedAt: number;
   /** While it rings. */
   callerOffer?: string | undefined;
+  /** The callee's devices that have said anything of it. */
+  reached: Set<string>;
   /** How much has been passed on while nobody talked. */
   unanswered: number;
 }
@@ -173,6 +175,7 @@ export function createLiveCalls(context: Parts) {
         callee: { audience: callee, udid: null },
         phase: "open",
         startedAt: Date.now(),
+        reached: new Set(),
         unanswered: 0,
       };
       calls.set(id, call);
@@ -191,8 +194,11 @@ export function createLiveCalls(context: Parts) {
       const { isAudioCall } = call;
       const data = { id, from, caller, isAudioCall, callerOffer };
       tell(call, call.callee, EScoketEvents.REQUEST, { from, caller, data });
-      const isRinging = () => call.phase === "ringing";
-      pushes.ring(call.callee.audience, { id, from, isAudioCall, pushId: call.pushId, isRinging });
+      pushes.ring(call.callee.audience, {
+        ...{ id, from, isAudioCall, pushId: call.pushId },
+        isRinging: () => call.phase === "ringing",
+        hasReached: (udid) => call.reached.has(udid),
+      });
     },
 
     /** False when another phone was faster, or the caller has hung up. */
@@ -230,6 +236,7 @@ export function createLiveCalls(context: Parts) {
     relay(device: Connection, call: LiveCall, event: string, payload: object): void {
       const other = sidesFor(call, device)?.other;
       if (!other) return;
+      if (other === call.caller) call.reached.add(device.udid);
       if (call.phase !== "running") {
         call.unanswered += 1;
         if (call.unanswered > MOST_UNANSWERED) return;

@@ -53,10 +53,14 @@ interface Ringing extends Pick<CallPush, "id" | "from"> {
   isAudioCall: boolean;
   pushId: string;
   isRinging(): boolean;
+  /** Whether the phone has answered to it in any way. A line may take a while to be found dead. */
+  hasReached(udid: string): boolean;
 }
 
-interface Rung extends Pick<CallOverPush, "to" | "isAudioCall"> {
-  from: string;
+interface Rung
+  extends Pick<CallOverPush, "to" | "isAudioCall">,
+    Pick<Ringing, "from" | "hasReached"> {
+  /** Those that a push was sent to. */
   phones: DeviceRef[];
 }
 
@@ -263,7 +267,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
     ring({ account: to, sender: { address } }: Audience, call: Ringing): void {
       if (!store.accounts.get(to).profile.enableCallNotification) return;
-      const { id, from } = call;
+      const { id, from, hasReached } = call;
       const isAudioCall = asText(call.isAudioCall);
       const dateAdded = String(Date.now());
       function begunOn(phone: DeviceRef): CallPush {
@@ -275,7 +279,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
         };
       }
       const phones: DeviceRef[] = [];
-      rung.set(id, { phones, to, from, isAudioCall });
+      rung.set(id, { phones, to, from, isAudioCall, hasReached });
       for (const phone of phonesOf(to)) {
         tell(phone, {
           topic: id,
@@ -293,18 +297,26 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const call = rung.get(id);
       if (!call) return;
       rung.delete(id);
-      const { phones, from, ...shown } = call;
+      const { phones, from, hasReached, ...shown } = call;
       const chatId = createChatID(from, call.to);
       const pushToken = store.conversations.chat(call.to, chatId)?.pushId ?? "";
-      for (const phone of phones) {
-        if (connections.servedOn(phone).length > 0) continue;
+      function letterFor(phone: DeviceRef) {
         const data: CallOverPush = {
           ...{ type: "callOver", id, ...shown, isMissed: asText(isMissed), chatId, pushToken },
           title: nameOf(from, phone),
         };
+        return { topic: id, life: DAY, data };
+      }
+      const isHere = (phone: DeviceRef) => connections.servedOn(phone).length > 0;
+      for (const phone of phones) {
+        const letter = letterFor(phone);
         // Sent even if another phone has answered: a phone without a line would go on saying that somebody calls.
-        const letter = { topic: id, life: DAY, data };
-        turns.afterCommit(() => pushService.send(phone, letter));
+        if (!isHere(phone)) turns.afterCommit(() => pushService.send(phone, letter));
+      }
+      if (!isMissed) return;
+      for (const phone of phonesOf(call.to).filter(isHere)) {
+        const isWaiting = () => !hasReached(phone.udid);
+        tell(phone, { topic: id, isWaiting, compose: () => letterFor(phone) });
       }
     },
 

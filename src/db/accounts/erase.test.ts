@@ -335,6 +335,20 @@ test("a purge takes old messages with all their files, and spares notes to self 
   expect(await dbService.purgeMessages(ME, "3600")).toMatchObject([{ created: String(old + 2) }]);
 });
 
+test.each<[string, (chatId: string, upTo: number) => Promise<unknown>]>([
+  ["purged", () => dbService.purgeMessages(ME, 3600)],
+  ["erased", (chatId, upTo) => dbService.eraseChatUpTo(chatId, { upTo }, ME)],
+])("a new reaction goes with the old message that is %s", async (_, erase) => {
+  const now = getAccurateTime();
+  const old = now - 2 * HOUR_MS;
+  const metaData = { reactedMessageId: String(old) };
+  await storeMessage(ME, old, { type: "text", user: ME, isMine: 1, isMsgSent: 1 });
+  await storeMessage(ME, now - 1, { type: "reaction", user: FRIEND, dotBadge: 1, metaData });
+  await storeMessage(ME, now, { type: "text", user: FRIEND });
+  await erase(createChatID(ME, FRIEND), old);
+  expect(await findRows("messages", { isMessageFor: ME })).toMatchObject([{ type: "text" }]);
+});
+
 test("the first purge of years lets others write in between, and leaves out no chat", async () => {
   await write(
     `WITH RECURSIVE counter(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM counter LIMIT 15000)

@@ -18,7 +18,16 @@ import { chatRemoval, deleteNotedFiles, noteFiles, noteWallpapers } from "../mes
 import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messages/delete/markers";
 import { getLastExchange } from "../messages/delete/reach";
 import { removeRows } from "../messages/delete/remove";
-import { aboutToBeSent, and, type Filter, noneOf, ofAccount, where } from "../messages/filter";
+import {
+  aboutToBeSent,
+  and,
+  type Filter,
+  noneOf,
+  ofAccount,
+  REACTED_TO,
+  REACTION,
+  where,
+} from "../messages/filter";
 import { forgetMessages } from "../messages/lastMessage";
 import { messagesBy, removal } from "../messages/rows";
 import { tableNames, tableOf } from "../schema/catalogue";
@@ -194,11 +203,16 @@ export async function purgeMessages(
     where("reactionFor = ? AND messageId < ? AND conversationId != ?", ...params),
     noneOf("messageId", waiting),
   );
+  const newsOfReactions = and(
+    REACTION,
+    where(`isMessageFor = ? AND ${REACTED_TO} < ? AND conversationId != ?`, ...params),
+    noneOf(REACTED_TO, waiting),
+  );
   const lots = await lotsOf(old);
   const purged: PurgedMessage[][] = [];
   try {
     for (const lot of lots) purged.push(await purge(and(old, lot)));
-    await writeAll([removal(reactions, "reactions")]);
+    await writeAll([removal(reactions, "reactions"), removal(newsOfReactions)]);
   } finally {
     if (purged.length > 0) await wipeAllTraces();
   }

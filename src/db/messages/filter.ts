@@ -1,6 +1,6 @@
 import type { SqlParam } from "@/device";
 import { EChatIdInitial } from "@/wire/chatId";
-import { EMsgSendTypes } from "@/wire/enums";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type Trait, typesWith } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
@@ -88,6 +88,11 @@ export function typeHas(...traits: [Trait, ...Trait[]]): string {
 }
 
 export const CALL = typeHas("call");
+
+/** The rows by which the chat list tells of reactions to own messages. */
+export const REACTION = typeIn([EMsgTypes.reaction]);
+/** What such a row's reaction is to. */
+export const REACTED_TO = "iif(json_valid(metaData), metaData ->> 'reactedMessageId', NULL)";
 
 /** `createChatID` for two columns. */
 export const chatIdOf = (one: string, other: string) =>

@@ -171,3 +171,23 @@ test("an upgrade forgets who was sent what has been erased since", async () => {
     { messageId: "1" },
   ]);
 });
+
+test("an upgrade forgets the reactions to what has been erased since", async () => {
+  const insert = "INSERT INTO messages (isMessageFor, conversationId, created, type";
+  await write(`${insert}) VALUES ('1', 'chat', '1', 'text')`);
+  await write(`${insert}, isDeleted, isMsgDeleted, reactions) VALUES
+    ('1', 'chat', '2', 'text', 1, 1, '{"heart":["2"]}')`);
+  await write(`${insert}, metaData) VALUES
+    ('1', 'chat', '4', 'reaction', '{"reactedMessageId":"1"}'),
+    ('1', 'chat', '5', 'reaction', '{"reactedMessageId":"2"}'),
+    ('1', 'chat', '6', 'reaction', '{"reactedMessageId":"3"}')`);
+  await write(`INSERT INTO reactions (reactionFor, conversationId, messageId, sender) VALUES
+    ('1', 'chat', '1', '2'), ('1', 'chat', '2', '2'), ('1', 'chat', '3', '2')`);
+  await write("DELETE FROM version WHERE version > 4");
+  await checkUpgradedVersion(await getDB());
+  expect(await readRows("SELECT created FROM messages ORDER BY created")).toEqual(
+    ["1", "2", "4"].map((created) => ({ created })),
+  );
+  expect(await readRows("SELECT messageId FROM reactions")).toEqual([{ messageId: "1" }]);
+  expect(await readCount("SELECT count(*) FROM messages WHERE reactions <> ''")).toBe(0);
+});

@@ -8,7 +8,7 @@ export interface Migrations {
 }
 
 export const migrations: Migrations = {
-  version: 4,
+  version: 5,
   upgrades: {
     to_v1: [],
     to_v2: [
@@ -33,6 +33,28 @@ export const migrations: Migrations = {
           (SELECT r.id FROM messages m CROSS JOIN messageDeliveryReports r
              ON r.chatId = m.conversationId AND r.messageId = m.created
            WHERE m.conversationId NOT GLOB 'chat_room*')`,
+      },
+    ],
+    // What erased messages had left behind: who had reacted to them with what, and a dot on their chats.
+    to_v5: [
+      {
+        sql: `UPDATE messages SET reactions = ''
+          WHERE isDeleted = 1 AND isMsgDeleted = 1 AND reactions <> ''`,
+      },
+      {
+        sql: `DELETE FROM reactions WHERE reactionId NOT IN
+          (SELECT r.reactionId FROM reactions r CROSS JOIN messages m
+             ON m.isMessageFor = r.reactionFor AND m.conversationId = r.conversationId
+               AND m.created = r.messageId
+           WHERE m.isMsgDeleted IS NOT 1)`,
+      },
+      {
+        // "Not text" lets the engine use an index, where it would read all messages twice.
+        sql: `DELETE FROM messages WHERE type = 'reaction' AND type <> 'text' AND id NOT IN
+          (SELECT r.id FROM messages r CROSS JOIN messages m
+             ON m.isMessageFor = r.isMessageFor AND m.conversationId = r.conversationId
+               AND m.created = iif(json_valid(r.metaData), r.metaData ->> 'reactedMessageId', '')
+           WHERE r.type = 'reaction' AND r.type <> 'text' AND m.isMsgDeleted IS NOT 1)`,
       },
     ],
   },

@@ -1,6 +1,9 @@
 import { chatOf, envelopeFor, type HandMade, say, twoFriends } from "@testing/phones/chatting";
 import { expect, test, vi } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
+import { wireMessageShape } from "@/wire/socket/chatConfig";
+import type { Source } from "../arrivals/incoming";
 
 test("a live message is announced as its chat and the state of the app call for", async () => {
   const { ada, ben } = await twoFriends();
@@ -124,5 +127,38 @@ test("a live message is announced as its chat and the state of the app call for"
     });
     await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
     await expect.poll(() => signs, { message: name }).toEqual(expected);
+  }
+});
+
+test("an app that nobody looks at says as much as a closed one", async () => {
+  const { ada, ben } = await twoFriends();
+  const { announceMessage } = await import("./announce");
+  await ben.corvelService.set({ enableMessageNotification: true });
+  ben.device.answers.notificationPermission = 1;
+  ben.device.setAppState("background");
+  const shown: (string | undefined)[][] = [];
+  ben.device.notifications.show = async (_, words, more) => {
+    shown.push([more?.push?.type, words]);
+  };
+
+  const [pair, group, account] = [chatOf(ada, ben), "1700000000000", ben.userNumber];
+  const naming = (...mentionedUsers: string[]) => ({ metaData: { mentionedUsers } });
+  const cases: [chatId: string, type: string, more: object, pushed: string, words: string][] = [
+    [pair, Type.screenShot, {}, "ChatScreenShot", "A screenshot of your chat was taken"],
+    [pair, Type.addedByQRCode, {}, "QrCode", "Added you by your QR code"],
+    [group, Type.text, naming(ada.userNumber, account), "GroupMention", "You were mentioned"],
+    [group, Type.text, naming(ada.userNumber), "GroupMessage", "New message"],
+  ];
+  for (const [chatId, type, more, ...expected] of cases) {
+    const message = wireMessageShape.parse((await envelopeFor(ada, ben, { type })).message);
+    const arrival = { message, chatId, account, isOwnCopy: false, road: "live" } as const;
+    const source = { showBanner: expect.fail } as unknown as Source;
+    const announce = (draft: object) =>
+      announceMessage({ ...arrival, source }, messageFrom({ conversationId: chatId, ...draft }));
+    shown.length = 0;
+    // Of a missed call, the phone has heard otherwise.
+    announce({ type: Type.missedCall });
+    announce({ type, ...more });
+    await expect.poll(() => shown, { message: type }).toEqual([expected]);
   }
 });

@@ -8,7 +8,10 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
-import { EMsgTypes } from "@/wire/enums";
+import { isOneToOne } from "@/wire/chatId";
+import { userNumbersFrom } from "@/wire/fields";
+import { hasTrait } from "@/wire/messageTypes";
+import { pushTypeInGroup, pushTypeInPair } from "@/wire/push";
 import type { MessageDraft } from "@/wire/records/message";
 import type { Incoming } from "../arrivals/incoming";
 import { isMuteOn } from "../chats/muted";
@@ -31,11 +34,13 @@ function isFromBlocked({ message, account }: Incoming): boolean {
 }
 
 /** As a push would, also behind the lock, a decoy's included. */
-function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
+function announceOutside(incoming: Incoming, { type, metaData }: MessageDraft): void {
+  if (hasTrait(type, "unpushed")) return;
   if (!wantsBanner(incoming) || isEmptyAppOpen() || !checkIf2FAEnabledAndVerified()) return;
   const { chatId, account } = incoming;
-  const words = type === EMsgTypes.reaction ? "PUSH_REACTION" : "NEW_MESSAGE_RECEIVED";
-  inBackground("Telling of a message", notifyOutside({ account, chatId, words }));
+  const isMentioned = userNumbersFrom(metaData?.mentionedUsers).includes(account);
+  const pushType = isOneToOne(chatId) ? pushTypeInPair(type) : pushTypeInGroup(type, isMentioned);
+  inBackground("Telling of a message", notifyOutside({ account, chatId, type: pushType }));
 }
 
 /**

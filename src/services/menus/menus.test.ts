@@ -54,13 +54,14 @@ test("the support team is offered a translation only where there is somebody to 
 
 test.each([
   [
-    { type: "voice", content: "1.mp3" },
+    { type: "voice", content: "1.mp3", metaData: { isVoiceAltered: true } },
     [
       {
         fileType: "document",
         fileName: "",
         filePath: "file:///documents/Yarvo/1.mp3",
         wasVoiceNote: true,
+        isVoiceAltered: true,
       },
     ],
   ],

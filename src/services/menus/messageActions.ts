@@ -10,6 +10,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device, type SharedFile } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
+import { isOn } from "@/wire/json";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { addresses } from "../links/addresses";
@@ -49,7 +50,9 @@ const FORWARDED_AS = new Map<string, SharedFile["fileType"]>([
 export function setForwardMessage(message: MessageRecord): void {
   const fileType = FORWARDED_AS.get(message.type) ?? "document";
   const fileName = (message.type === EMsgTypes.file && message.imageMetaData.fileName) || "";
-  const shared = { fileType, fileName, wasVoiceNote: message.type === EMsgTypes.voice };
+  const wasVoiceNote = message.type === EMsgTypes.voice;
+  const isVoiceAltered = wasVoiceNote && isOn(message.metaData.isVoiceAltered);
+  const shared = { fileType, fileName, wasVoiceNote, isVoiceAltered };
   const files = mediaPathsOf(message)
     .map((path) => ({ filePath: pathFinder(path, { asDocumentUrl: true }), ...shared }))
     .filter(({ filePath }) => filePath !== "");

@@ -11,8 +11,8 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { device } from "@/device";
+import { pushWords } from "@/messaging/control/notices/words";
 import { APP_VERSION } from "@/wire/version";
-import { pushWords } from "./words";
 
 /**
  * Without the internet a browser may never answer, and the next try can't wait for that. On a first visit over a slow

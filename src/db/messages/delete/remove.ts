@@ -8,7 +8,7 @@ import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
 import { UNSENT } from "../../schema/tables/messageIndexes";
 import { AMENDS_MESSAGE } from "../../schema/tables/queuedEvents";
-import { and, type Filter, IN_GROUP, MINE, noneOf, oneOf } from "../filter";
+import { and, type Filter, IN_GROUP, MINE, noneOf, oneOf, REACTED_TO, REACTION } from "../filter";
 import { forgetVersions } from "../ifRefused";
 import { messagesBy, removal, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
@@ -46,6 +46,24 @@ function heldChangesOf(rows: Filter): SqlStatement {
 /** What is noted of messages elsewhere, and goes ahead of them in the same commit. */
 const notedOf = (rows: Filter) => [forgetVersions(rows), heldChangesOf(rows), reportsOf(rows)];
 
+function reactionsTo({ sql, params }: Filter): SqlStatement {
+  return {
+    sql: `DELETE FROM reactions WHERE (reactionFor, conversationId, messageId) IN
+      (SELECT isMessageFor, conversationId, created FROM messages WHERE ${sql})`,
+    params,
+  };
+}
+
+/** What the chat list tells of them. For a few messages only, since it looks at all reactions in their chat. */
+function newsOfReactionsTo(rows: Filter): SqlStatement {
+  const { sql, params } = and(rows, MINE);
+  return {
+    sql: `DELETE FROM messages WHERE ${REACTION} AND (isMessageFor, conversationId, ${REACTED_TO}) IN
+      (SELECT isMessageFor, conversationId, created FROM messages WHERE ${sql})`,
+    params,
+  };
+}
+
 /** Makes the changes in one commit, and gives the rows as they were so that their files can go. */
 export async function changeRows(
   rows: Filter,
@@ -64,7 +82,9 @@ export async function eraseRows(
   rows: Filter,
   changes: readonly SqlStatement[],
 ): Promise<MessageRecord[]> {
-  const erased = await changeRows(rows, [noteFiles(rows), ...notedOf(rows), ...changes]);
+  const reactions = [reactionsTo(rows), newsOfReactionsTo(rows)];
+  const notes = [noteFiles(rows), ...notedOf(rows), ...reactions];
+  const erased = await changeRows(rows, [...notes, ...changes]);
   if (erased.length > 0) await wipeTraces(earliestOf(erased));
   return erased;
 }
@@ -81,14 +101,6 @@ export function createdsOf(messages: readonly MessageRecord[]): string[] {
 
 /** Statements that keep something of the rows, all or some of them, in the commit that removes these. */
 type Notes = (rows: Filter) => SqlStatement[];
-
-function reactionsTo({ sql, params }: Filter): SqlStatement {
-  return {
-    sql: `DELETE FROM reactions WHERE (reactionFor, conversationId, messageId) IN
-      (SELECT isMessageFor, conversationId, created FROM messages WHERE ${sql})`,
-    params,
-  };
-}
 
 /** The ids of the first `most` rows; none once all have gone. */
 async function lotOf({ sql, params }: Filter, most: number): Promise<number[]> {

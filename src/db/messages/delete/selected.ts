@@ -13,11 +13,13 @@ import {
   inChat,
   ofAccount,
   oneOf,
+  REACTED_TO,
+  REACTION,
   typeHas,
   where,
 } from "../filter";
 import { markRepliesToDeleted } from "../replies";
-import { BLANKED, removal, setStatement } from "../rows";
+import { BLANKED, removal, selectMessages, setStatement } from "../rows";
 import { markersFor, WRITTEN_AT } from "./markers";
 import { createdsOf, eraseRows, shred } from "./remove";
 
@@ -38,6 +40,21 @@ async function thenMarkReplies(chat: Filter, deleting: Promise<MessageRecord[]>)
 
 export function deleteMessagebyCreated(key: MessageKey): Promise<MessageRecord[]> {
   return shred(byKey(currentAccount(), key));
+}
+
+/**
+ * The chat list no longer tells of the person's other reactions to the message. This one may have been stored before, and
+ * comes again: erased, it would be kept out.
+ */
+export async function forgetOtherReactions(
+  { conversationId, created }: MessageKey,
+  reaction: Pick<MessageRecord, "user" | "created">,
+  account: string,
+): Promise<void> {
+  const others = and(byAuthor(reaction.user), where("created <> ?", reaction.created));
+  const theirs = and(inChat(account, conversationId), REACTION, others);
+  const known = await selectMessages(and(theirs, where(`${REACTED_TO} = ?`, created)));
+  if (known.length > 0) await shred(and(theirs, oneOf("created", createdsOf(known))));
 }
 
 export async function deleteMessageByType(type: string, chatId: string): Promise<void> {
@@ -92,6 +109,7 @@ export async function getAnddeleteMessagesByArrayIdsForEveryOne(
     forceCalculateMessageHeightFlag: true,
     metaData: { deletedBy: deleter ?? partnerInChat(chatId, account) },
     imageMetaData: "",
+    reactions: "",
   };
   const ids = [...createds, ...removeIds];
   const before = await eraseRows(listed(ids), [

@@ -12,7 +12,16 @@ import { forgetProtections, keepProtections } from "../../conversations/protecti
 import { getConversationsCountbyId } from "../../conversations/unread";
 import { findRow, readCount, readRows } from "../../engine/execute";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, type Filter, inChat, ofAccount, typeIn, where } from "../filter";
+import {
+  and,
+  type Filter,
+  inChat,
+  ofAccount,
+  REACTED_TO,
+  REACTION,
+  typeIn,
+  where,
+} from "../filter";
 import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
 import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
@@ -20,9 +29,6 @@ import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
 import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
 import { removeAheadOfFiles } from "./remove";
-
-/** A reaction has a row while it is the chat's preview. */
-const REACTION = typeIn([EMsgTypes.reaction]);
 
 function isWithout(chat: Filter, ...kinds: string[]): Filter {
   const { sql, params } = and(chat, ...kinds);
@@ -37,7 +43,10 @@ const isEmpty = (chat: Filter) => isWithout(chat, SOMEBODY_WROTE);
 function leftoversOf(chatId: string, account: string) {
   const chat = inChat(account, chatId);
   // A reaction to what goes opens no chat either.
-  const lastReaction = and(chat, REACTION, isWithout(chat, SOMEBODY_WROTE, `NOT ${REACTION}`));
+  const newsOfReactions = and(chat, REACTION, {
+    sql: `ifnull(${REACTED_TO}, '') NOT IN (SELECT created FROM messages WHERE ${chat.sql})`,
+    params: chat.params,
+  });
   const ofNoMessage = and(
     where("reactionFor = ? AND conversationId = ?", account, chatId),
     isWithout(chat, "created = reactions.messageId"),
@@ -47,7 +56,7 @@ function leftoversOf(chatId: string, account: string) {
     ...[account, MY_LAST_MESSAGE_PREFIX + chatId],
   );
   return [
-    [lastReaction, "messages"],
+    [newsOfReactions, "messages"],
     [ofNoMessage, "reactions"],
     [lastSent, "settings"],
   ] as const;

@@ -57,3 +57,22 @@ test("a question that nobody has asked for waits for a tap, and not for one at t
   expect(await tap()).toBe(true);
   await waiting;
 });
+
+test("a mention stays in view when another message comes after it", async () => {
+  let shown: NotificationOptions[] = [];
+  const registration = {
+    getNotifications: async () => shown,
+    async showNotification(_title: string, options: NotificationOptions) {
+      shown = [options];
+    },
+  };
+  const serviceWorker = { addEventListener() {}, getRegistration: async () => registration };
+  vi.stubGlobal("navigator", { serviceWorker });
+  const { show } = createNotifications();
+  const push = { to: "1", chatId: "choir", title: "", pushToken: "" };
+  await show("Yarvo", "You were mentioned", { push: { ...push, type: "GroupMention" } });
+  await show("Yarvo", "New message", { push: { ...push, type: "GroupMessage" } });
+  expect(shown).toMatchObject([{ body: "You were mentioned" }]);
+  await show("Yarvo", "New message", { push: { ...push, type: "GroupMessage", to: "2" } });
+  expect(shown).toMatchObject([{ body: "New message" }]);
+});

@@ -49,9 +49,13 @@ export function createNotifications(): Notifications {
     onTapped: taps.add,
 
     async show(title, body, { push, isQuiet: silent = false } = {}) {
+      const worker = await registration();
       const tag = push?.chatId ?? title;
-      const options = { body, icon: ICON, tag, silent, data: push };
-      await (await registration())?.showNotification(title, options);
+      const [last] = (await worker?.getNotifications?.({ tag })) ?? [];
+      // As the service worker does: a mention stays in view when another message comes after it.
+      const isMention = last?.data?.type === "GroupMention" && last.data.to === push?.to;
+      const said = isMention ? { body: last.body, data: last.data } : { body, data: push };
+      await worker?.showNotification(title, { ...said, icon: ICON, tag, silent });
     },
 
     async clearPendingNotifcations() {

@@ -8,6 +8,7 @@ import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { EPushTypes } from "@/wire/enums";
+import { PUSH_WORDS } from "./words";
 
 /** A person at a prompt or a picker that the app has opened is still there, unless he is in a call. */
 function mayBeAway(): boolean {
@@ -28,19 +29,20 @@ export function isToldOutside(): boolean {
 interface News {
   account: string;
   chatId: string;
-  words: TextKey;
+  /** The kind of push that a closed phone would get. */
+  type?: EPushTypes;
+  words?: TextKey;
 }
 
 /** Makes no sound during a call. The sender stays unnamed, since only the server knows whether he may be named. */
-export async function notifyOutside({ account: to, chatId, words }: News): Promise<void> {
+export async function notifyOutside({
+  account: to,
+  chatId,
+  type = EPushTypes.Message,
+  words = PUSH_WORDS[type],
+}: News): Promise<void> {
   if (device.notifications.checkPermission() <= 0) return;
   const chat = await dbService.getConversationsbyId(chatId, to);
-  const push = {
-    type: EPushTypes.Message,
-    to,
-    chatId,
-    title: "",
-    pushToken: chat?.pushId ?? "",
-  };
+  const push = { type, to, chatId, title: "", pushToken: chat?.pushId ?? "" };
   await device.notifications.show("Yarvo", translateText(words), { push, isQuiet: isInCall() });
 }

@@ -17,6 +17,8 @@ async function apply(incoming: Incoming, reaction: Reaction): Promise<Outcome> {
   const target = await dbService.getMessagebyCreated(key, account);
   // What is kept of a message that isn't here shows nowhere, and a friend could fill the phone with it.
   if (!target) return ifMissing;
+  // Nor is anything kept of one that was erased.
+  if (target.isMsgDeleted) return "done";
   if (!(await isLatestChange(incoming, key, { emoji }))) return "done";
 
   await dbService.addOrUpdateReaction({

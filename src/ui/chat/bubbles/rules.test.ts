@@ -106,6 +106,8 @@ describe("quotes", () => {
 
 test("whatever the server kept no longer says so", () => {
   for (const type of typesWith("content")) expect(expiryText(type), type).toMatch(/expired/);
+  const ofText = expiryText(EMsgTypes.text);
+  for (const type of typesWith("uploaded")) expect(expiryText(type), type).not.toBe(ofText);
 });
 
 test.each([

@@ -282,6 +282,16 @@ describe("forwarding", () => {
     expect(await ada.device.files.readText(`/documents/${sent?.content}`)).toBe("voice");
   });
 
+  test("a voice note that is passed on still says that its voice was altered", async () => {
+    const { ada, ben } = await threePhones();
+    pressSend(ada);
+    const note = { ...documentNamed("1.m4a"), wasVoiceNote: true, isVoiceAltered: true };
+    expect(await ada.onSendCallBack([note], [await targetOn(ada, ben)], () => {})).toBe(true);
+    await eventually(() => rowsOf(ben, ada)).toMatchObject([
+      { metaData: { isVoiceAltered: true } },
+    ]);
+  });
+
   test("of several documents the next waits for the end of a lock that has come meanwhile", async () => {
     const { ada, ben } = await threePhones();
     const send = vi.fn((chatIds: readonly string[]) => {

@@ -11,6 +11,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useFilled } from "@/ui/shell/modals/filled";
+import { AudioPlayer } from "../voice/AudioPlayer";
 import { KindCard, Loading } from "./cards";
 import { AUDIO, type FileKind, kindOf } from "./kinds";
 import type { DocumentChoice } from "./open";
@@ -112,6 +113,12 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
         <KindCard kind={kind} title="AUDIO_FILE">
           <p dir="auto">{fileName}</p>
           <p>{countText(Number(inMegabytes(shown.file.size)))} MB</p>
+          {/* Whoever mustn't save it has no other way to hear it. */}
+          {!sending && (
+            <div className={styles.player}>
+              <AudioPlayer path={path} seconds={0} />
+            </div>
+          )}
         </KindCard>
       )}
       {shown.body === "none" && (

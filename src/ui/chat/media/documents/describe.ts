@@ -21,10 +21,13 @@ export function asDocument(
   return { type: EMsgTypes.file, allowDownload, imageMetaData };
 }
 
-async function describeSound(sound: string, metaCompression?: object) {
+async function describeSound(
+  sound: string,
+  metaData: { metaCompression: object | undefined; isVoiceAltered: boolean | undefined },
+) {
   const voiceDuration = await getAudioDurationInSeconds(sound);
   const imageMetaData = { ...SIZE, voiceDuration };
-  return { type: EMsgTypes.voice, imageMetaData, metaData: { metaCompression } };
+  return { type: EMsgTypes.voice, imageMetaData, metaData };
 }
 
 type VoiceNote = Awaited<ReturnType<typeof describeSound>>;
@@ -35,7 +38,7 @@ type VoiceNote = Awaited<ReturnType<typeof describeSound>>;
  * smaller, for which a slow phone may take a minute.
  */
 export function sendAsVoiceNote(
-  { file: given, fileType, wasVoiceNote }: DocumentFile,
+  { file: given, fileType, wasVoiceNote, isVoiceAltered }: DocumentFile,
   store: (note: VoiceNote, sound: string) => Promise<boolean | undefined>,
   { isCompressed = false } = {},
 ): Promise<boolean> {
@@ -48,7 +51,7 @@ export function sendAsVoiceNote(
       await storeWithoutTags({ file, wasVoiceNote }, copy, signal);
       const smaller = isCompressed ? await compressAudioSmart(copy, signal) : undefined;
       sound = smaller?.uri ?? copy;
-      return describeSound(sound, smaller?.metaCompression);
+      return describeSound(sound, { metaCompression: smaller?.metaCompression, isVoiceAltered });
     });
     const isStored = note !== undefined && (await store(note, sound)) === true;
     const copies = new Set([copy, sound]);

@@ -18,11 +18,11 @@ test.each([
   expect(await readTextPreview(new Blob(parts))).toEqual(preview);
 });
 
-test("only what can be read here is sent to somebody who may not save it", () => {
-  const types = [".PDF", ".txt", ".docx", ".m4a"];
+test("only what can be read or heard here is sent to somebody who may not save it", () => {
+  const types = [".PDF", ".txt", ".M4A", ".docx", ".wav"];
   const unreadable = (bytes: number) => types.filter((fileType) => needsSaving(fileType, bytes));
-  expect(unreadable(5_242_880)).toEqual([".docx", ".m4a"]);
-  expect(unreadable(5_242_881)).toEqual([".txt", ".docx", ".m4a"]);
+  expect(unreadable(5_242_880)).toEqual([".docx", ".wav"]);
+  expect(unreadable(5_242_881)).toEqual([".txt", ".docx", ".wav"]);
 });
 
 test.each([

@@ -27,6 +27,7 @@ const FILETYPES = new Map<string, FileKind>([
   [".csv", { body: "text", icon: "file-delimited", color: "#16A085" }],
   [".zip", { body: "none", icon: "folder-zip", color: "#F39C12" }],
   [".mp3", AUDIO],
+  [".m4a", AUDIO],
 ]);
 
 /** `fileType` is an ending with its dot, here and below. */

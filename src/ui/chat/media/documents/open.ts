@@ -19,6 +19,7 @@ export interface DocumentFile {
   /** The file's ending, with the dot. */
   fileType: string;
   wasVoiceNote?: boolean | undefined;
+  isVoiceAltered?: boolean | undefined;
   fromChat?: string | undefined;
 }
 

@@ -154,13 +154,13 @@ async function previewSharedVideo(
 
 /** A sound file goes as a voice note. */
 async function previewSharedDocument(
-  { filePath, fileName, wasVoiceNote }: SharedFile,
+  { filePath, fileName, wasVoiceNote, isVoiceAltered }: SharedFile,
   { targets, fromChat, deliver }: Preview,
 ): Promise<void> {
   const isStored = typeof filePath === "string";
   const file = isStored ? withoutScheme(filePath) : filePath;
   const fileType = getFileExtension(isStored ? filePath : fileName).toLowerCase();
-  const document = { file, fileName, fileType, fromChat, wasVoiceNote };
+  const document = { file, fileName, fileType, fromChat, wasVoiceNote, isVoiceAltered };
   const isVoiceNote = AUDIO_EXTENSIONS.includes(fileType);
   const deliverAs = (message: Omit<MediaToShare, "files">, path: string | Blob) =>
     processing("document", () => deliver({ ...message, files: [{ path, text: "" }] }));

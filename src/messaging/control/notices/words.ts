@@ -3,7 +3,8 @@ import type { EPushTypes } from "@/wire/enums";
 
 type PushName = EPushTypes | "missedAudioCall" | "missedVideoCall" | "DEVICE_CHANGED";
 
-const WORDS: Record<PushName, TextKey> = {
+/** What a notification says, whether the app is closed or only nobody looks at it. */
+export const PUSH_WORDS: Record<PushName, TextKey> = {
   Message: "NEW_MESSAGE_RECEIVED",
   vemmoMediaFile: "NEW_MESSAGE_RECEIVED",
   GroupMessage: "NEW_MESSAGE_RECEIVED",
@@ -27,6 +28,6 @@ const WORDS: Record<PushName, TextKey> = {
   DEVICE_CHANGED: "DEVICE_CHANGE_LOGOUT_ALERT",
 };
 
-/** What a notification says while the app is closed, in the person's language. */
+/** In the person's language. */
 export const pushWords = () =>
-  Object.fromEntries(Object.entries(WORDS).map(([name, key]) => [name, translateText(key)]));
+  Object.fromEntries(Object.entries(PUSH_WORDS).map(([name, key]) => [name, translateText(key)]));

@@ -12,7 +12,7 @@ import { wantsToHearOf } from "../../push/wishes";
 import { handleOf } from "../../security/deviceHandle";
 import type { DeviceRef } from "../../store/devices";
 import type { Group } from "../../store/groups";
-import { DAY, MINUTE, SECOND } from "../../time";
+import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import { type Connection, type Connections, takesLive } from "../line/connections";
 import type { Turns } from "../turns/turns";
@@ -295,7 +295,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       for (const phone of phones) {
         if (connections.servedOn(phone).length > 0) continue;
         // Sent even if another phone has answered: a phone without a line would go on saying that somebody calls.
-        const letter = { topic: id, life: DAY, data };
+        const letter = { topic: id, data };
         turns.afterCommit(() => pushService.send(phone, letter));
       }
     },

@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import type { Phone } from "../harness";
-import { frontScreen, unlock } from "../steps/accounts";
+import { frontScreen, PIN, unlock } from "../steps/accounts";
 import { enterChat, messageRow, openChat, openProfile, write } from "../steps/chats";
+import { whileLater } from "../steps/clocks";
 import { contactRow, openContacts, openFriends, type Person } from "../steps/friends";
 import { turn } from "../steps/gestures";
-import { dismiss } from "../steps/settings";
+import { dismiss, returnWith } from "../steps/settings";
 
 const profileOn = (phone: Phone) => frontScreen(phone, "chatViewDetails");
 
@@ -44,8 +45,16 @@ test("what is changed on a profile holds, and a refused termination erases nothi
   await profileOn(a).getByRole("heading", { name: "Benny" }).waitFor();
   await press(a, "Add to favourites");
   await press(a, "Mute");
-  await a.page.getByRole("button", { name: "Always" }).click();
-  await profileOn(a).getByRole("button", { name: "Unmute" }).waitFor();
+  await a.page.getByRole("button", { name: "For 8 hours" }).click();
+  const muteControl = (name: string) => profileOn(a).getByRole("button", { name, exact: true });
+  await muteControl("Unmute").waitFor();
+  // A page that stays open follows the clock, at the latest when the person is back.
+  await a.cutNetwork();
+  await whileLater(a, 8 * 60 + 1, async () => {
+    await returnWith(a, PIN);
+    await muteControl("Mute").waitFor();
+  });
+  await a.restoreNetwork();
   await press(a, "Chat");
   await frontScreen(a, "chat").getByText("Benny").first().waitFor();
 

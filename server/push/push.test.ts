@@ -377,8 +377,8 @@ describe("a call", () => {
     await eventually(told).toHaveLength(1);
     await tablet.ask("UPDATE_CALL_STATUS", { id, status: "accepted" });
     await eventually(told).toMatchObject([{}, { type: "callOver", isMissed: "false" }]);
-    // For a phone that rang and then had no line for hours.
-    expect(pushes.arrived.at(-1)?.ttl).toBeGreaterThanOrEqual(24 * 60 * 60);
+    // For a phone that rang and then had no line for weeks.
+    expect(pushes.arrived.at(-1)?.ttl).toBe(28 * 24 * 60 * 60);
     await phone.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
 
     set(bob.number, { enableCallNotification: false });

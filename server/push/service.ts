@@ -29,6 +29,8 @@ const MADE_AT_ONCE = 8;
 const PAUSES = [0, 5 * SECOND, MINUTE];
 /** For a service that is down for longer. Only letters that can say whether they still hold are tried so late. */
 const LATER_PAUSES = [10 * MINUTE, HOUR];
+/** A phone may be off for weeks. Some push services keep nothing for longer. */
+const LONGEST_LIFE = 28 * DAY;
 const LONGEST_TOPIC = 32;
 /** The newest of a topic speaks for those before it, but may be taken back while they still stand. */
 export const MOST_UNTOLD = 5;
@@ -141,7 +143,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   ) {
     return generateRequestDetails({ endpoint, keys: phoneKeys }, text, {
       headers: signatureFor(new URL(endpoint)),
-      TTL: Math.floor((letter.life ?? 7 * DAY) / SECOND),
+      TTL: Math.floor((letter.life ?? LONGEST_LIFE) / SECOND),
       urgency: "high",
       // From the topic, the service learns only that two letters for a phone belong together.
       topic: createHmac("sha256", keys.seal)

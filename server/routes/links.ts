@@ -50,8 +50,9 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
   );
 
   main.user("GET users/linkinfo", byKey, ({ key }, { account }) => {
-    const link = links.find(key);
-    if (!link || link.kind === "business") refuse("not_matched");
+    // One that has long expired is forgotten.
+    const link = links.find(key) ?? refuse("expired");
+    if (link.kind === "business") refuse("not_matched");
     const reason = obstacle(link, account);
     // Whoever has blocked the owner may know why; whom the owner has blocked isn't told.
     const isOwnBlock = reason === "not_possible" && contacts.between(account, link.owner).isBlocked;

@@ -10,6 +10,7 @@ import { z } from "zod";
 import { formatNumber } from "@/wire/numbers";
 import { CATEGORIES } from "../seed/catalogue";
 import { jsonColumn } from "../store/database";
+import { DAY } from "../time";
 
 const supportTeam: string[] = [];
 let server: TestServer;
@@ -89,6 +90,17 @@ test("a share link makes one pair of friends", async () => {
   });
   const eve = await signUpRaw(server, "Eve");
   expect(await eve.ask(info(link))).toMatchObject(refused("expired"));
+});
+
+test("a share link says that it has expired, however long ago that was", async () => {
+  const link = await ada.read("GET users/sharelink");
+  onTestFinished(() => void vi.useRealTimers());
+  for (const days of [8, 60]) {
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + days * DAY });
+    server.store.links.forgetOld();
+    const visitor = await signUpRaw(server, "Cleo");
+    expect(await visitor.ask(info(link)), `${days} days`).toMatchObject(refused("expired"));
+  }
 });
 
 test("who followed a link may repeat that, but not once its owner has removed him", async () => {

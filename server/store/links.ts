@@ -5,7 +5,7 @@ import { type Database, flagColumn } from "./database";
 import { forgetOldest } from "./forgetting";
 
 const SHARE_LINK_LIFE = 7 * DAY;
-/** For this long, whoever opens a link that has expired is told just that. */
+/** How long a link is kept once it has expired. */
 const EXPIRED_LINK_MEMORY = 30 * DAY;
 /** How long after opening a link its owner may be added. */
 const VISIT_LIFE = HOUR;

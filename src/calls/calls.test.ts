@@ -399,6 +399,16 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => ben.dbService.getConversationsbyId(chatOf(ada, ben))).toBeTruthy();
   });
 
+  test("a laptop that wakes doesn't go on ringing for a call of hours ago", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    await ben.goOffline();
+    const waking = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3 * 3_600_000);
+    onTestFinished(() => waking.mockRestore());
+    await endOf(ben).toBe("missed");
+  });
+
   test("a phone that was off learns of the call that it missed", async () => {
     const { ada, ben } = await adaAndBen(server);
     await ben.goOffline();

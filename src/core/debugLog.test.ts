@@ -4,7 +4,7 @@ import { device, installDevice } from "@/device";
 import { SqlError, SqlErrorCode } from "@/device/errors";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { DeadlineError } from "./async/deadline";
-import { deleteOldLogs, flushLog, logFailure, writeLogToFile } from "./debugLog";
+import { deleteOldLogs, flushLog, logFailure, watchOldLogs, writeLogToFile } from "./debugLog";
 import { globalState } from "./globalState";
 import { checkAndTrimLogFile } from "./uncalled";
 
@@ -54,6 +54,15 @@ test("logs go after twelve hours, whoever's they are, and nothing else does", as
   await flushLog();
   await deleteOldLogs();
   expect(Object.keys(await logFiles())).toEqual(["DEBUG_LOGS_222222222_20310101.txt", "other.txt"]);
+});
+
+test("an app that stays open removes the old logs too", async () => {
+  writeLogToFile("old");
+  await flushLog();
+  vi.useFakeTimers({ now: Date.now(), toFake: ["Date", "setInterval"] });
+  watchOldLogs();
+  await vi.advanceTimersByTimeAsync(14 * 60 * 60 * 1000);
+  expect(await logFiles()).toEqual({});
 });
 
 test("a full disk loses the line quietly, and nothing is written while logs are off", async () => {

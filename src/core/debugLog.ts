@@ -12,7 +12,8 @@ let lastWrite: Promise<void> = Promise.resolve();
 export const DEVICE_LOGS = "/library/logs";
 
 const LOG_PREFIX = "DEBUG_LOGS_";
-const KEPT_FOR_MS = 12 * 60 * 60 * 1000;
+const HOUR_MS = 60 * 60 * 1000;
+const KEPT_FOR_MS = 12 * HOUR_MS;
 
 /** How the names of an account's logs begin. */
 export const logPrefix = (account: string) => `${LOG_PREFIX}${account}_`;
@@ -87,6 +88,11 @@ export function deleteOldLogs(): Promise<void> {
       if (name.startsWith(LOG_PREFIX) && modified < oldest) await device.files.remove(path);
     }
   });
+}
+
+/** An app may stay open for days. */
+export function watchOldLogs(): void {
+  setInterval(() => inBackground("Removing old logs", deleteOldLogs()), HOUR_MS);
 }
 
 export function deleteLogsOf(account: string): Promise<void> {

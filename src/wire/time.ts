@@ -17,6 +17,17 @@ export function boundedTime(time: number, now: number): number {
   return isPlausible(time, now) ? time : now;
 }
 
+const MINUTE_MS = 60_000;
+
+/**
+ * When a mute began: as it was chosen, though it may be told much later. No phone tells of one that has run out, so
+ * that is the word of a wrong clock, and the mute begins now.
+ */
+export function muteBegun(chosenAt: number, minutes: number, now: number): number {
+  const begunAt = boundedTime(chosenAt, now);
+  return begunAt + minutes * MINUTE_MS > now ? begunAt : now;
+}
+
 /** When a message was written. Its id says so, unless that is later than its bounded `time`. */
 export function writtenAt({ created, time }: { created: string; time: string }): number {
   return Math.min(Number(created), Number(time));

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
+import { muteBegun } from "@/wire/time";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
@@ -264,15 +265,16 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   if (!inGroup) partnerIn(id, account);
   const known = inGroup ?? hub.store.conversations.member(id, account);
   const isMuted = type === EConvoType.MUTE;
+  const muteChosenAt = chosenLast(input.chosenAt, known?.muteChosenAt);
   const mute = {
-    mutedAt: isMuted ? Date.now() : null,
+    mutedAt: isMuted ? muteBegun(muteChosenAt, muteFor, Date.now()) : null,
     mutedMinutes: isMuted ? muteFor : null,
-    muteChosenAt: chosenLast(input.chosenAt, known?.muteChosenAt),
+    muteChosenAt,
   };
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);
-  const { mutedAt, muteChosenAt: chosenAt } = mute;
-  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, mutedAt, chosenAt });
+  const { mutedAt } = mute;
+  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, mutedAt, chosenAt: muteChosenAt });
 }
 
 function erase(

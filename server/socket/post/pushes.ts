@@ -12,7 +12,7 @@ import { wantsToHearOf } from "../../push/wishes";
 import { handleOf } from "../../security/deviceHandle";
 import type { DeviceRef } from "../../store/devices";
 import type { Group } from "../../store/groups";
-import { DAY, MINUTE, SECOND } from "../../time";
+import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import { type Connection, type Connections, takesLive } from "../line/connections";
 import type { Turns } from "../turns/turns";
@@ -305,7 +305,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
           ...{ type: "callOver", id, ...shown, isMissed: asText(isMissed), chatId, pushToken },
           title: nameOf(from, phone),
         };
-        return { topic: id, life: DAY, data };
+        return { topic: id, data };
       }
       const isHere = (phone: DeviceRef) => connections.servedOn(phone).length > 0;
       for (const phone of phones) {

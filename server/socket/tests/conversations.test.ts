@@ -312,6 +312,20 @@ describe("conversations", () => {
     }
   });
 
+  test.each([
+    ["an hour ago", -60, -60],
+    ["by a clock that is a day ahead", 1440, 0],
+    ["by a clock that has lost its time", -1_000_000, 0],
+  ])("a mute that was chosen %s begins when it can have been", async (_, chosen, begun) => {
+    const a = await connect(ada);
+    await a.ask("convoConfig", creation({}));
+    const now = Date.now();
+    const mute = { type: "mute", chatId, muteFor: 480, chosenAt: now + chosen * MINUTE };
+    expect(await a.ask("convoConfig", mute)).toMatchObject(OK);
+    const { mutedAt } = server.store.conversations.member(chatId, ada.number) ?? {};
+    expect(Math.round(((mutedAt ?? 0) - now) / MINUTE)).toBe(begun);
+  });
+
   test("what was stamped before the server's clock was set back holds up nothing after it", async () => {
     const [a, b] = [await connect(ada), await connect(bob)];
     const groupId = "1700000000000";

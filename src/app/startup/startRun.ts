@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { inBackground, tolerate, watchOldLogs } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -29,6 +29,7 @@ function listen(): void {
   watchLine();
   watchClock();
   watchExpiry();
+  watchOldLogs();
   listenForLinks();
   watchPushRegistration();
   watchWithoutPushes();

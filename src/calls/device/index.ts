@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import type { DeviceCallEnd, DeviceCallEvent } from "@/device";
+import { onceRunOut } from "@/device/shared/runOut";
 import { ECallConfigEventAction } from "@/wire/enums";
 import type { Call, CallEnd, CallPerson } from "../currentCall";
 import { beginCall, endCall, runningCall, updateCall, updateParticipant } from "../lifecycle";
@@ -15,7 +16,7 @@ import { deviceCalls } from "./service";
 
 const UNANSWERED_MS = 30_000;
 
-let unanswered: ReturnType<typeof setTimeout> | undefined;
+let stopWaiting = () => {};
 
 const deviceCall = () => {
   const call = runningCall();
@@ -25,7 +26,7 @@ const deviceCall = () => {
 export function startNewCall(person: CallPerson, isAudio: boolean): void {
   const call = beginCall({ person, isAudio, path: "device" });
   if (!call) return;
-  unanswered = setTimeout(() => endDeviceCall(call, "notAnswered"), UNANSWERED_MS);
+  stopWaiting = onceRunOut(UNANSWERED_MS, () => endDeviceCall(call, "notAnswered"));
   deviceCalls.startOutGoingCall({
     to: person.userNumber,
     from: currentUserNumber(),
@@ -54,7 +55,7 @@ export function sayAccepted({ id, participants: [{ person }] }: Call): void {
 
 /** Incoming calls are noted by the service, which also knows of those that the app has missed. */
 function finish(call: Call, end: CallEnd): void {
-  clearTimeout(unanswered);
+  stopWaiting();
   const ended = endCall(call.key, end);
   if (!ended) return;
   // Without an id nobody's phone was asked yet.
@@ -112,7 +113,7 @@ function follow(event: DeviceCallEvent): void {
       break;
     case "acceptedByReceiver":
     case "accepted":
-      clearTimeout(unanswered);
+      stopWaiting();
       updateCall(key, { phase: "connecting" });
       break;
     case "outgoingLocalPreview":

@@ -2,6 +2,7 @@
 import { isAppLocked } from "@/core/appLock";
 import { writeLogToFile } from "@/core/debugLog";
 import type { PeerState } from "@/device";
+import { onceRunOut } from "@/device/shared/runOut";
 import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
 import { type IncomingSignal, openedCallShape } from "@/wire/socket/calls";
 import { isAccepted } from "@/wire/socket/replies";
@@ -33,7 +34,7 @@ const { callUiShowed, micToggle, userBusy, videoToggle } = ECallConfigEventActio
 interface Engine {
   key: number;
   peers: Peers;
-  unanswered: ReturnType<typeof setTimeout>;
+  stopWaiting(): void;
   /** These run while the connection is lost. */
   seeking?: ReturnType<typeof setInterval> | undefined;
   lost?: ReturnType<typeof setTimeout>;
@@ -57,8 +58,8 @@ function start(call: Call): Engine {
     onState: (_userNumber, state) => followState(key, state),
   });
   const end = isOutgoing ? "notAnswered" : "missed";
-  const unanswered = setTimeout(() => clearCall(key, end), UNANSWERED_MS);
-  engine = { key, peers, unanswered };
+  const stopWaiting = onceRunOut(UNANSWERED_MS, () => clearCall(key, end));
+  engine = { key, peers, stopWaiting };
   return engine;
 }
 
@@ -87,7 +88,7 @@ function followState(key: number, state: PeerState): void {
   clearTimeout(engine.failing);
   if (state === "connected") {
     stopSeeking(engine);
-    clearTimeout(engine.unanswered);
+    engine.stopWaiting();
     updateCall(key, { phase: "connected", since: call.since ?? callLine.now() });
     // Tells what was switched off before the other side could hear of it.
     if (call.isMuted) tellOthers(call, micToggle, false);
@@ -122,7 +123,7 @@ function sayGoodbye(call: Call, end: CallEnd): void {
 export function leaveCall(key: number, end: CallEnd): Call | undefined {
   const call = endCall(key, end);
   if (call && engine?.key === key) {
-    clearTimeout(engine.unanswered);
+    engine.stopWaiting();
     stopSeeking(engine);
     engine.peers.close();
     engine = undefined;

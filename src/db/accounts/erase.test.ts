@@ -7,6 +7,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
+import { chatInFront } from "@/core/state/chatInFront";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Vfs } from "@/device/database/module";
@@ -349,6 +350,36 @@ test.each<[string, (chatId: string, upTo: number) => Promise<unknown>]>([
   expect(await findRows("messages", { isMessageFor: ME })).toMatchObject([{ type: "text" }]);
 });
 
+test("a purge goes by when a message came, and takes nothing unread before twice that age", async () => {
+  const written = getAccurateTime() - 5 * HOUR_MS;
+  const ago = (hours: number) => String(getAccurateTime() - hours * HOUR_MS);
+  await storeMessage(ME, written, { content: "read long ago", time: ago(1.5), renderTime: 1 });
+  await storeMessage(ME, written + 1, { content: "in late", time: ago(0.5), renderTime: 1 });
+  await storeMessage(ME, written + 2, { content: "unread", time: ago(1.5), renderTime: 0 });
+  await storeMessage(ME, written + 3, { content: "never opened", time: ago(2.5), renderTime: 0 });
+  for (const row of await findRows("messages", { isMessageFor: ME })) {
+    const reaction = { reactionFor: ME, conversationId: CHAT, messageId: row.created };
+    await storeRow("reactions", { ...reaction, sender: FRIEND, emoji: String(row.content) });
+  }
+
+  await dbService.purgeMessages(ME, 3600);
+
+  const left = ["in late", "unread"];
+  const messages = await findRows("messages", { isMessageFor: ME });
+  expect(messages.map(({ content }) => content)).toEqual(left);
+  const reactions = await findRows("reactions", { reactionFor: ME });
+  expect(reactions.map(({ emoji }) => emoji)).toEqual(left);
+});
+
+test("a purge leaves the chat that somebody is reading, whose messages have just come", async () => {
+  await storeMessage(ME, getAccurateTime() - 2 * HOUR_MS, { renderTime: 1 });
+  chatInFront.set(CHAT);
+  onTestFinished(() => chatInFront.set(""));
+  expect(await dbService.purgeMessages(ME, 3600)).toEqual([]);
+  chatInFront.set("");
+  expect(await dbService.purgeMessages(ME, 3600)).toHaveLength(1);
+});
+
 test("the first purge of years lets others write in between, and leaves out no chat", async () => {
   await write(
     `WITH RECURSIVE counter(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM counter LIMIT 15000)
@@ -368,7 +399,8 @@ test("a purge that fails halfway leaves no count or preview of what is gone", as
   await write(
     `WITH RECURSIVE counter(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM counter LIMIT 5001)
      INSERT INTO messages (isMessageFor, conversationId, created, time, type, renderTime)
-     SELECT ?, iif(n < 5000, 'first', 'second'), 1600000000000 + n, n, 'text', 0 FROM counter`,
+     SELECT ?, iif(n < 5000, 'first', 'second'), 1600000000000 + n, 1600000000000 + n, 'text', 0
+     FROM counter`,
     [ME],
   );
   for (const chatId of ["first", "second"]) setChatCountInPreferences(chatId, 1, ME);

@@ -2,6 +2,7 @@ import { deleteLogsOf, tolerate } from "@/core/debugLog";
 import { type Reach, reachesUpTo } from "@/core/erasure";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { removePrefsAndSecrets } from "@/core/prefs/owners";
+import { chatInFront } from "@/core/state/chatInFront";
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
@@ -175,8 +176,9 @@ async function idsAboutToBeSent(account: string): Promise<string[]> {
 }
 
 /**
- * Deletes the messages older than `age` seconds, and resolves with them. Notes to self stay, and what
- * still waits to be sent. The previews and counts of their chats follow.
+ * Deletes the messages that left their author more than `age` seconds ago, and resolves with them. Notes to
+ * self stay, and what still waits to be sent. What nobody has read, as in a muted group, may grow twice as
+ * old, and the chat in front waits for a later purge. The previews and counts of their chats follow.
  */
 export async function purgeMessages(
   account: string,
@@ -187,31 +189,40 @@ export async function purgeMessages(
   if (!(seconds > 0)) return [];
   // The earlier of the two: were the server's clock to jump ahead, all messages would be old.
   const now = Math.min(getAccurateTime(), Date.now());
-  const cutoff = Math.max(0, Math.floor(now - seconds * 1000));
-  // Ids are compared as text, so the limit needs as many digits as they have.
-  const params = [
-    account,
-    String(cutoff).padStart(TIME_DIGITS, "0"),
-    createChatID(account, account),
-  ];
-  const waiting = await idsAboutToBeSent(account);
+  // Ids and times are compared as text, so a limit needs as many digits as they have.
+  const before = (ms: number) =>
+    String(Math.max(0, Math.floor(now - ms))).padStart(TIME_DIGITS, "0");
+  const [cutoff, unreadCutoff] = [before(seconds * 1000), before(2 * seconds * 1000)];
+  const params = [account, cutoff, createChatID(account, account)];
   const old = and(
     where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params),
-    noneOf("created", waiting),
+    // A message may have waited for its author's line long after it was written.
+    where(
+      "ifnull(nullif(time, ''), created) < iif(renderTime = 0, ?, ?)",
+      ...[unreadCutoff, cutoff],
+    ),
+    noneOf("created", await idsAboutToBeSent(account)),
   );
   const reactions = and(
     where("reactionFor = ? AND messageId < ? AND conversationId != ?", ...params),
-    noneOf("messageId", waiting),
+    `NOT EXISTS (SELECT 1 FROM messages WHERE isMessageFor = reactionFor
+      AND messages.conversationId = reactions.conversationId AND messages.created = messageId)`,
   );
   const newsOfReactions = and(
     REACTION,
     where(`isMessageFor = ? AND ${REACTED_TO} < ? AND conversationId != ?`, ...params),
-    noneOf(REACTED_TO, waiting),
+    where(`${REACTED_TO} NOT IN (SELECT created FROM messages WHERE isMessageFor = ?)`, account),
   );
   const lots = await lotsOf(old);
   const purged: PurgedMessage[][] = [];
   try {
-    for (const lot of lots) purged.push(await purge(and(old, lot)));
+    for (const lot of lots) {
+      // What has waited for this phone counts as read once its chat is open, and the purge runs beside that.
+      const inFront = chatInFront.get();
+      purged.push(
+        await purge(and(old, lot, inFront !== "" && where("conversationId != ?", inFront))),
+      );
+    }
     await writeAll([removal(reactions, "reactions"), removal(newsOfReactions)]);
   } finally {
     if (purged.length > 0) await wipeAllTraces();

@@ -2,6 +2,7 @@ import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
 import { type IncomingControl, type IncomingSignal, openedCallShape } from "@/wire/socket/calls";
 import { isAccepted } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
+import { onceRunOut } from "../shared/runOut";
 import type {
   CallLine,
   CallMedia,
@@ -38,8 +39,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
   let line: CallLine;
   /** The running call, if any. Late steps compare it with the call that they were begun for. */
   let current: Running | undefined;
-  /** Runs until the call is answered here, or the other phone has said how it can be reached. */
-  let waiting: ReturnType<typeof setTimeout> | undefined;
+  /** Ends the wait until the call is answered here, or the other phone has said how it can be reached. */
+  let stopWaiting = () => {};
 
   function begin(start: SessionStart, more: Pick<Running, "id" | "incoming">): Running {
     end("failed");
@@ -66,7 +67,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     const call = current;
     if (!call) return;
     current = undefined;
-    clearTimeout(waiting);
+    stopWaiting();
     const { session, incoming, id, other } = call;
     const talkedFor = session.talkedFor();
     const isLost = call.isForgotten || session.isLost();
@@ -105,8 +106,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       attempt(current, () => session.offerAgain());
     }
     if (action === callAccepted && current.isOutgoing && !current.isAnswered) {
-      clearTimeout(waiting);
-      waiting = setTimeout(() => end("notAnswered", true), ANSWERS_WITHIN_MS);
+      stopWaiting();
+      stopWaiting = onceRunOut(ANSWERS_WITHIN_MS, () => end("notAnswered", true));
       tellApp({ type: "acceptedByReceiver" });
     }
     if (action === userBusy) end("busy");
@@ -122,7 +123,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     if (!call?.id || call.id !== id) return;
     if (call.isOutgoing && !call.isAnswered && sdp?.type === "answer") {
       call.isAnswered = true;
-      clearTimeout(waiting);
+      stopWaiting();
       tellApp({ type: "acceptedByReceiver" });
       call.session.begin();
     }
@@ -175,7 +176,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
         { other, isAudio, isOutgoing: false },
         { id, incoming: { call: record, rangAt: line.now() } },
       );
-      waiting = setTimeout(() => end("missed"), RINGS_FOR_MS);
+      stopWaiting = onceRunOut(RINGS_FOR_MS, () => end("missed"));
       tellApp({ type: "incomingCall", call: record });
       line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: callUiShowed });
     },
@@ -184,7 +185,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       const call = current;
       if (!call?.incoming || call.isAnswered) return;
       const { id, callerOffer: sdp } = call.incoming.call;
-      clearTimeout(waiting);
+      stopWaiting();
       attempt(call, async () => {
         const isOpen = await call.session.open();
         if (current !== call) return;

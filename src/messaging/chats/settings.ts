@@ -12,6 +12,7 @@ import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
+import { muteBegun } from "@/wire/time";
 import { inChatOrder } from "../arrivals/order";
 import {
   commitAndSync,
@@ -61,7 +62,8 @@ export async function storeMute(
   minutes: number,
   choice: { chosenAt: string; account: string },
 ): Promise<void> {
-  const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
+  const begunAt = muteBegun(Number(choice.chosenAt), minutes, getAccurateTime());
+  const mutedAt = minutes ? String(begunAt) : "";
   await settleMute(chatId, { isMuted: minutes > 0, mutedAt, mutedDuration: minutes }, choice);
 }
 

@@ -96,8 +96,9 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   expect(resumed).toEqual([]);
   ada.press("OK");
   await ada.commonService.getURLData("https://y.example/invite/unknown", true);
+  await eventually(ada.alerts).toEqual([expect.stringContaining("can’t be used any more")]);
+  ada.press("OK");
   await eventually(() => resumed).toHaveLength(2);
-  expect(ada.alerts()).toEqual([]);
 
   await ada.commonService.getURLData("https://y.example/group/unknown");
   await eventually(ada.alerts).toEqual(["This link is no longer valid."]);

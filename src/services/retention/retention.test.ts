@@ -421,6 +421,7 @@ test("the purge takes old messages and their preview, from the account that chos
   const { server, ada, ben, choose } = await chatting();
   server.store.accounts.update(ada.userNumber, { isPurge: true, purge: String(WEEK) });
   await ada.sendText({ to: ada.userNumber, text: "a note" });
+  await ada.dbService.updateConversationCountToZero(chatOf(ada, ben));
   choose("PURGE_MESSAGE_ID", WEEK);
   const preview = () =>
     ada.dbService.getLastMessageForChatInPreferences(chatOf(ada, ben), ada.userNumber);

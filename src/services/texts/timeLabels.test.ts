@@ -25,6 +25,20 @@ test.each([
   expect(labels.map((label) => label(time))).toEqual(expected);
 });
 
+test("yesterday stays yesterday where summer time begins at midnight", () => {
+  const zone = process.env.TZ;
+  onTestFinished(() => {
+    if (zone === undefined) delete process.env.TZ;
+    else process.env.TZ = zone;
+    vi.setSystemTime(NOW);
+  });
+  process.env.TZ = "Africa/Cairo";
+  // The day before has no midnight: it begins at one o'clock.
+  vi.setSystemTime(new Date("2027-05-01T12:00"));
+  expect(chatListTime(new Date("2027-04-30T12:00").getTime())).toBe("Yesterday");
+  expect(chatListTime(new Date("2027-04-29T12:00").getTime())).toBe("Thursday");
+});
+
 test("a friend was last seen today also by a phone whose clock runs a day ahead", () => {
   onTestFinished(() => {
     globalState.timeOffsetInMiliSeconds = 0;

@@ -22,7 +22,8 @@ const timeOfDay = (moment: Dayjs) => moment.format(globalState.timeFormat.timeFo
 const weekday = (moment: Dayjs) => translateText(WEEKDAYS[moment.day()]);
 
 function daysAgo(moment: Dayjs, now: Dayjs): number {
-  return now.startOf("day").diff(moment.startOf("day"), "day");
+  // A day may begin at one o'clock, or have 25 hours.
+  return Math.round(now.startOf("day").diff(moment.startOf("day"), "day", true));
 }
 
 function dayLabel(moment: Dayjs, forToday: string): string {

@@ -50,7 +50,7 @@ const DEEDS: readonly string[] = [
   ...REVERSE_PIN_EVENTS,
 ];
 
-/** What a person has done, though no change here shares its commit: a mute begins with the server's answer. */
+/** What a person has done, though no change here shares its commit: a mute shows once the server has answered. */
 function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
   if (DEEDS.includes(eventName)) return true;
   const { type } = recordFrom(eventData);
@@ -60,11 +60,11 @@ function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
   return eventName === EScoketEvents.convoConfig && isMute;
 }
 
-/** A mute begins with the server's answer, and a late one would silence a chat for a time that nobody chose. */
+/** A mute begins as it is chosen, and one that is told after its end would silence a chat for a time that nobody chose. */
 function isMuteRunOut({ eventName, eventData, dateAdded }: PendingSocketEvent, now: number) {
-  const { type, muteFor } = recordFrom(eventData);
+  const { type, muteFor, chosenAt } = recordFrom(eventData);
   const isMute = eventName === EScoketEvents.convoConfig && type === EConvoType.MUTE;
-  return isMute && dateAdded + numberFrom(muteFor) * MINUTE_MS < now;
+  return isMute && (numberFrom(chosenAt) || dateAdded) + numberFrom(muteFor) * MINUTE_MS < now;
 }
 
 /** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */

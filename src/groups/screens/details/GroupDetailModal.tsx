@@ -16,6 +16,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { isMotionWelcome } from "@/ui/kit/motion";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useByClock } from "@/ui/kit/useByClock";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { openGroupLooks, openMemberPicker } from "../openers";
@@ -33,6 +34,7 @@ const goBack = () => navigationEmit({ type: "goback" });
 export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const { groupId, onSearch } = params;
   const group = useGroupRow(groupId);
+  const muted = useByClock(() => group !== null && isMuteOn(group));
   const { isNameAway, followName } = useNameAway();
   const members = useRef<HTMLDivElement>(null);
   const { picked, isUnsaved, pick, save } = usePickedPicture(groupId);
@@ -49,7 +51,6 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
     );
   }
   const { groupName, groupDescription, isFavorite } = group;
-  const muted = isMuteOn(group);
   const isAdmin = groupStanding(group) === "admin";
 
   function edit(): void {

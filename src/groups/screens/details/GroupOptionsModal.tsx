@@ -9,6 +9,7 @@ import { attempt } from "@/ui/kit/attempt";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
+import { useByClock } from "@/ui/kit/useByClock";
 import { useChatChange } from "@/ui/kit/useChatChange";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { useGroupRow } from "../useGroupRow";
@@ -30,8 +31,7 @@ interface Option {
   run(group: ChatDetails): Promise<unknown>;
 }
 
-function optionsFor(group: ChatDetails): Option[] {
-  const muted = isMuteOn(group);
+function optionsFor(group: ChatDetails, muted: boolean): Option[] {
   const leave: Option = {
     text: "LEAVE_GROUP",
     icon: "SignoutRed",
@@ -58,6 +58,7 @@ function optionsFor(group: ChatDetails): Option[] {
 /** What a group's row in the chat list offers behind "More". */
 export function GroupOptionsModal({ groupId }: PropsOfModal<"groupOptionsModal">) {
   const group = useGroupRow(groupId);
+  const muted = useByClock(() => group !== null && isMuteOn(group));
 
   async function closeIfGone(): Promise<void> {
     if (!(await dbService.getConversationsbyId(groupId))) close();
@@ -73,7 +74,7 @@ export function GroupOptionsModal({ groupId }: PropsOfModal<"groupOptionsModal">
         </b>
       </header>
       <OptionGroup className={styles.options}>
-        {optionsFor(group).map(({ text, icon, destructive, run }) => (
+        {optionsFor(group, muted).map(({ text, icon, destructive, run }) => (
           <GroupOptionItem
             key={text}
             buttonText={translateText(text)}

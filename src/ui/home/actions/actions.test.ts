@@ -35,7 +35,13 @@ async function adaWritesToBen() {
   await say(ada, ben, "Hello");
   await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
   const chatId = chatOf(ada, ben);
-  return { ada, ben, chatId, chat: () => ada.dbService.getConversationsbyId(chatId) };
+  return { server, ada, ben, chatId, chat: () => ada.dbService.getConversationsbyId(chatId) };
+}
+
+/** Until the clock is restored, what the phone does was done three days ago. */
+function goBack({ prefs }: Awaited<ReturnType<typeof adaWritesToBen>>["ada"]) {
+  prefs.lastServerTime.remove();
+  return vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3 * 86_400_000);
 }
 
 /** Another device of hers, of which both know. */
@@ -149,11 +155,12 @@ test("a lock that is set while the server is asked about the chat outlasts the a
 
 test("what was chosen offline is told after days, and a mute gives way to one chosen elsewhere since", async () => {
   const scene = await adaWritesToBen();
-  const { ada, ben, chatId, chat } = scene;
+  const { server, ada, ben, chatId, chat } = scene;
   const tablet = await withTablet(scene);
   await ada.goOffline();
-  const threeDaysAgo = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3 * 86_400_000);
-  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
+  const threeDaysAgo = goBack(ada);
+  const chosenAt = Date.now();
+  ada.muteFor(chatId, ada.EMuteMinutes.FOR_ONE_WEEK);
   const favourite = { chatId, otherUser: ben.userNumber, isFavorite: true };
   await ada.messagesService.emitFavoriteChatSync({ ...favourite, type: "favoriteConversation" });
   const waiting = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
@@ -162,9 +169,14 @@ test("what was chosen offline is told after days, and a mute gives way to one ch
   }
   threeDaysAgo.mockRestore();
   await ada.goOnline();
-  await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });
   const onTablet = () => tablet.dbService.getConversationsbyId(chatId);
   await eventually(onTablet).toMatchObject({ isMuted: true, isFavorite: true });
+  await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 10_080 });
+  // It has run for three days already, on each device and on the server.
+  const { mutedAt } = (await chat()) ?? {};
+  expect(Math.abs(Number(mutedAt) - chosenAt)).toBeLessThan(60_000);
+  const onServer = server.store.conversations.member(chatId, ada.userNumber);
+  expect([(await onTablet())?.mutedAt, String(onServer?.mutedAt)]).toEqual([mutedAt, mutedAt]);
 
   await ada.goOffline();
   ada.muteFor(chatId, 0);
@@ -180,7 +192,7 @@ test("what was chosen offline is told after days, and a mute gives way to one ch
 test("a mute that ran out before the server heard of it doesn't begin then", async () => {
   const { ada, chatId, chat } = await adaWritesToBen();
   await ada.goOffline();
-  const threeDaysAgo = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3 * 86_400_000);
+  const threeDaysAgo = goBack(ada);
   ada.muteFor(chatId, ada.EMuteMinutes.FOR_ONE_DAY);
   const waiting = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
   await eventually(waiting).toContainEqual(

@@ -4,6 +4,7 @@ import { dbService } from "@/db";
 import { attempt } from "@/ui/kit/attempt";
 import { GroupOptionItem } from "@/ui/kit/rows/GroupOptionItem";
 import { SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useByClock } from "@/ui/kit/useByClock";
 import { useChatChange } from "@/ui/kit/useChatChange";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 import { isMuted, toggleMute } from "../actions/mute";
@@ -25,7 +26,7 @@ interface MuteChatProps {
 export function MuteChatComponent({ componentType, chatId, closeSwiper }: MuteChatProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useChatChange(chatId, redraw);
-  const muted = isMuted(chatId);
+  const muted = useByClock(() => isMuted(chatId));
   const text = translateText(muted ? "UNMUTE" : "MUTE");
   const iconName = muted ? "Bell-01" : "Bell-Off-01";
 

@@ -1078,6 +1078,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "لم يعد هذا الجهاز مرتبطًا بحسابك. لاستخدام Yarvo هنا، اربطه من هاتفك من جديد.",
   NEW_MESSAGE_RECEIVED: "رسالة جديدة",
+  NO_ROOM_FOR_MESSAGES:
+    "لا مكان لرسائل جديدة على هاتفك. امسح محادثات أو مقاطع فيديو لإفراغ بعض المساحة.",
   TOOK_SCREENSHOT: "التقط {0} لقطة شاشة لمحادثتكما",
   PROFILE_SCREENSHOT: "التقط {0} لقطة شاشة لملفك الشخصي",
   RECORDING_CHAT_SCREEN: "يسجّل {0} محادثتكما الآن",

@@ -1123,6 +1123,8 @@ const texts: TextTable = {
     "Denne enhed er ikke længere tilknyttet din konto. Tilknyt den igen fra din telefon for at bruge Yarvo her.",
 
   NEW_MESSAGE_RECEIVED: "Ny besked",
+  NO_ROOM_FOR_MESSAGES:
+    "Der er ikke plads til nye beskeder på din telefon. Slet chats eller videoer for at frigøre plads.",
   TOOK_SCREENSHOT: "{0} tog et skærmbillede af jeres chat",
   PROFILE_SCREENSHOT: "{0} tog et skærmbillede af din profil",
   RECORDING_CHAT_SCREEN: "{0} optager jeres chat",

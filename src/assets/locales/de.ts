@@ -1172,6 +1172,8 @@ const texts: TextTable = {
     "Dieses Gerät ist nicht mehr mit deinem Konto verknüpft. Um Yarvo hier zu nutzen, verknüpfe es erneut über dein Telefon.",
 
   NEW_MESSAGE_RECEIVED: "Neue Nachricht",
+  NO_ROOM_FOR_MESSAGES:
+    "Auf deinem Telefon ist kein Platz für neue Nachrichten. Lösche Chats oder Videos, um Speicher freizugeben.",
   TOOK_SCREENSHOT: "{0} hat einen Screenshot von eurem Chat gemacht",
   PROFILE_SCREENSHOT: "{0} hat einen Screenshot von deinem Profil gemacht",
   RECORDING_CHAT_SCREEN: "{0} nimmt euren Chat auf",

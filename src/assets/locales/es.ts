@@ -1130,6 +1130,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "Este dispositivo ya no está vinculado a tu cuenta. Para usar Yarvo aquí, vincúlalo de nuevo desde tu teléfono.",
   NEW_MESSAGE_RECEIVED: "Mensaje nuevo",
+  NO_ROOM_FOR_MESSAGES:
+    "No hay espacio para mensajes nuevos en tu teléfono. Borra chats o videos para liberar espacio.",
   TOOK_SCREENSHOT: "{0} hizo una captura de pantalla de tu chat",
   PROFILE_SCREENSHOT: "{0} hizo una captura de pantalla de tu perfil",
   RECORDING_CHAT_SCREEN: "{0} está grabando tu chat",

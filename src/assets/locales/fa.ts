@@ -1100,6 +1100,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "این دستگاه دیگر به حساب شما وصل نیست. برای استفاده از Yarvo در اینجا، دوباره از گوشی وصلش کنید.",
   NEW_MESSAGE_RECEIVED: "پیام تازه",
+  NO_ROOM_FOR_MESSAGES:
+    "روی گوشی شما جایی برای پیام‌های تازه نیست. برای خالی شدن فضا، چند گفتگو یا ویدیو را پاک کنید.",
   TOOK_SCREENSHOT: "{0} از گفتگوی شما اسکرین‌شات گرفت",
   PROFILE_SCREENSHOT: "{0} از نمایهٔ شما اسکرین‌شات گرفت",
   RECORDING_CHAT_SCREEN: "{0} دارد گفتگوی شما را ضبط می‌کند",

@@ -1158,6 +1158,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "Cet appareil n’est plus associé à votre compte. Pour y utiliser Yarvo, associez-le à nouveau depuis votre téléphone.",
   NEW_MESSAGE_RECEIVED: "Nouveau message",
+  NO_ROOM_FOR_MESSAGES:
+    "Il n’y a pas de place pour de nouveaux messages sur votre téléphone. Effacez des discussions ou des vidéos pour libérer de l’espace.",
   TOOK_SCREENSHOT: "{0} a fait une capture d’écran de votre discussion",
   PROFILE_SCREENSHOT: "{0} a fait une capture d’écran de votre profil",
   RECORDING_CHAT_SCREEN: "{0} enregistre votre discussion",

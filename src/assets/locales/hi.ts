@@ -1079,6 +1079,7 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "यह डिवाइस अब आपके अकाउंट से जुड़ा नहीं है। यहाँ Yarvo चलाने के लिए इसे अपने फ़ोन से फिर जोड़ें।",
   NEW_MESSAGE_RECEIVED: "नया मैसेज",
+  NO_ROOM_FOR_MESSAGES: "आपके फ़ोन में नए मैसेज के लिए जगह नहीं है। जगह खाली करने के लिए चैट या वीडियो मिटाएँ।",
   TOOK_SCREENSHOT: "{0} ने आपकी चैट का स्क्रीनशॉट लिया",
   PROFILE_SCREENSHOT: "{0} ने आपकी प्रोफ़ाइल का स्क्रीनशॉट लिया",
   RECORDING_CHAT_SCREEN: "{0} ने आपकी चैट की रिकॉर्डिंग शुरू की है",

@@ -1139,6 +1139,8 @@ const texts: TextTable = {
     "Questo dispositivo non è più collegato al tuo account. Per usare Yarvo qui, collegalo di nuovo dal telefono.",
 
   NEW_MESSAGE_RECEIVED: "Nuovo messaggio",
+  NO_ROOM_FOR_MESSAGES:
+    "Sul telefono non c’è spazio per nuovi messaggi. Cancella chat o video per liberare spazio.",
   TOOK_SCREENSHOT: "{0} ha fatto uno screenshot della vostra chat",
   PROFILE_SCREENSHOT: "{0} ha fatto uno screenshot del tuo profilo",
   RECORDING_CHAT_SCREEN: "{0} sta registrando la vostra chat",

@@ -1138,6 +1138,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "この端末とアカウントのリンクは解除されました。ここでYarvoを使うには、スマホからもう一度リンクしてください。",
   NEW_MESSAGE_RECEIVED: "新着メッセージ",
+  NO_ROOM_FOR_MESSAGES:
+    "スマホに新着メッセージを入れる空きがありません。チャットや動画を消去して、空き容量を増やしてください。",
   TOOK_SCREENSHOT: "{0}がチャットのスクリーンショットを撮りました",
   PROFILE_SCREENSHOT: "{0}がプロフィールのスクリーンショットを撮りました",
   RECORDING_CHAT_SCREEN: "{0}がチャットを録画しています",

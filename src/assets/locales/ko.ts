@@ -1106,6 +1106,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "이 기기는 이제 내 계정에 연결되어 있지 않아요. 여기서 Yarvo를 쓰려면 휴대폰에서 다시 연결해 주세요.",
   NEW_MESSAGE_RECEIVED: "새 메시지",
+  NO_ROOM_FOR_MESSAGES:
+    "휴대폰에 새 메시지를 둘 공간이 없어요. 채팅이나 동영상을 지워 저장 공간을 비워 주세요.",
   TOOK_SCREENSHOT: "{0}님이 채팅의 스크린샷을 찍었어요",
   PROFILE_SCREENSHOT: "{0}님이 내 프로필의 스크린샷을 찍었어요",
   RECORDING_CHAT_SCREEN: "{0}님이 채팅을 녹화하고 있어요",

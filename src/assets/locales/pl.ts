@@ -1133,6 +1133,8 @@ const texts: TextTable = {
   DEVICE_UNLINKED_ALERT:
     "To urządzenie nie jest już połączone z twoim kontem. Aby używać tu Yarvo, połącz je ponownie z poziomu telefonu.",
   NEW_MESSAGE_RECEIVED: "Nowa wiadomość",
+  NO_ROOM_FOR_MESSAGES:
+    "Na telefonie nie ma miejsca na nowe wiadomości. Skasuj czaty lub filmy, aby zwolnić miejsce.",
   TOOK_SCREENSHOT: "{0} robi zrzut ekranu waszego czatu",
   PROFILE_SCREENSHOT: "{0} robi zrzut ekranu twojego profilu",
   RECORDING_CHAT_SCREEN: "{0} nagrywa wasz czat",

@@ -1142,6 +1142,8 @@ const texts: TextTable = {
     "Este dispositivo não está mais conectado à sua conta. Para usar o Yarvo aqui, conecte-o de novo pelo telefone.",
 
   NEW_MESSAGE_RECEIVED: "Nova mensagem",
+  NO_ROOM_FOR_MESSAGES:
+    "Não há espaço para novas mensagens no seu telefone. Apague conversas ou vídeos para liberar espaço.",
   TOOK_SCREENSHOT: "{0} fez uma captura de tela da conversa com você",
   PROFILE_SCREENSHOT: "{0} fez uma captura de tela do seu perfil",
   RECORDING_CHAT_SCREEN: "{0} está gravando a conversa com você",

@@ -1147,6 +1147,8 @@ const texts: TextTable = {
     "Acest dispozitiv nu mai este asociat cu contul tău. Ca să folosești Yarvo aici, asociază-l din nou de pe telefon.",
 
   NEW_MESSAGE_RECEIVED: "Mesaj nou",
+  NO_ROOM_FOR_MESSAGES:
+    "Pe telefonul tău nu este loc pentru mesaje noi. Șterge conversații sau videoclipuri ca să eliberezi spațiu.",
   TOOK_SCREENSHOT: "{0} a făcut o captură de ecran a conversației cu tine",
   PROFILE_SCREENSHOT: "{0} a făcut o captură de ecran a profilului tău",
   RECORDING_CHAT_SCREEN: "{0} înregistrează conversația cu tine",

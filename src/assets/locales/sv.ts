@@ -1136,6 +1136,8 @@ const texts: TextTable = {
     "Den här enheten är inte längre länkad till ditt konto. Länka den igen från din telefon för att använda Yarvo här.",
 
   NEW_MESSAGE_RECEIVED: "Nytt meddelande",
+  NO_ROOM_FOR_MESSAGES:
+    "Det finns inte plats för nya meddelanden på din telefon. Radera chattar eller videor för att frigöra utrymme.",
   TOOK_SCREENSHOT: "{0} tog en skärmbild av er chatt",
   PROFILE_SCREENSHOT: "{0} tog en skärmbild av din profil",
   RECORDING_CHAT_SCREEN: "{0} spelar in er chatt",

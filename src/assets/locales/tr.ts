@@ -1139,6 +1139,8 @@ const texts: TextTable = {
     "Bu cihaz artık hesabınıza bağlı değil. Yarvo uygulamasını burada kullanmak için cihazı telefonunuzdan yeniden bağlayın.",
 
   NEW_MESSAGE_RECEIVED: "Yeni mesaj",
+  NO_ROOM_FOR_MESSAGES:
+    "Telefonunuzda yeni mesajlar için yer yok. Yer açmak için sohbetleri veya videoları silin.",
   TOOK_SCREENSHOT: "{0} sohbetinizin ekran görüntüsünü aldı",
   PROFILE_SCREENSHOT: "{0} profilinizin ekran görüntüsünü aldı",
   RECORDING_CHAT_SCREEN: "{0} sohbetinizi kaydediyor",

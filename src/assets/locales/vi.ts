@@ -1133,6 +1133,8 @@ const texts: TextTable = {
     "Thiết bị này không còn liên kết với tài khoản của bạn. Để dùng Yarvo ở đây, hãy liên kết lại từ điện thoại.",
 
   NEW_MESSAGE_RECEIVED: "Tin nhắn mới",
+  NO_ROOM_FOR_MESSAGES:
+    "Điện thoại của bạn không còn chỗ cho tin nhắn mới. Hãy xóa cuộc trò chuyện hoặc video để giải phóng dung lượng.",
   TOOK_SCREENSHOT: "{0} đã chụp màn hình cuộc trò chuyện của hai bạn",
   PROFILE_SCREENSHOT: "{0} đã chụp màn hình hồ sơ của bạn",
   RECORDING_CHAT_SCREEN: "{0} đang quay cuộc trò chuyện của hai bạn",

@@ -1072,6 +1072,7 @@ const texts: TextTable = {
   ACCOUNT_CLOSED_ELSEWHERE: "你的账号已在你的另一台设备上删除。",
   DEVICE_UNLINKED_ALERT: "这台设备已不再关联你的账号。想在这里使用 Yarvo，请用手机重新关联。",
   NEW_MESSAGE_RECEIVED: "新消息",
+  NO_ROOM_FOR_MESSAGES: "手机上没有空间存放新消息。请删除一些聊天或视频，腾出空间。",
   TOOK_SCREENSHOT: "{0} 对你们的聊天截了屏",
   PROFILE_SCREENSHOT: "{0} 对你的资料截了屏",
   RECORDING_CHAT_SCREEN: "{0} 正在录制你们的聊天",

@@ -1074,6 +1074,7 @@ const texts: TextTable = {
   ACCOUNT_CLOSED_ELSEWHERE: "你的帳戶已在你的另一部裝置上刪除。",
   DEVICE_UNLINKED_ALERT: "這部裝置已不再連結到你的帳戶。如要在這裏使用 Yarvo，請用手機重新連結。",
   NEW_MESSAGE_RECEIVED: "新訊息",
+  NO_ROOM_FOR_MESSAGES: "你的手機沒有空間存放新訊息。請刪除一些對話或影片，騰出空間。",
   TOOK_SCREENSHOT: "{0} 為你們的對話截了圖",
   PROFILE_SCREENSHOT: "{0} 為你的個人檔案截了圖",
   RECORDING_CHAT_SCREEN: "{0} 正在錄製你們的對話",

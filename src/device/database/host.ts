@@ -32,6 +32,15 @@ interface OpenDatabase {
   attached: Map<string, string>;
 }
 
+/** What is in it may leave no room for more, and has its own in the database's file. */
+function emptyLog(connection: Connection): void {
+  try {
+    connection.execute({ sql: "PRAGMA wal_checkpoint" });
+  } catch (error) {
+    if (!isDiskFull(error)) throw error;
+  }
+}
+
 /** Answers requests one at a time. A failure is a reply, never a rejection. */
 export function createEngineHost(storage: EngineStorage): SendToEngine {
   storage.sqlite.vfs_register(storage.vfs, true);
@@ -85,6 +94,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
   async function transact(request: EngineRequest & { op: "transaction" }): Promise<EngineReply> {
     const { connection, statements } = request;
     const dispensable = [...request.dispensable];
+    let isLogEmptied = false;
     let isEmptied = false;
     while (true) {
       try {
@@ -93,6 +103,11 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
         return { results };
       } catch (error) {
         if (!isDiskFull(error)) throw error;
+        if (!isLogEmptied) {
+          emptyLog(connectionOf(connection));
+          isLogEmptied = true;
+          continue;
+        }
         if (isEmptied) {
           await letGo();
           isEmptied = false;

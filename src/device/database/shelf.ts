@@ -37,7 +37,9 @@ export class Shelf {
   size(name: string): number | undefined {
     const file = this.fileOf(name);
     if (!this.#exists(file)) return undefined;
-    return this.#sizeOf(file) + (this.#exists(file + LOG) ? this.#sizeOf(file + LOG) : 0);
+    const size = this.#sizeOf(file);
+    // A log keeps room of its own, and without its database it is worth nothing.
+    return size > 0 && this.#exists(file + LOG) ? size + this.#sizeOf(file + LOG) : size;
   }
 
   replace(name: string, write: (file: string) => void): void {

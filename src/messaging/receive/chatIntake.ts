@@ -1,8 +1,11 @@
 /** Where live messages and waiting ones come together, and what happens to a chat whose messages can't be stored. */
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
+import { sayNews } from "@/core/store";
+import { translateText } from "@/core/texts";
 import { formatUTCYYYYMMDD, getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { isDiskFull } from "@/device/errors";
 import { reconnect } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
 import type { Arrival, Road, Source } from "../arrivals/incoming";
@@ -73,6 +76,7 @@ export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> 
   } catch (error) {
     stalled.add(key);
     retries.schedule(account, key, fetchAgain);
+    if (isDiskFull(error)) sayNews(translateText("NO_ROOM_FOR_MESSAGES"), { hideIcon: true });
     throw error;
   }
   stalled.delete(key);

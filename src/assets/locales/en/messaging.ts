@@ -1,5 +1,7 @@
 export const messaging = {
   NEW_MESSAGE_RECEIVED: "New message",
+  NO_ROOM_FOR_MESSAGES:
+    "There’s no room for new messages on your phone. Erase chats or videos to free some space.",
   TOOK_SCREENSHOT: "{0} took a screenshot of your chat",
   PROFILE_SCREENSHOT: "{0} took a screenshot of your profile",
   RECORDING_CHAT_SCREEN: "{0} is recording your chat",

@@ -3,7 +3,11 @@ import { Pool } from "./pool";
 
 /** Each page comes to the log as two writes: its head, and the page itself. */
 const HEAD_BYTES = 24;
-const ROOM_BYTES = 64 * (HEAD_BYTES + 4096);
+const PAGE_BYTES = 4096;
+const FRAME_BYTES = HEAD_BYTES + PAGE_BYTES;
+const ROOM_BYTES = 64 * FRAME_BYTES;
+/** Of the log itself, ahead of its first page. */
+const LOG_HEAD_BYTES = 32;
 /** The engine may flush in the middle of a page, where a sector ends. The rest of it is no head. */
 const SECTOR_BYTES = 4096;
 
@@ -15,8 +19,9 @@ interface Run {
   endsCommit: boolean;
 }
 
-/** The head of a commit's last page tells how large the database is now; the others say 0. */
-const endsCommit = (head: Uint8Array) => head.subarray(4, 8).some((byte) => byte !== 0);
+/** The head of a commit's last page tells how many pages the database has now; the others say 0. */
+const pagesAfter = (head: Uint8Array) => new DataView(head.buffer, head.byteOffset).getUint32(4);
+const endsCommit = (head: Uint8Array) => pagesAfter(head) > 0;
 
 /**
  * Each write is a call to the browser's own process, so a commit's pages are held and written to
@@ -68,6 +73,15 @@ export class JoiningPool extends Pool {
 
   #join(run: Run, file: number, bytes: Uint8Array, offset: number): number {
     const isHead = bytes.length === HEAD_BYTES;
+    const isWhereHeadsAre = (offset - LOG_HEAD_BYTES) % FRAME_BYTES === 0;
+    if (isHead && isWhereHeadsAre && endsCommit(bytes)) {
+      const pages = pagesAfter(bytes);
+      const failure = this.makeRoomFor(file, pages * PAGE_BYTES);
+      if (failure && pages > this.#pagesBefore(file, offset)) {
+        run.length = 0;
+        return failure;
+      }
+    }
     const follows = run.length > 0 && offset === run.start + run.length;
     if (!follows || run.length + bytes.length > ROOM_BYTES) {
       const failure = this.#letOut(file);
@@ -82,6 +96,20 @@ export class JoiningPool extends Pool {
     if (!isHead && run.endsCommit) return this.#letOut(file);
     run.endsCommit = isHead && endsCommit(bytes);
     return SQLITE_OK;
+  }
+
+  /**
+   * How many pages the database had after the commit before the one that ends here. Its file may have no room for
+   * them where an earlier release wrote them. Then a commit that adds none still goes through, or nobody would get past
+   * the lock.
+   */
+  #pagesBefore(file: number, end: number): number {
+    const head = new Uint8Array(HEAD_BYTES);
+    for (let at = end - FRAME_BYTES; at > 0; at -= FRAME_BYTES) {
+      this.jRead(file, head, at);
+      if (endsCommit(head)) return pagesAfter(head);
+    }
+    return 0;
   }
 
   /** After a failure the engine takes the whole transaction back, and with it all that was held. */

@@ -3,6 +3,8 @@ import {
   SQLITE_FULL,
   SQLITE_IOERR,
   SQLITE_OK,
+  SQLITE_OPEN_MAIN_DB,
+  SQLITE_OPEN_WAL,
 } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
 import type { SqliteModule } from "../../database/module";
 import { isDiskFull } from "../../errors";
@@ -11,6 +13,8 @@ import { isDiskFull } from "../../errors";
 const SPARE_FILES = 4;
 /** Each file begins with its owner's name, and is free until that is written. */
 const HEAD_BYTES = 4096;
+/** What a log keeps for itself. Chromium counts a megabyte for each open file that holds anything. */
+const LOG_BYTES = 1024 * 1024 - HEAD_BYTES;
 
 /** An exception that crossed the engine would leave it in the middle of a write for good. */
 function asResult(operation: () => number): number {
@@ -37,9 +41,18 @@ async function dropHalfMade(folderName: string): Promise<void> {
   await Promise.allSettled(looks);
 }
 
+/**
+ * On a disk that is full to the last byte, its owner still has to get past the lock, and to erase something. Both write to
+ * a database, so its log keeps room of its own, and can always be emptied: see `makeRoomFor`.
+ */
 export class Pool extends AccessHandlePoolVFS {
   /** Files that a full disk left half made. They are counted, and can't be used. */
   #halfMade = 0;
+  /** The last opened file of each database. */
+  readonly #databases = new Map<string, number>();
+  /** The file of each open log's database. */
+  readonly #logs = new Map<number, number | undefined>();
+  readonly #answer = new DataView(new ArrayBuffer(8));
 
   /** The files are opened while the engine still loads. */
   constructor(folder: string) {
@@ -73,6 +86,23 @@ export class Pool extends AccessHandlePoolVFS {
     return files;
   }
 
+  override jOpen(name: string, file: number, flags: number, outFlags: DataView): number {
+    const result = super.jOpen(name, file, flags, outFlags);
+    if (result !== SQLITE_OK) return result;
+    if (flags & SQLITE_OPEN_MAIN_DB) this.#databases.set(name, file);
+    if (flags & SQLITE_OPEN_WAL) {
+      this.#logs.set(file, this.#databases.get(name.replace(/-wal$/, "")));
+      // Where there is no room yet, the next start tries again.
+      this.#growTo(file, LOG_BYTES);
+    }
+    return result;
+  }
+
+  override jClose(file: number): number {
+    this.#logs.delete(file);
+    return super.jClose(file);
+  }
+
   override jWrite(file: number, bytes: Uint8Array, offset: number): number {
     return asResult(() => {
       const isWhole = super.jWrite(file, bytes, offset) === SQLITE_OK;
@@ -82,7 +112,27 @@ export class Pool extends AccessHandlePoolVFS {
   }
 
   override jTruncate(file: number, size: number): number {
-    return asResult(() => super.jTruncate(file, size));
+    const result = asResult(() => super.jTruncate(file, size));
+    // It grows by zeros: nothing of what was in it comes back.
+    if (result === SQLITE_OK && this.#logs.has(file)) this.#growTo(file, LOG_BYTES);
+    return result;
+  }
+
+  /**
+   * For a log's next commit, after which the database has so many bytes. If its file took them only when the log is emptied,
+   * that could fail for ever, and nobody could write any more.
+   */
+  protected makeRoomFor(log: number, bytes: number): number {
+    const database = this.#logs.get(log);
+    return database === undefined ? SQLITE_OK : this.#growTo(database, bytes);
+  }
+
+  #growTo(file: number, bytes: number): number {
+    return asResult(() => {
+      this.jFileSize(file, this.#answer);
+      const isLongEnough = this.#answer.getBigInt64(0, true) >= bytes;
+      return isLongEnough ? SQLITE_OK : super.jTruncate(file, bytes);
+    });
   }
 
   override jSync(file: number, flags: number): number {

@@ -65,6 +65,8 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   // Only the keyboard's focus shows the menu button in place of the time.
   expect(await page.locator("[data-focused]").count()).toBe(0);
 
+  // The list has rolled, and a busy page may take a while to let it rest.
+  await restOf(row(0));
   await swipe(0, -120);
   await expect.poll(() => leftOf(0)).toBeLessThan(-150);
   await swipe(1, -120);

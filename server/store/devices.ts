@@ -63,6 +63,11 @@ const deviceRow = z.object({
   secondStepPending: flagColumn,
   /** The PIN was changed on another device, and this one hasn't shown the new one since. */
   owesNewPin: flagColumn,
+  /**
+   * The same, but for those that a migration had told once more, though most of them know the PIN. Pushes name nobody
+   * there.
+   */
+  namesNobody: flagColumn,
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,
   /** Null until it has connected, or has said what becomes of the data on the device before it. */
@@ -186,7 +191,12 @@ export function deviceStore(db: Database) {
     setSignedIn: set("signedIn"),
     setSecondStepPending: set("secondStepPending"),
     setClearData: set("clearData"),
-    setOwesNewPin: set("owesNewPin"),
+    setOwesNewPin({ account, udid }: DeviceRef, owes: boolean): void {
+      db.run(
+        "UPDATE devices SET owesNewPin = ?1, namesNobody = ?1 WHERE account = ?2 AND udid = ?3",
+        ...[owes, account, udid],
+      );
+    },
     savePresence,
     shareBox,
     emptyBox,
@@ -204,7 +214,10 @@ export function deviceStore(db: Database) {
 
     /** Signed out or not, all but the one on which the PIN was changed. */
     oweNewPin({ account, udid }: DeviceRef): void {
-      db.run("UPDATE devices SET owesNewPin = udid <> ? WHERE account = ?", udid, account);
+      db.run(
+        "UPDATE devices SET owesNewPin = udid <> ?1, namesNobody = udid <> ?1 WHERE account = ?2",
+        ...[udid, account],
+      );
     },
 
     /**

@@ -819,6 +819,8 @@ const TAKEN_BACK_BY_EACH = `
   ALTER TABLE newTakenBack RENAME TO takenBack;
   CREATE INDEX takenBackByAge ON takenBack (at)`;
 
+const NAMES_NOBODY = "ALTER TABLE devices ADD COLUMN namesNobody INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -880,4 +882,5 @@ export const MIGRATIONS: readonly string[] = [
   GONE_BACKUPS,
   PLACES_COUNTED,
   TAKEN_BACK_BY_EACH,
+  NAMES_NOBODY,
 ];

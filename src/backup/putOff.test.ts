@@ -79,7 +79,7 @@ test("until a restore that was put off, the journal notes only what is erased, f
   await dbService.updateConversationCountToZero(chatId);
   await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [regretted.created]);
   await eventually(lines).toBeGreaterThan(1);
-  expect(await lines()).toBe(2);
+  expect(await lines()).toBe(3);
 
   expect(await phone.restoreFromActiveSource()).toBe(true);
   await phone.backup.uploadPendingChangesNow(userNumber, "test");

@@ -124,7 +124,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       .map(({ udid }) => ({ account, udid }));
 
   /** Somebody who knows only the former PIN may have the phone. */
-  const mayReadNames = (phone: DeviceRef) => !store.devices.find(phone)?.owesNewPin;
+  const mayReadNames = (phone: DeviceRef) => !store.devices.find(phone)?.namesNobody;
 
   /** Empty for those who don't want to be named. */
   function nameOf(person: string, phone: DeviceRef): string {
@@ -314,8 +314,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
         if (!isHere(phone)) turns.afterCommit(() => pushService.send(phone, letter));
       }
       if (!isMissed) return;
+      const until = Date.now() + IN_DOUBT_FOR;
       for (const phone of phonesOf(call.to).filter(isHere)) {
-        const isWaiting = () => !hasReached(phone.udid);
+        const isWaiting = () => Date.now() < until && !hasReached(phone.udid);
         tell(phone, { topic: id, isWaiting, compose: () => letterFor(phone) });
       }
     },

@@ -999,6 +999,8 @@ describe("a flood", () => {
   });
 
   test("of a group's members ends too, though each has only a few words for it, and one may put them out", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
     const { phone } = await groupWithBob();
     const message = { type: "text", created: "1", content: "sealed", metaData: padding(10) };
     let passed = 0;

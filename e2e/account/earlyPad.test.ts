@@ -2,7 +2,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
-import { chatScreen, enterChat, openChat } from "../steps/chats";
+import { chatScreen, enterChat, openChat, write } from "../steps/chats";
 import { contactRow, openAda } from "../steps/friends";
 import { signOut } from "../steps/signIn";
 
@@ -202,6 +202,9 @@ const holdWhatFollows = ({ page }: Phone) =>
 
 test("the list that this PIN opens ahead of the rest tells the time as its phone does, locks when it is left, and a tap there waits for its chat", async () => {
   const { ada } = await openAda();
+  // Past midnight, the row would name a day.
+  await openChat(ada, "Ben");
+  await write(ada, "Now");
   await ada.restart();
   await unlock(ada);
   await expect.poll(() => isKept(ada)).toBe(true);
@@ -217,7 +220,7 @@ test("the list that this PIN opens ahead of the rest tells the time as its phone
   await release();
   const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
   await row.waitFor();
-  expect(await row.textContent()).toMatch(/\d:\d\d [AP]M|Yesterday/);
+  expect(await row.textContent()).toMatch(/\d:\d\d [AP]M/);
   await ada.hide();
   expect(await row.count()).toBe(0);
   await ada.bringBack();

@@ -250,7 +250,7 @@ async function release({ siteFolder }: World, version: number): Promise<void> {
   await replaceIn(worker, /"version":"\w+"/, `"version":"${version}"`);
 }
 
-test("a newer release is there for whoever signs up, and is offered in the settings", async () => {
+async function openAheadOfUpdate() {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
   await startPage(phone);
@@ -258,6 +258,11 @@ test("a newer release is there for whoever signs up, and is offered in the setti
   await release(world, 2);
   await phone.open();
   await expect.poll(() => workerState(phone)).toBe("another waits");
+  return { world, phone };
+}
+
+test("a newer release is there for whoever signs up, and is offered in the settings", async () => {
+  const { world, phone } = await openAheadOfUpdate();
   await register(phone, "Ada");
   expect(await releaseOf(phone)).toBe("Release 2");
 
@@ -410,14 +415,7 @@ test("the app can be installed and may load nothing from other hosts", async () 
 });
 
 test("a second window takes the app over, and a browser that lacks something is told so", async () => {
-  const world = await openWorld();
-  const phone = await world.phone("phone-a");
-  await startPage(phone);
-
-  await expect.poll(() => workerState(phone)).toBe("stored");
-  await release(world, 2);
-  await phone.open();
-  await expect.poll(() => workerState(phone)).toBe("another waits");
+  const { phone } = await openAheadOfUpdate();
 
   const elsewhere = /^Yarvo is open in another window/;
   const second = await phone.openSecondTab("/?link=https%3A%2F%2Fyarvo.example%2Finvite%2Fabc");

@@ -16,7 +16,8 @@ export function tokenOf({ headers }: Request): string {
 
 /** For the objects of a backup. */
 export function sessionOf({ backupObjects }: Store, { headers }: Request): DeviceRef | null {
-  const [, basic = ""] = /^Basic (.+)$/.exec(headers.authorization ?? "") ?? [];
+  const [, basic] = /^Basic (.+)$/.exec(headers.authorization ?? "") ?? [];
+  if (!basic) return null;
   const [accessKey = "", secretKey = ""] = Buffer.from(basic, "base64").toString().split(":");
   const sessionToken = String(headers[SESSION_TOKEN_HEADER]);
   return backupObjects.findSession({ accessKey, secretKey, sessionToken });

@@ -73,7 +73,7 @@ export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limi
 
 /** Cuts the connections of answers that nobody takes. Call this once all else listens to `server`. */
 export function watchAnswers(server: Server, context: Context): void {
-  const { limiter, store, addressOf, settings } = context;
+  const { limiter, store, addressOf } = context;
   const answers = new Map<ServerResponse, IncomingMessage>();
   server.on("request", (request: IncomingMessage, response: ServerResponse) => {
     answers.set(response, request);
@@ -89,13 +89,6 @@ export function watchAnswers(server: Server, context: Context): void {
     for (const { socket } of overfull(piles, limiter)) socket.destroy();
   }
 
-  const clock = setInterval(() => {
-    try {
-      cutFullest();
-    } catch (error) {
-      // The database may fail, and nobody else would catch it.
-      settings.reportFault("Looking for answers that nobody takes", error);
-    }
-  }, SECOND);
+  const clock = setInterval(cutFullest, SECOND);
   server.once("close", () => clearInterval(clock));
 }

@@ -30,19 +30,18 @@ export function createDraws() {
     /** Says whether he has won a place. To ask again brings no other lot in the same round. */
     ask(address: string, name: string, every: number): boolean {
       const number = Math.floor(Date.now() / every);
-      const last = rounds.get(address);
       const place = placeOf(address, name);
       const lot = hash("sha256", `${secret} ${number} ${name}`);
-      if (last?.number !== number) {
-        if (last?.name) winners.set(placeOf(address, last.name), true);
-        const isOneLeft = !last?.name || number > last.number + 1;
+      let round = rounds.get(address);
+      if (round?.number !== number) {
+        if (round?.name) winners.set(placeOf(address, round.name), true);
+        const isOneLeft = !round?.name || number > round.number + 1;
         if (isOneLeft) winners.set(place, true);
-        // Whoever has a place draws for no other.
-        rounds.set(
-          address,
-          winners.has(place) ? { number, lot: LAST_LOT, name: null } : { number, lot, name },
-        );
-      } else if (lot < last.lot && !winners.has(place)) rounds.set(address, { number, lot, name });
+        round = { number, lot: LAST_LOT, name: null };
+        rounds.set(address, round);
+      }
+      // Whoever has a place draws for no other.
+      if (lot < round.lot && !winners.has(place)) rounds.set(address, { number, lot, name });
       return winners.has(place);
     },
 

@@ -92,3 +92,22 @@ test("what still lies in the box that a laptop has lost waits for nobody, and no
   expect(groupPosts.hasWaiting(ada, "1")).toBe(false);
   expect(db.has("SELECT 1 FROM fileClaims")).toBe(false);
 });
+
+test("a laptop that is linked anew goes by what its phone knows of a new PIN", async () => {
+  const { accounts, devices } = await openEmpty();
+  const account = "300000001";
+  const [phone, laptop] = [
+    { account, udid: "phone" },
+    { account, udid: "laptop" },
+  ];
+  accounts.create(account, "key", {});
+  devices.setRole(phone, "primary");
+  devices.setRole(laptop, "replaced");
+  for (const changedOn of [phone, laptop]) {
+    devices.oweNewPin(changedOn);
+    devices.setRole(laptop, "replaced");
+    devices.beginLink(laptop, phone);
+    const owes = changedOn === laptop;
+    expect(devices.find(laptop)).toMatchObject({ owesNewPin: owes, namesNobody: owes });
+  }
+});

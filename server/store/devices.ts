@@ -226,9 +226,12 @@ export function deviceStore(db: Database) {
      */
     beginLink(device: DeviceRef, by: DeviceRef): void {
       const isNew = !isLinked(find(device));
-      const owesNewPin = find(by)?.owesNewPin ?? false;
+      const { owesNewPin = false, namesNobody = false } = find(by) ?? {};
       setRole(device, "linked");
-      if (isNew || owesNewPin) set("owesNewPin")(device, owesNewPin);
+      if (isNew || owesNewPin) {
+        set("owesNewPin")(device, owesNewPin);
+        set("namesNobody")(device, namesNobody);
+      }
       if (isNew) setLinkingSince(device, Date.now());
     },
 

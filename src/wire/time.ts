@@ -17,7 +17,7 @@ export function boundedTime(time: number, now: number): number {
   return isPlausible(time, now) ? time : now;
 }
 
-const MINUTE_MS = 60_000;
+export const MINUTE_MS = 60_000;
 
 /**
  * When a mute began: as it was chosen, though it may be told much later. No phone tells of one that has run out, so

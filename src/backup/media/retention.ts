@@ -212,13 +212,15 @@ export async function deleteOrphanedBackupMedia(
 }
 
 /**
- * Whether files lie on the server that the person has left out of the backup since. Until a restore has ended, some may be
+ * The files on the server that the person has left out of the backup since. Until a restore has ended, some may be
  * nowhere else.
  */
-export async function hasLeftOutMedia(account: string): Promise<boolean> {
-  if (isBackupMediaIncluded(account) || isRestoreInFlight(account)) return false;
-  return uploadedIn(await readMediaLedger(account)).length > 0;
+async function leftOutMedia(account: string): Promise<string[]> {
+  if (isBackupMediaIncluded(account) || isRestoreInFlight(account)) return [];
+  return uploadedIn(await readMediaLedger(account));
 }
+
+export const hasLeftOutMedia = async (account: string) => (await leftOutMedia(account)).length > 0;
 
 /**
  * Deletes the files that the backup leaves out without a week's grace, for somebody who needs their room. Where that
@@ -226,8 +228,8 @@ export async function hasLeftOutMedia(account: string): Promise<boolean> {
  */
 export async function deleteLeftOutMedia(account: string): Promise<void> {
   await stopBackupMediaQueue(account);
-  if (!(await hasLeftOutMedia(account))) return;
-  const names = uploadedIn(await readMediaLedger(account));
+  const names = await leftOutMedia(account);
+  if (names.length === 0) return;
   // Twice the grace: a clock that is put back meanwhile mustn't make a deleted file count as stored.
   await appendMediaLedger(account, names, "orphan", getAccurateTime() - 2 * ORPHAN_GRACE_MS);
   backupPrefs.retentionLastRunAt.of(account).remove();

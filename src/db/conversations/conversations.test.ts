@@ -389,12 +389,3 @@ test("who may save is taken over from an earlier release, for each account by it
   await restartDatabase();
   expect(await db.maySaveFrom(CHAT)).toBe(false);
 });
-
-test("a purge of old messages takes no date from what was chosen for their chat", async () => {
-  await addChat();
-  const chosen = { chatId: CHAT, messageId: "setting allowDownload", erasedAt: 1 };
-  await storeRow("erasedMessages", { ...chosen, erasedFor: ME, author: ME });
-  await addMessage("1000000000000", { renderTime: 1 });
-  expect(await db.purgeMessages(ME, 3600)).toHaveLength(1);
-  expect(await db.getProtections(ME)).toMatchObject([{ type: "allowDownload", chosenAt: 1 }]);
-});

@@ -12,9 +12,9 @@ const HAS_NOTE = `erasedMessages.erasedFor = conversations.isChatFor
   AND erasedMessages.chatId = conversations.chatId AND messageId = '${PINNED}'`;
 /** A group stays when it is erased, and so does its pin. */
 const IS_PAIR = "conversations.isGroup IS NOT 1";
-/** Both are SQL expressions. A purge of old messages is no erasure of their chat, and sets the first limit alone. */
+/** Both parameters are SQL expressions. */
 export const erasedUpTo = (account: string, chatId: string) =>
-  `SELECT ifnull(max(min(upTo, max(keptOutUpTo, seenUpTo))), 0) FROM erasures
+  `SELECT ifnull(max(upTo), 0) FROM erasures
    WHERE erasures.erasedFor = ${account} AND erasures.chatId IN (${chatId}, '')`;
 const ERASED_UP_TO = `${erasedUpTo("conversations.isChatFor", "conversations.chatId")} AND ${IS_PAIR}`;
 const PIN_THAT_HOLDS = `ifnull((SELECT CAST(erasedAt AS TEXT) FROM erasedMessages

@@ -93,10 +93,7 @@ export function getPartedIn(
 
 /** When the account blocked somebody, as far as this device knows; null if it hasn't, or has lifted that. */
 export async function getBlockedAt(userNumber: string, account: string): Promise<number | null> {
-  const [friend] = await readRows<{ blockedAt: number | null }>(
-    "SELECT blockedAt FROM friends WHERE friendOf = ? AND userNumber = ?",
-    [account, userNumber],
-  );
+  const friend = await findRow("friends", { friendOf: account, userNumber });
   return friend?.blockedAt ?? null;
 }
 

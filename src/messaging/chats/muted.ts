@@ -1,8 +1,7 @@
 import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom } from "@/wire/fields";
 import type { ConversationInput } from "@/wire/records/conversation";
-
-export const MINUTE_MS = 60_000;
+import { MINUTE_MS } from "@/wire/time";
 
 /** By the clock: a stored mute stays on its chat until the next connection settles it. */
 export function isMuteOn({ mutedAt, mutedDuration }: ConversationInput): boolean {

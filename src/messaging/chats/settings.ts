@@ -12,7 +12,7 @@ import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
-import { muteBegun } from "@/wire/time";
+import { MINUTE_MS, muteBegun } from "@/wire/time";
 import { inChatOrder } from "../arrivals/order";
 import {
   commitAndSync,
@@ -20,7 +20,7 @@ import {
   noteIfLatestChoice,
   openTelling,
 } from "../telling/ownDevices";
-import { isMuteOn, MINUTE_MS } from "./muted";
+import { isMuteOn } from "./muted";
 
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
 type Setting = Chat<never> & Partial<ChatDetails>;

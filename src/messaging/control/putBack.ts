@@ -31,7 +31,7 @@ async function partAgain(absence: Absence, account: string): Promise<void> {
     try {
       await parting();
     } catch (error) {
-      // His account is younger than the copy, or another device has lifted the block since.
+      // His account is younger than the copy, or another device has undone it since.
       if (!isRefused(error)) throw error;
     }
   }

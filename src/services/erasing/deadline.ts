@@ -61,20 +61,19 @@ export function openedWithoutPin(account: string): void {
   lastProofGiven();
 }
 
-/** To be told when the passkey or the password, which such an opening may wait for, has followed. */
-export function lastProofGiven(): void {
+function putOffIf(isOpen: boolean): void {
   const account = currentUserNumber();
-  if (account && account === opened && areChatsUnlocked()) putOff(account);
+  if (account && account === opened && isOpen) putOff(account);
 }
+
+/** To be told when the passkey or the password, which such an opening may wait for, has followed. */
+export const lastProofGiven = (): void => putOffIf(areChatsUnlocked());
 
 /**
  * Call it when somebody leaves the app, and once a mailed code has opened the chats. A window may have stayed in view
  * for weeks since the PIN that opened it, and the next start would erase chats that were in use until now.
  */
-export function openChatsUsed(): void {
-  const account = currentUserNumber();
-  if (account && account === opened && mayShowChats()) putOff(account);
-}
+export const openChatsUsed = (): void => putOffIf(mayShowChats());
 
 /** Counts a sign-out or a switch as use. Afterwards only somebody who types the PIN can put the deadline off. */
 export function sessionLeft(): void {

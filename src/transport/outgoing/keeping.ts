@@ -3,6 +3,7 @@ import type { PendingSocketEvent } from "@/db/pendingEvents";
 import { EConvoType, EGroupEvents, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { MINUTE_MS } from "@/wire/time";
 
 /**
  * `first`: stored before it is sent. `whenLost`: stored only once it is known not to have arrived,
@@ -23,7 +24,6 @@ const BY_NAME = new Map<string, Keeping>([
   [EScoketEvents.JOINFRIENDSROOM, "whenLost"],
 ]);
 
-const MINUTE_MS = 60_000;
 /** For how long others may still wait for a piece of news. */
 export const NEWS_LIFE_MS = 48 * 60 * MINUTE_MS;
 /**

@@ -70,7 +70,8 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
     },
     async restart() {
       await Promise.allSettled([saveWhatCanBe(), wakeServiceWorker()]);
-      if (await isNextReleaseHere()) location.replace(UPDATE);
+      // Whatever the browser answers, the app has to start again.
+      if (await isNextReleaseHere().catch(() => false)) location.replace(UPDATE);
       else location.reload();
       // The page runs on for a moment.
       await new Promise(() => {});

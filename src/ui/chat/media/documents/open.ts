@@ -65,7 +65,7 @@ export async function openDocumentViewer(message: MessageRecord): Promise<void> 
   const isHere = mediaStateOf(message) === "ready";
   const file = isHere ? pathFinder(message.content) : "";
   const fileType = getFileExtension(file);
-  const canSave = mayPassOn(message) || (await mustBeSaved({ file, fileType }));
+  const canSave = mayPassOn(message) || (isHere && (await mustBeSaved({ file, fileType })));
   const fileName = message.imageMetaData.fileName ?? "";
   const fromChat = message.conversationId;
   void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave, fromChat });

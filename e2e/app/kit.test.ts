@@ -18,23 +18,11 @@ const answers = (phone: Phone, text: string, step: () => Promise<unknown>) =>
 
 const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent);
 
-test("by finger: rows swipe, a held row answers, and sheets follow", async () => {
+test("a row is pressed as the finger lifts, but none by the finger that stops a rolling list", async () => {
   const phone = await openGallery("small");
   const { page } = phone;
   const row = (index: number) => page.getByTestId(`row${index}`);
-  const leftOf = async (index: number) => (await boxOf(row(index))).x;
-  async function swipe(index: number, dx: number) {
-    const finger = await putFingerOn(row(index), { dx });
-    await finger.lift();
-  }
-
-  // The title stays in the middle, however many controls stand on one side.
-  const title = await boxOf(page.getByRole("heading", { name: "Kit" }));
-  expect(title.x + title.width / 2).toBeCloseTo(SIZES.small.width / 2, 0);
-
-  // Faces come out of the device's cache, and of 5,000 rows only those near the screen exist.
   await row(0).locator("img[src^='blob:']").waitFor();
-  expect(await page.getByTestId(/^row\d+$/).count()).toBeLessThan(30);
 
   // The finger that stops a rolling list presses nothing.
   const { x, y } = await boxOf(row(3));
@@ -64,9 +52,26 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   expect(await page.evaluate("made")).toEqual(["click after 0"]);
   // Only the keyboard's focus shows the menu button in place of the time.
   expect(await page.locator("[data-focused]").count()).toBe(0);
+});
 
-  // The list has rolled, and a busy page may take a while to let it rest.
-  await restOf(row(0));
+test("by finger: rows swipe, a held row answers, and sheets follow", async () => {
+  const phone = await openGallery("small");
+  const { page } = phone;
+  const row = (index: number) => page.getByTestId(`row${index}`);
+  const leftOf = async (index: number) => (await boxOf(row(index))).x;
+  async function swipe(index: number, dx: number) {
+    const finger = await putFingerOn(row(index), { dx });
+    await finger.lift();
+  }
+
+  // The title stays in the middle, however many controls stand on one side.
+  const title = await boxOf(page.getByRole("heading", { name: "Kit" }));
+  expect(title.x + title.width / 2).toBeCloseTo(SIZES.small.width / 2, 0);
+
+  // Faces come out of the device's cache, and of 5,000 rows only those near the screen exist.
+  await row(0).locator("img[src^='blob:']").waitFor();
+  expect(await page.getByTestId(/^row\d+$/).count()).toBeLessThan(30);
+
   await swipe(0, -120);
   await expect.poll(() => leftOf(0)).toBeLessThan(-150);
   await swipe(1, -120);

@@ -1,4 +1,3 @@
-import { join } from "node:path";
 import { APP_SETTINGS } from "@server/seed/appSettings";
 import { expect, onTestFinished, test } from "vitest";
 import { APP_BUILD } from "@/wire/version";
@@ -6,7 +5,7 @@ import type { Phone } from "../harness";
 import { enterPin, frontScreen } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
-import { replaceIn } from "../steps/releases";
+import { release, releaseOf } from "../steps/releases";
 
 const SECRET = "The key is under the mat";
 
@@ -45,16 +44,10 @@ test("an update that comes while the app is locked opens nothing, and the PIN is
   await frontScreen(ada, "UpdateScreen").waitFor();
   await expectNothing();
   // The new release, in which half a PIN isn't taken up again.
-  const [page, worker] = ["index.html", "service-worker.js"].map((name) =>
-    join(world.siteFolder, name),
-  );
-  await replaceIn(page ?? "", /(?<=name="description" content=")[^"]*/, "Release 2");
-  await replaceIn(worker ?? "", /"version":"\w+"/, '"version":"2"');
+  await release(world, 2);
   serve(LINK_ANDROID_BUILD);
   await ada.tap("Update now");
-  await expect
-    .poll(() => ada.page.locator('meta[name="description"]').getAttribute("content"))
-    .toBe("Release 2");
+  await expect.poll(() => releaseOf(ada)).toBe("Release 2");
   await enterPin(ada, "80");
   await expectNothing();
 

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { PROBE_PATH } from "../harness/site";
 import type * as DeviceProbe from "../probes/device.probe";
-import { limitStorage } from "../steps/storage";
+import { leaveRoom, limitStorage, usedBytes } from "../steps/storage";
 
 const KEY = "5a".repeat(32);
 const SECRET = "meet-me-at-the-old-mill";
@@ -32,11 +32,6 @@ async function filesHolding(phone: Phone, text: string): Promise<string[]> {
     if (bytes?.includes(text)) holding.push(path);
   }
   return holding;
-}
-
-async function usedBytes(phone: Phone): Promise<number> {
-  const session = await phone.page.context().newCDPSession(phone.page);
-  return (await session.send("Storage.getUsageAndQuota", { origin: phone.origin })).usage;
 }
 
 test("a browser killed in the middle of writes loses no commit and keeps a whole copy", async () => {
@@ -171,7 +166,7 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
   expect(await usedBytes(phone)).toBeLessThan(used + 1_000_000);
 
   // Leaves enough room to make a file, and too little to write into it.
-  await limitStorage(phone, (await usedBytes(phone)) + 300_000);
+  await leaveRoom(phone, 300_000);
   for (const name of ["second.sqlite", "third.sqlite"]) {
     await expect(device.copyTo(name)).rejects.toThrow("No space");
   }

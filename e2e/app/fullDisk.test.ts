@@ -5,15 +5,13 @@ import { BLANK_PATH, type Phone } from "../harness";
 import { enterPin, frontScreen, unlock } from "../steps/accounts";
 import { chatScreen, messageField, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { leaveRoom } from "../steps/storage";
 
 /** Ends the browser, and starts the app where the site may store no byte more. */
 async function restartFull(phone: Phone): Promise<void> {
   await phone.kill();
   await phone.start(BLANK_PATH);
-  const browser = await phone.page.context().newCDPSession(phone.page);
-  const { origin } = phone;
-  const { usage: quotaSize } = await browser.send("Storage.getUsageAndQuota", { origin });
-  await browser.send("Storage.overrideQuotaForOrigin", { origin, quotaSize });
+  await leaveRoom(phone, 0);
   await phone.open();
 }
 

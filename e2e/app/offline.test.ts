@@ -14,13 +14,11 @@ import { leaveProfile, messageRow, messageRows, openChat, write } from "../steps
 import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
 import { attach, fixture, sendFrom } from "../steps/picking";
-import { replaceIn } from "../steps/releases";
+import { release, releaseOf, releasePage, replaceIn } from "../steps/releases";
 import { openSettings, settingRow } from "../steps/settings";
+import { leaveRoom, limitStorage } from "../steps/storage";
 
 const startPage = (phone: Phone) => phone.page.locator("#splash").waitFor({ state: "hidden" });
-
-const releaseOf = (phone: Phone) =>
-  phone.page.locator('meta[name="description"]').getAttribute("content");
 
 const workerState = (phone: Phone) =>
   phone.page.evaluate(async () => {
@@ -28,8 +26,6 @@ const workerState = (phone: Phone) =>
     if (registration?.waiting) return "another waits";
     return navigator.serviceWorker.controller ? "stored" : "not stored";
   });
-
-const DESCRIPTION = /(?<=name="description" content=")[^"]*/;
 
 /** Empties the browser's own cache, which would hide what the service worker lacks. */
 async function forgetDownloads(phone: Phone): Promise<void> {
@@ -56,15 +52,14 @@ test("once loaded, the app opens without a network and takes a new release at it
   await startPage(phone);
   const first = await releaseOf(phone);
 
-  await replaceIn(join(world.siteFolder, "index.html"), DESCRIPTION, "The second release");
-  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await release(world, 2);
   await phone.restoreNetwork();
   await phone.open();
   await expect.poll(() => workerState(phone)).toBe("another waits");
   expect(await releaseOf(phone)).toBe(first);
 
   await phone.restart();
-  await expect.poll(() => releaseOf(phone)).toBe("The second release");
+  await expect.poll(() => releaseOf(phone)).toBe("Release 2");
   await startPage(phone);
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
@@ -184,17 +179,14 @@ test("an update that has no room says so and takes none, and one that is overtak
   await phone.open();
   await phone.sees("Update now");
 
-  const browser = await phone.page.context().newCDPSession(phone.page);
-  const { origin } = phone;
-  const { usage } = await browser.send("Storage.getUsageAndQuota", { origin });
-  await browser.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: usage + 1_000_000 });
+  await leaveRoom(phone, 1_000_000);
   await releaseLarger(world, "2");
   await phone.tap("Update now");
   await phone.sees(/Free some space/);
   // The app may be trying once more by itself.
   await expect.poll(cachesOn).toEqual([running, "no-room"]);
 
-  await browser.send("Storage.overrideQuotaForOrigin", { origin });
+  await limitStorage(phone);
   const lookForUpdate = () =>
     phone.page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
   await lookForUpdate();
@@ -209,9 +201,6 @@ test("a release that takes over leaves what a newer one has stored by then", asy
   const phone = await world.phone("phone-a");
   await startPage(phone);
   await expect.poll(() => workerState(phone)).toBe("stored");
-  const [page, worker] = ["index.html", "service-worker.js"].map((name) =>
-    join(world.siteFolder, name),
-  );
   const lookForUpdate = () =>
     phone.page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()));
   const isPageStored = (release: string) =>
@@ -220,13 +209,12 @@ test("a release that takes over leaves what a newer one has stored by then", asy
       release,
     );
 
-  await replaceIn(page ?? "", DESCRIPTION, "Release 2");
-  await replaceIn(worker ?? "", /"version":"\w+"/, '"version":"2"');
+  await release(world, 2);
   await lookForUpdate();
   await expect.poll(() => workerState(phone)).toBe("another waits");
 
   // The third has a new file, which takes its time.
-  await replaceIn(page ?? "", DESCRIPTION, "Release 3");
+  await releasePage(world, 3);
   await releaseLarger(world, "3");
   phone.line.slowTo(500_000);
   await lookForUpdate();
@@ -243,12 +231,6 @@ test("a release that takes over leaves what a newer one has stored by then", asy
   await phone.open();
   expect(await releaseOf(phone)).toBe("Release 3");
 });
-
-async function release({ siteFolder }: World, version: number): Promise<void> {
-  await replaceIn(join(siteFolder, "index.html"), DESCRIPTION, `Release ${version}`);
-  const worker = join(siteFolder, "service-worker.js");
-  await replaceIn(worker, /"version":"\w+"/, `"version":"${version}"`);
-}
 
 async function openAheadOfUpdate() {
   const world = await openWorld();
@@ -365,8 +347,7 @@ test("other files are kept from their first use on, into the next release, and n
   // The server moves on: it has lost two files, and has another under an old name.
   await Promise.all([used, unused].map((path) => rm(join(world.siteFolder, path))));
   await writeFile(join(world.siteFolder, replaced), "of the second release");
-  await replaceIn(join(world.siteFolder, "index.html"), DESCRIPTION, "The second release");
-  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await release(world, 2);
   await forgetDownloads(phone);
   expect(await loads(phone, used)).toBe(true);
   expect(await loads(phone, unused)).toBe(false);
@@ -374,7 +355,7 @@ test("other files are kept from their first use on, into the next release, and n
 
   await expect.poll(() => workerState(phone)).toBe("another waits");
   await phone.page.reload();
-  await expect.poll(() => releaseOf(phone)).toBe("The second release");
+  await expect.poll(() => releaseOf(phone)).toBe("Release 2");
   await frontScreen(phone, "initSelectionPage").waitFor();
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
   expect(await loads(phone, used)).toBe(true);

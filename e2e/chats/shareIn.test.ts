@@ -5,6 +5,7 @@ import type { Phone } from "../harness";
 import { unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { leaveRoom, limitStorage } from "../steps/storage";
 
 interface Shared {
   name: string;
@@ -106,14 +107,10 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
 
   // The share is too large for the disk: it is dropped, the person is told, and the app still has
   // the room that it needs.
-  const browser = await ada.page.context().newCDPSession(ada.page);
-  const limitStorage = (quotaSize?: number) =>
-    browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
-  const used = await ada.page.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
-  await limitStorage(used + 2_000_000);
+  await leaveRoom(ada, 2_000_000);
   const video = { name: "long.mp4", type: "video/mp4", base64: "A".repeat(8_000_000) };
   await shareWith(ada, { files: [video] });
-  await limitStorage();
+  await limitStorage(ada);
   await Promise.all([unlock(ada), ada.sees(/Couldn’t take in what you shared/)]);
   await kept(ada).toBe(false);
 

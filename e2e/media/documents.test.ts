@@ -139,6 +139,11 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   expect(await button(viewer(ben), "Save").count()).toBe(0);
   await leaveBy(ben, "Back");
 
+  await probeOf(ben).loseFiles();
+  await open(ben, "torn.pdf");
+  await viewer(ben).getByText("Not on this device").waitFor();
+  await leaveBy(ben, "Back");
+
   // A sound is heard without the right to save it.
   await attach(ada, "Document", { name: "song.m4a", mimeType: "", buffer: toneOf(440, 10) });
   await leaveBy(ada, "Send");

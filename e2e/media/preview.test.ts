@@ -12,6 +12,7 @@ import { messageField, messageRow, messageRows, openChat } from "../steps/chats"
 import { addFriend, openFriends } from "../steps/friends";
 import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
+import { leaveRoom, limitStorage } from "../steps/storage";
 
 /** This photo is stored 320 by 240 with a red and a blue half. Upright, red is on top. Its notes name a place. */
 const PHOTO = fixture("sideways.jpg");
@@ -181,9 +182,6 @@ test("photos and videos go from the picker to the friend, upright and without th
   await eventually(() => arrived("image")).toHaveLength(3);
 
   // Photos that find no room stay in their preview, with their caption, for another try.
-  const browser = await page.context().newCDPSession(page);
-  const limitStorage = (quotaSize?: number) =>
-    browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
   const large = { name: "large.png", mimeType: "image/png", buffer: largePicture() };
   for (const [entry, file, modal, type, sent] of [
     ["Photos", large, "ChatImageModal", "image", 4],
@@ -191,12 +189,11 @@ test("photos and videos go from the picker to the friend, upright and without th
   ] as const) {
     await attach(ada, entry, file);
     await caption.fill("Snow");
-    const used = await page.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
-    await limitStorage(used + 200_000);
+    await leaveRoom(ada, 200_000);
     await ada.tap("Send");
     await ada.sees(/no room for this file on your phone/);
     await ada.tap("OK");
-    await limitStorage();
+    await limitStorage(ada);
     // Even two quick clicks send the file only once.
     await page.getByTestId(`modal_${modal}`).getByRole("button", { name: "Send" }).dblclick();
     await eventually(() => arrived(type)).toHaveLength(sent);

@@ -2,6 +2,7 @@ import { readdir, truncate } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { openWorld } from "../harness";
+import { leaveRoom, limitStorage } from "../steps/storage";
 
 type Probe = typeof import("../probes/transfer.probe");
 
@@ -34,14 +35,11 @@ test("files pass through the workers byte for byte; a cut one and a full disk ar
   expect((await ben.receive(adaNumber)).failure).toContain("damaged");
   expect(await ben.countMediaFiles()).toBe(3);
 
-  const session = await phoneB.page.context().newCDPSession(phoneB.page);
-  const { origin } = phoneB;
-  const { usage } = await session.send("Storage.getUsageAndQuota", { origin });
-  await session.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: usage + 8 * MB });
+  await leaveRoom(phoneB, 8 * MB);
   await ada.send(benNumber, [large]);
   expect((await ben.receive(adaNumber)).failure).toContain("no room");
   expect(await ben.countMediaFiles()).toBe(3);
-  await session.send("Storage.overrideQuotaForOrigin", { origin });
+  await limitStorage(phoneB);
   const late = await ben.receive(adaNumber);
   expect(await ben.digestsOf(late.paths)).toEqual(await ada.digestsOf([large]));
 });

@@ -46,6 +46,9 @@ export async function storedFiles(): Promise<string[]> {
   return files.map(({ path }) => path).filter((path) => !path.endsWith("/YARVO_GARBAGE.txt"));
 }
 
+/** As after a restore that left them behind. */
+export const loseFiles = async () => device.files.deleteLocalFiles(await storedFiles());
+
 /** As if the friend had never brought their app up to date. */
 export async function giveOldApp(userNumber: string, appVersion: string): Promise<void> {
   await dbService.updateFriend({ userNumber, appVersion });

@@ -1,4 +1,6 @@
 import { readFile, rename, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Phone, World } from "../harness";
 
 /**
  * Changes a file of the site at one go. The app may look for a new release at any moment, and a browser takes even an
@@ -8,3 +10,20 @@ export async function replaceIn(file: string, from: RegExp, to: string): Promise
   await writeFile(`${file}.new`, (await readFile(file, "utf8")).replace(from, to));
   await rename(`${file}.new`, file);
 }
+
+/** The first half of a release: its page, which nobody fetches before the service worker is another too. */
+export function releasePage({ siteFolder }: World, version: number): Promise<void> {
+  const page = join(siteFolder, "index.html");
+  return replaceIn(page, /(?<=name="description" content=")[^"]*/, `Release ${version}`);
+}
+
+/** Has the site go on to another release. */
+export async function release(world: World, version: number): Promise<void> {
+  await releasePage(world, version);
+  const worker = join(world.siteFolder, "service-worker.js");
+  await replaceIn(worker, /"version":"\w+"/, `"version":"${version}"`);
+}
+
+/** The name of the release that the phone shows. */
+export const releaseOf = (phone: Phone) =>
+  phone.page.locator('meta[name="description"]').getAttribute("content");

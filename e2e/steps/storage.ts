@@ -5,3 +5,14 @@ export async function limitStorage(phone: Phone, quotaSize?: number): Promise<vo
   const browser = await phone.page.context().newCDPSession(phone.page);
   await browser.send("Storage.overrideQuotaForOrigin", { origin: phone.origin, quotaSize });
 }
+
+/** Those that the app has taken. */
+export async function usedBytes(phone: Phone): Promise<number> {
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  return (await browser.send("Storage.getUsageAndQuota", { origin: phone.origin })).usage;
+}
+
+/** Leaves the app room for so many bytes more. */
+export async function leaveRoom(phone: Phone, bytes: number): Promise<void> {
+  await limitStorage(phone, (await usedBytes(phone)) + bytes);
+}

@@ -10,7 +10,6 @@ import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
 import { createWaits, type Waits } from "../security/waits";
 import { beginRequest } from "../stretches";
-import { createTally } from "../tally";
 import { senderOf } from "./callers";
 import { createTransfers } from "./transfers";
 
@@ -55,7 +54,6 @@ export function admitRequests(
   app: FastifyInstance,
   { limiter, addressOf, underWay, store }: Context,
 ): TakeTurn {
-  const held = createTally();
   const transfers = createTransfers(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
@@ -93,10 +91,6 @@ export function admitRequests(
     });
   }
 
-  function change(address: string, kilobytes: number): void {
-    for (const [name, part] of countedFor(address)) held.add(name, kilobytes * part);
-  }
-
   /** An answer that waits behind another one never hears that their connection has closed. */
   function unansweredOn(socket: Socket): Set<() => void> {
     const known = unanswered.get(socket);
@@ -113,7 +107,9 @@ export function admitRequests(
   function hasSpace(address: string, kilobytes: number): boolean {
     const most = limiter.most("requestKbByAddress");
     return countedFor(address).every(([name, part]) => {
-      while (held.of(name) + kilobytes * part > most) if (!transfers.giveUpOne(name)) return false;
+      while ((transfers.sizeOf(name) + kilobytes) * part > most) {
+        if (!transfers.giveUpOne(name)) return false;
+      }
       return true;
     });
   }
@@ -131,7 +127,6 @@ export function admitRequests(
     function follow(): void {
       const isHeld = !isOver || waits.isWaiting();
       if (isHeld === (transfer !== null)) return;
-      change(address, isHeld ? size : -size);
       transfer?.forget();
       const beginning = { address, request: raw, response, waits, size, release };
       transfer = isHeld ? transfers.add(beginning) : null;
@@ -150,9 +145,7 @@ export function admitRequests(
       // Somebody there makes way, and be it this one.
       hasSpace(address, LEAST_KB);
       size += LEAST_KB;
-      if (!transfer) return;
-      change(address, LEAST_KB);
-      transfer.resize(size);
+      transfer?.resize(size);
     };
     follow();
     releases.add(release);

@@ -154,6 +154,9 @@ export function createTransfers(store: Store) {
   }
 
   return {
+    /** The sizes of all that an address or a network has under way. */
+    sizeOf: (name: string) => byName.get(name)?.size ?? 0,
+
     /** `release` is called when the request is given up. */
     add(given: Beginning) {
       const { request, response } = given;

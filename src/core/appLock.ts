@@ -97,7 +97,8 @@ export function areChatsUnlocked(): boolean {
  * Whether anything of the account's chats may show now, be it a screen, a banner, a badge or what a link
  * leads to. With nobody signed in there is nothing to hide.
  */
-export const mayShowChats = (): boolean => areChatsUnlocked() && !isAppLocked();
+export const mayShowChats = (): boolean =>
+  areChatsUnlocked() && !isCoverShown("showedStealthCover");
 
 /** Hears of every change to the answers above, in the shape `useSyncExternalStore` reads. */
 export function subscribeToLock(listener: () => void): () => void {

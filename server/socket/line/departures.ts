@@ -76,21 +76,24 @@ export function createDepartures(wire: Socket["conn"]) {
     asked.push({ upTo: sent, at: performance.now() });
     askedUpTo = sent;
   });
-  wire.on("packet", ({ type }) => {
-    const answered = type === "pong" && asked.shift();
-    if (!answered) return;
-    const { upTo, at, goOn } = answered;
-    arrived = upTo;
-    goOn?.();
-    const took = performance.now() - at;
-    fastest = Math.min(fastest, took);
-    if (chats.size === 0) return;
-    window += took - fastest < WAITED ? ASK_EVERY : -ASK_EVERY;
-    window = Math.min(WINDOW.most, Math.max(WINDOW.least, window));
-    letSomeGo();
-  });
 
   return {
+    /** To be called at each `pong`. False when nothing was asked. */
+    hearAnswer(): boolean {
+      const answered = asked.shift();
+      if (!answered) return false;
+      const { upTo, at, goOn } = answered;
+      arrived = upTo;
+      goOn?.();
+      const took = performance.now() - at;
+      fastest = Math.min(fastest, took);
+      if (chats.size === 0) return true;
+      window += took - fastest < WAITED ? ASK_EVERY : -ASK_EVERY;
+      window = Math.min(WINDOW.most, Math.max(WINDOW.least, window));
+      letSomeGo();
+      return true;
+    },
+
     /** In bytes. */
     waiting: () => waiting,
 

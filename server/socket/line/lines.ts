@@ -115,8 +115,6 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   let untrustedBytes = 0;
   const unsent = { queued: 0, leaving: 0, stuckSeconds: 0 };
   const departures = createDepartures(wire);
-  /** Pings. The more a line is sent, the more there are, so their answers are no signals that it may be cut for. */
-  let unanswered = 0;
   let signals = 0;
   let silentSeconds = 0;
   let hasConnected = false;
@@ -197,16 +195,14 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     process.nextTick(() => stream?.uncork());
   });
   wire.on("packet", ({ type, data }) => {
-    if (type === "pong" && unanswered > 0) {
-      unanswered -= 1;
-      unsent.stuckSeconds = 0;
-    } else if (type !== "message") line.countSignal();
+    // The more a line is sent, the more it is asked, so its answers are no signals that it may be cut for.
+    if (type === "pong" && departures.hearAnswer()) unsent.stuckSeconds = 0;
+    else if (type !== "message") line.countSignal();
     else if (!isExpected(data)) line.cut();
     else if (data[0] === EVENT) mayRead(BYTES_PER_EVENT);
     else line.countSignal();
   });
-  wire.on("packetCreate", ({ type, data = "" }) => {
-    if (type === "ping") unanswered += 1;
+  wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
     unsent.queued += data.length;
   });

@@ -130,6 +130,15 @@ export function mayFollow(
   return isNext;
 }
 
+/** The way to each who is told something in a group, and what it takes up there. */
+function waysToAll(limiter: Limiter, sender: Asker, people: readonly string[], message: object) {
+  const others = people.filter((to) => to !== sender.account);
+  return {
+    ways: others.map(waysFrom(limiter, sender)),
+    share: { kilobytes: kilobytesOf(message), isAnswered: false },
+  };
+}
+
 /** The same for all who are told something in a group. It counts once it is sent, by `countTold`. */
 export function mayTellAll(
   { limiter }: Pick<Context, "limiter">,
@@ -138,9 +147,7 @@ export function mayTellAll(
   message: object,
 ): boolean {
   if (isOff(limiter)) return true;
-  const wayTo = waysFrom(limiter, sender);
-  const share = { kilobytes: kilobytesOf(message), isAnswered: false };
-  const ways = people.filter((to) => to !== sender.account).map(wayTo);
+  const { ways, share } = waysToAll(limiter, sender, people, message);
   // Somebody who is flooded from many networks mustn't silence his groups. One that is flooded itself has to wait.
   const isNext =
     ways.every((way) => way.isFree(share, { isAlone: true })) &&
@@ -157,7 +164,6 @@ export function countTold(
   message: object,
 ): void {
   if (isOff(limiter)) return;
-  const wayTo = waysFrom(limiter, sender);
-  const share = { kilobytes: kilobytesOf(message), isAnswered: false };
-  for (const to of people) if (to !== sender.account) wayTo(to).count(share);
+  const { ways, share } = waysToAll(limiter, sender, people, message);
+  for (const way of ways) way.count(share);
 }

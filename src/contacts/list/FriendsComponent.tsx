@@ -2,7 +2,6 @@ import { useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { requireSocketConnection } from "@/core/server/connection";
-import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";
@@ -17,6 +16,7 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { type SwipeAction, SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
+import { CallShortcut } from "../CallShortcut";
 import { callContact } from "../calling";
 import styles from "./list.module.css";
 
@@ -86,7 +86,6 @@ function useRemovalActions(user: FriendProfile, onRemoved?: () => void) {
 export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
   const { userNumber, userName } = user;
   const { isBusy, actions } = useRemovalActions(user, props.onRemoved);
-  const isInCall = useIsInCall();
   if (!user.isInMyContacts) return null;
 
   const openChat = () => openQuickChat(createChatID(userNumber), user);
@@ -103,20 +102,8 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
       )}
       {!props.hideCallOptions && (
         <>
-          <IconButton
-            name="VideoCall"
-            variant="accent"
-            label={translateText("VIDEO_CALL_WITH", userName)}
-            disabled={isInCall}
-            onClick={() => callContact(user, false)}
-          />
-          <IconButton
-            name="Call"
-            variant="accent"
-            label={translateText("AUDIO_CALL_WITH", userName)}
-            disabled={isInCall}
-            onClick={() => callContact(user)}
-          />
+          <CallShortcut isVideo name={userName} onClick={() => callContact(user, false)} />
+          <CallShortcut name={userName} onClick={() => callContact(user)} />
         </>
       )}
     </>

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
-import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { isFriend } from "@/messaging/friends/lookup";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
@@ -10,6 +9,7 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { openAddByNumber } from "../add/ways";
+import { CallShortcut } from "../CallShortcut";
 import { callFromCard, writeTo } from "./cardActions";
 import styles from "./lookup.module.css";
 
@@ -23,7 +23,6 @@ interface CardProps {
 /** Somebody who was found by number, with the ways to reach them and to add them. */
 export function DiretMesageComponent({ user: given, isFromCall, disabled }: CardProps) {
   const [changed, setChanged] = useState<FriendProfile>();
-  const isInCall = useIsInCall();
   const user = changed?.userNumber === given.userNumber ? changed : given;
 
   const { userNumber } = user;
@@ -65,24 +64,8 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
       actions={
         <>
           {messageButton}
-          {takesCalls && (
-            <IconButton
-              name="Call"
-              variant="accent"
-              label={translateText("AUDIO_CALL_WITH", name)}
-              disabled={isInCall}
-              onClick={call(true)}
-            />
-          )}
-          {takesCalls && isSaved && (
-            <IconButton
-              name="VideoCall"
-              variant="accent"
-              label={translateText("VIDEO_CALL_WITH", name)}
-              disabled={isInCall}
-              onClick={call(false)}
-            />
-          )}
+          {takesCalls && <CallShortcut name={name} onClick={call(true)} />}
+          {takesCalls && isSaved && <CallShortcut isVideo name={name} onClick={call(false)} />}
           {!isSaved && !isSpecialNumber(userNumber) && (
             <IconButton
               name="addContact"

@@ -227,7 +227,7 @@ export function releaseHeld(route: Route): Promise<void> {
  * The message behind which news of a chat has to wait: if the news left before a waiting message
  * creates the chat, it would be lost.
  */
-export async function lastToLeave(chatId: string): Promise<string | undefined> {
+async function lastToLeave(chatId: string): Promise<string | undefined> {
   const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
   // The notice of a lock creates none, and goes on waiting after a refusal.
   return unsent.findLast(
@@ -260,4 +260,16 @@ export async function commitAndTellChat<Result>(
   const result = await commitAndTell(change, tell, { hold, ifRefused });
   inBackground("Telling of a change", releaseHeld(route));
   return result;
+}
+
+/** Stores a setting of a pair's chat together with its notice. */
+export async function commitWithNotice(
+  route: Route,
+  notice: MessageRecord,
+  { change, tell }: { change(): Promise<unknown>; tell(): void },
+): Promise<void> {
+  const about = await lastToLeave(route.chatId);
+  const store = () =>
+    Promise.all([dbService.addMessage(notice, { account: route.account }), change()]);
+  await commitAndTellChat(route, { change: store, tell, about });
 }

@@ -3,7 +3,7 @@ import { dbService } from "@/db";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { emitBubbleMessageTimerEvent } from "../chats/settings";
 import { partnerOf } from "../outbox/pairSealer";
-import { commitAndTellChat, lastToLeave } from "../outbox/queue";
+import { commitWithNotice } from "../outbox/queue";
 import type { Route } from "../outbox/sealer";
 import { ownMessage } from "./ownMessage";
 import { addBubbleSetting } from "./send";
@@ -19,18 +19,12 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
     metaData: { selectedMessageType, bubbleDuration: seconds },
     isMessageDelivered: true,
   });
-  const about = await lastToLeave(chatId);
-  await commitAndTellChat(route, {
-    change: () =>
-      Promise.all([
-        dbService.addMessage(notice, { account }),
-        dbService.updateConversationBubbleSetting(chatId, seconds, account),
-      ]),
+  await commitWithNotice(route, notice, {
+    change: () => dbService.updateConversationBubbleSetting(chatId, seconds, account),
     tell() {
       inBackground("Sending a timer notice", addBubbleSetting(notice, to));
       const choice = { chatId, bubbleMessageTimer: seconds, timerChosenAt: notice.created };
       emitBubbleMessageTimerEvent(choice, { userNumber: to });
     },
-    about,
   });
 }

@@ -4,7 +4,7 @@ import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { commitAndTellChat, lastToLeave } from "@/messaging/outbox/queue";
+import { commitWithNotice } from "@/messaging/outbox/queue";
 import { ownMessage } from "@/messaging/send/ownMessage";
 import { conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
@@ -26,16 +26,10 @@ export async function setOfflineLock(userNumber: string, isLocked: boolean): Pro
     content: JSON.stringify({ isLocked, user: account }),
     isMessageDelivered: true,
   });
-  const about = await lastToLeave(chatId);
-  await commitAndTellChat(route, {
-    change: () =>
-      Promise.all([
-        dbService.addMessage(notice, { account }),
-        dbService.updateConversationOfflineLock(chatId, isLocked, account),
-      ]),
+  await commitWithNotice(route, notice, {
+    change: () => dbService.updateConversationOfflineLock(chatId, isLocked, account),
     tell: () =>
       emitOfflineLockEvent({ chatId, lockChosenAt: notice.created }, userNumber, isLocked),
-    about,
   });
   assertSignedIn(account);
   inBackground("Sending a lock notice", addOfflineLockMessage(notice, userNumber));

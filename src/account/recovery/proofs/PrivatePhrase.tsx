@@ -6,9 +6,9 @@ import { useBackHandler } from "@/ui/shell/navigation/place";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
-import { CommonTextInput } from "../../widgets/CommonTextInput";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
 import recoveryStyles from "../recovery.module.css";
+import { PhraseField } from "./PhraseField";
 import { type Proof, proveByPhrase } from "./prove";
 import { useProof } from "./useProof";
 
@@ -24,9 +24,6 @@ declare module "@/core/modals" {
     PrivatePhraseModal: PhraseProps;
   }
 }
-
-/** Also holds where the phrase is set: a phrase that was cut there would never match again. */
-export const LONGEST_PHRASE = 150;
 
 /** Takes the phrase as it is typed, and has the server judge it. */
 export function PrivatePhrase({ number, phraseHint, callback }: PhraseProps) {
@@ -48,14 +45,7 @@ export function PrivatePhrase({ number, phraseHint, callback }: PhraseProps) {
         <QuestionPicture icon="Phrase-01" />
         <h1>{translateText("SECURITY_PHRASE")}</h1>
         <div ref={useFocusedField()} className={styles.entry}>
-          <CommonTextInput
-            placeHolder="ENTER_YOUR_SECURITY_PHRASE"
-            value={phrase}
-            maxLength={LONGEST_PHRASE}
-            editable={!isBusy}
-            autoCapitalize="none"
-            callback={setPhrase}
-          />
+          <PhraseField phrase={phrase} isBusy={isBusy} onChange={setPhrase} />
         </div>
         {phraseHint && <p className={recoveryStyles.hint}>{translateText("HINT", phraseHint)}</p>}
       </EntryPage>

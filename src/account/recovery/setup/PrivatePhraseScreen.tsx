@@ -9,7 +9,8 @@ import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
 import { BehindPin } from "../../ownerHere/BehindPin";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
-import { LONGEST_PHRASE, type PhraseProps, PrivatePhrase } from "../proofs/PrivatePhrase";
+import { PhraseField } from "../proofs/PhraseField";
+import { type PhraseProps, PrivatePhrase } from "../proofs/PrivatePhrase";
 import { savePhrase } from "./saveMeans";
 import setUpStyles from "./setup.module.css";
 import { useSetUp } from "./useSetUp";
@@ -38,14 +39,7 @@ function PhraseSetUp() {
         <h1>{translateText("PHRASE_SELECT")}</h1>
         <p className={styles.explanation}>{translateText("TWO_WORDS_MINIMUN")}</p>
         <div ref={useFocusedField()} className={styles.entry}>
-          <CommonTextInput
-            placeHolder="ENTER_YOUR_SECURITY_PHRASE"
-            value={phrase}
-            maxLength={LONGEST_PHRASE}
-            editable={!isBusy}
-            autoCapitalize="none"
-            callback={setPhrase}
-          />
+          <PhraseField phrase={phrase} isBusy={isBusy} onChange={setPhrase} />
           <CommonTextInput
             className={setUpStyles.field}
             placeHolder="YOUR_PHRASE_HINT"

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
@@ -14,6 +14,7 @@ import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
 import { ThumbnailStrip } from "./ThumbnailStrip";
 import { useSendChoices } from "./useSendChoices";
+import { useSendOnce } from "./useSendOnce";
 
 type Entry = CaptionedPhoto & { id: string };
 
@@ -29,7 +30,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     ),
   );
   const [chosenIndex, setActiveImageIndex] = useState(entries.length - 1);
-  const isSending = useRef(false);
+  const sendOnce = useSendOnce(close);
   useFilled("ChatImageModal");
   const words = entries.map(({ text }) => text).filter(Boolean);
   const noteMessage = useKeptCaption(chatId, words.join("\n"));
@@ -60,17 +61,12 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     setActiveImageIndex(entries.length + more.length - 1);
   }
 
-  async function sendNow(): Promise<void> {
-    // A second press, also one while the preview is closing, would send the photos twice.
-    if (isSending.current) return;
-    isSending.current = true;
+  function sendNow() {
     const choices = outcomeOf(choosing.choices);
-    const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
+    return processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices)) };
       return (await send(result, noteMessage)) ? result : undefined;
     });
-    if (sent) return close(sent);
-    isSending.current = false;
   }
 
   return (
@@ -78,7 +74,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
       choosing={choosing}
       caption={active.text}
       onCaptionChange={(text) => changeActive({ text })}
-      onSend={() => void sendNow()}
+      onSend={() => void sendOnce(sendNow)}
       onClose={() => close()}
       tools={
         <>

@@ -13,6 +13,7 @@ import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
 import { useSendChoices } from "./useSendChoices";
+import { useSendOnce } from "./useSendOnce";
 
 function Player({ file }: { file: Blob }) {
   const address = useBlobAddress(file);
@@ -52,14 +53,12 @@ export function ChatVideoModal({
   ...opening
 }: PropsOfModal<"ChatVideoModal">) {
   const [caption, setCaption] = useState(words);
-  const isSending = useRef(false);
+  const sendOnce = useSendOnce(close);
   useFilled("ChatVideoModal");
   const noteMessage = useKeptCaption(opening.chatId, caption);
   const choosing = useSendChoices({ ...opening, medium: "VIDEO" });
 
-  async function onSend(): Promise<void> {
-    if (isSending.current) return;
-    isSending.current = true;
+  async function sendNow() {
     const choices = outcomeOf(choosing.choices);
     const result = {
       ...choices,
@@ -67,8 +66,7 @@ export function ChatVideoModal({
       videoLength: Math.round(image.duration / 1000),
     };
     const isStored = await processing("video", () => send(result, noteMessage));
-    if (isStored) return close(result);
-    isSending.current = false;
+    return isStored ? result : undefined;
   }
 
   return (
@@ -76,7 +74,7 @@ export function ChatVideoModal({
       choosing={choosing}
       caption={caption}
       onCaptionChange={setCaption}
-      onSend={() => void onSend()}
+      onSend={() => void sendOnce(sendNow)}
       onClose={() => close()}
     >
       <Player file={image.file} />

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { logFailure } from "@/core/debugLog";
 import { inMegabytes } from "@/core/helpers/files";
 import { mediaUrlOf } from "@/core/media/objectUrls";
@@ -11,10 +11,10 @@ import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useFilled } from "@/ui/shell/modals/filled";
+import { useSendOnce } from "../../preview/useSendOnce";
 import { AudioPlayer } from "../voice/AudioPlayer";
 import { KindCard, Loading } from "./cards";
 import { AUDIO, type FileKind, kindOf } from "./kinds";
-import type { DocumentChoice } from "./open";
 import { PdfView } from "./pdf/PdfView";
 import { SendBar } from "./SendBar";
 import { readTextPreview, type TextPreview } from "./textPreview";
@@ -72,8 +72,8 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
   const kind = sending?.isVoiceNote ? AUDIO : kindOf(fileType);
   const [shown, setShown] = useState<Shown>({ body: "loading" });
   const [isAskingPassword, setAskingPassword] = useState(false);
-  const isSending = useRef(false);
   const close = () => callBack();
+  const sendOnce = useSendOnce(close);
   useWhenGone(path, close);
   useFilled("DocumentModal", sending !== undefined);
 
@@ -83,14 +83,6 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
       setShown({ body: "none", reason: "FILE_UNREADABLE" });
     });
   }, [file, kind]);
-
-  async function send(choice: DocumentChoice): Promise<void> {
-    // A second press would send it twice.
-    if (isSending.current) return;
-    isSending.current = true;
-    if (await sending?.send(choice)) return close();
-    isSending.current = false;
-  }
 
   return (
     <Screen background="plain" className={styles.viewer}>
@@ -137,7 +129,7 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
       )}
       {sending && (
         <div className={classNames(styles.sending, isAskingPassword && styles.hidden)}>
-          <SendBar {...sending} onSend={(choice) => void send(choice)} />
+          <SendBar {...sending} onSend={(choice) => void sendOnce(() => sending.send(choice))} />
         </div>
       )}
     </Screen>

@@ -1,5 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { subscribeTo } from "@/core/events";
+import { modalUpdates } from "@/core/modals";
+import { EMsgTypes } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
 import { needsSaving } from "./kinds";
+import { openDocumentViewer } from "./open";
 import { scaleFor } from "./pdf/drawPage";
 import { readTextPreview } from "./textPreview";
 
@@ -31,4 +36,12 @@ test.each([
   ["an endless strip", 1, 16_384, 1200, 0.5],
 ])("a page's canvas: %s", (_, width, height, wanted, scale) => {
   expect(scaleFor({ width, height }, wanted)).toBeCloseTo(scale);
+});
+
+test("a document that isn't on the phone, and mustn't be saved, opens its page all the same", async () => {
+  const show = vi.fn();
+  onTestFinished(subscribeTo(modalUpdates, show));
+  await openDocumentViewer(messageFrom({ type: EMsgTypes.file, isMediaAvailable: false }));
+  const props = expect.objectContaining({ file: "", canSave: false });
+  expect(show).toHaveBeenCalledWith(expect.objectContaining({ modalName: "DocumentModal", props }));
 });

@@ -132,6 +132,8 @@ export async function holdingsOf(
       }
       held[nameOf(row)] = {
         ...common(isOneToOne(chatId) ? row : { ...row, ...BY_DEVICE }),
+        // Of a message from somebody else, each notes when it came there.
+        ...(!row.isMine && { deliveredTime: null }),
         content: contentOf(row),
         // Only the device that sent it knows when the answer came.
         sentTime: row.type !== "text" || row.sentTime !== null,

@@ -95,7 +95,7 @@ async function outcomeOn(phone: Chatter, partner: Chatter) {
   const rows = await rowsOf(phone, partner);
   const calls = await phone.dbService.getUserData("callLogs");
   return {
-    rows: rows.filter(({ isMine }) => !isMine).map(({ id, ...row }) => row),
+    rows: rows.filter(({ isMine }) => !isMine).map(({ id, deliveredTime, ...row }) => row),
     calls: calls.map((call) => recordFrom(call).id).sort(),
   };
 }

@@ -10,7 +10,7 @@ import {
   received,
   store,
 } from "@testing/messages";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
@@ -99,6 +99,24 @@ test("a history comes back once, however often it is restored, without what was 
   }
   expect((await dbService.getConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
   expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(2));
+});
+
+test("an older backup brings nothing back that a purge has taken, and makes no message younger or older", async () => {
+  await addChat(CHAT);
+  await store(received(1), own(2));
+  const snapshot = await snapshotOf(ME);
+  const purge = () => dbService.purgeMessages(ME, 3600);
+  expect(moments(await purge())).toEqual([2]);
+  // As after a month, when the markers have been dropped.
+  await (await getDB()).execute({ sql: "DELETE FROM erasedMessages" });
+  expect(await restore(snapshot)).toBe(true);
+  expect(await shown()).toEqual([1]);
+
+  await emptyDatabase();
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3 * 3_600_000);
+  onTestFinished(() => clock.mockRestore());
+  expect(await restore(snapshot)).toBe(true);
+  expect(moments(await purge())).toEqual([1, 2]);
 });
 
 test("a backup by an earlier release, which lacked a column and a table, comes back", async () => {

@@ -2,7 +2,7 @@ import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { FRIEND, ME, OTHER, phone, storeRow, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
 import { fillUpAmidRemoval, LONG_CHAT } from "@testing/longChat";
-import { at, CHAT, GROUP, received, store } from "@testing/messages";
+import { at, CHAT, GROUP, moments, OTHER_CHAT, own, received, store } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
@@ -369,6 +369,53 @@ test("a purge goes by when a message came, and takes nothing unread before twice
   expect(messages.map(({ content }) => content)).toEqual(left);
   const reactions = await findRows("reactions", { reactionFor: ME });
   expect(reactions.map(({ emoji }) => emoji)).toEqual(left);
+});
+
+test("a purge counts from when a message reached this phone, unless it was read on another device", async () => {
+  const clock = vi.spyOn(Date, "now");
+  onTestFinished(() => clock.mockRestore());
+  const now = Date.now();
+  // It came while the clock ran ahead.
+  clock.mockReturnValue(now + 1000 * HOUR_MS);
+  await store(received(5));
+  clock.mockReturnValue(now);
+  await store(received(1), own(2), received(3, { conversationId: OTHER_CHAT }));
+  await store(received(4, { conversationId: GROUP }));
+  await dbService.updateConversationCountToZero(CHAT);
+  await dbService.updateSeenUnreadTillMessageId({ conversationId: GROUP, created: at(4) });
+
+  const leftAfter = async (hours: number) => {
+    clock.mockReturnValue(now + hours * HOUR_MS);
+    await dbService.purgeMessages(ME, 3600);
+    return moments(await findRows("messages", { isMessageFor: ME }));
+  };
+  expect(await leftAfter(0)).toEqual([1, 3]);
+  expect(await leftAfter(1.5)).toEqual([3]);
+  expect(await leftAfter(2.5)).toEqual([]);
+});
+
+test("a purge leaves what was chosen for a chat before its latest message, and an erasure doesn't", async () => {
+  await dbService.addConversation({ chatId: CHAT });
+  await dbService.saveVoiceFilter("deep", CHAT);
+  const choice = {
+    conversationId: CHAT,
+    type: "voiceFilter",
+    user: ME,
+    created: at(1),
+    time: at(1),
+  };
+  await dbService.noteIfLatest(choice, "setting", ME);
+  const held = async () => {
+    await dbService.setPin(CHAT, at(1), ME);
+    const chat = await dbService.getConversationsbyId(CHAT);
+    const [voice] = await dbService.getProtections(ME);
+    return [chat?.chatPinTime, voice?.chosenAt];
+  };
+  await storeMessage(ME, Number(at(2)), { user: FRIEND, type: "text" });
+  expect(await dbService.purgeMessages(ME, 3600)).toHaveLength(1);
+  expect(await held()).toEqual([at(1), Number(at(1))]);
+  await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(2)), keepsChat: true }, ME);
+  expect(await held()).toEqual(["", 0]);
 });
 
 test("a purge leaves the chat that somebody is reading, whose messages have just come", async () => {

@@ -7,7 +7,7 @@ import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
-import { boundedTime } from "@/wire/time";
+import { boundedTime, latestPlausible } from "@/wire/time";
 import { chatIdsOf, forgetChat, forgetSharedPrefsOfLostChats } from "../conversations/forget";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
 import { findRow, readRows, writeAll } from "../engine/execute";
@@ -176,9 +176,17 @@ async function idsAboutToBeSent(account: string): Promise<string[]> {
 }
 
 /**
- * Deletes the messages that left their author more than `age` seconds ago, and resolves with them. Notes to
- * self stay, and what still waits to be sent. What nobody has read, as in a muted group, may grow twice as
- * old, and the chat in front waits for a later purge. The previews and counts of their chats follow.
+ * A message may have waited for its author's line long after it was written, and then for this phone. What an earlier
+ * release has stored doesn't say when it came. A time later than the one that this binds was noted by a clock that ran
+ * ahead, and would keep the message until then.
+ */
+const CAME_AT = `max(ifnull(nullif(time, ''), created),
+  iif(isMine IS NOT 1 AND deliveredTime <= ?, CAST(deliveredTime AS TEXT), ''))`;
+
+/**
+ * Deletes the messages that have been here for more than `age` seconds, and resolves with them. Notes to
+ * self stay, and what still waits to be sent. What nobody has read, as in a muted group, may stay for twice as
+ * long, and the chat in front waits for a later purge. The previews and counts of their chats follow.
  */
 export async function purgeMessages(
   account: string,
@@ -194,13 +202,10 @@ export async function purgeMessages(
     String(Math.max(0, Math.floor(now - ms))).padStart(TIME_DIGITS, "0");
   const [cutoff, unreadCutoff] = [before(seconds * 1000), before(2 * seconds * 1000)];
   const params = [account, cutoff, createChatID(account, account)];
+  const latest = latestPlausible(getAccurateTime());
   const old = and(
     where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params),
-    // A message may have waited for its author's line long after it was written.
-    where(
-      "ifnull(nullif(time, ''), created) < iif(renderTime = 0, ?, ?)",
-      ...[unreadCutoff, cutoff],
-    ),
+    where(`${CAME_AT} < iif(renderTime = 0, ?, ?)`, latest, unreadCutoff, cutoff),
     noneOf("created", await idsAboutToBeSent(account)),
   );
   const reactions = and(

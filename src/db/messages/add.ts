@@ -66,6 +66,7 @@ function insertUnlessStored(message: MessageRecord, otherwise?: Filter): SqlStat
     ...pickColumns(message, STORED),
     user: message.user || null,
     isMessageDelivered: true,
+    deliveredTime: message.isMine ? null : getAccurateTime(),
     metaData: jsonColumn(message.metaData),
     imageMetaData: jsonColumn(message.imageMetaData),
     reactions: jsonColumn(message.reactions),

@@ -167,7 +167,9 @@ export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<vo
   const isHeldUp = !last || last.myOwnSyncMessage;
   const seenUpTo = isHeldUp ? key.created : String(Math.max(Number(last.time), last.sentTime ?? 0));
   const unread = and(inChat(account, key.conversationId), "renderTime = 0");
-  return setColumns({ renderTime: true }, and(unread, where("time <= ?", seenUpTo)), "unread");
+  // The other device has had them for longer, and a purge is to take them from both at once.
+  const seen = { renderTime: true, deliveredTime: null };
+  return setColumns(seen, and(unread, where("time <= ?", seenUpTo)), "unread");
 }
 
 /** Gives an own message another place in its chat. The chat's row in the list follows. */

@@ -53,7 +53,11 @@ const REMOVALS: Record<string, [HandMade, Removal]> = {
   ],
   purged: [
     { ...TEXT, created: String(Date.now() - 2 * DAY) },
-    ({ dbService, userNumber }) => dbService.purgeMessages(userNumber, DAY / 1000),
+    async ({ dbService, userNumber }, row) => {
+      // On another device, or it would stay for a day from now.
+      await dbService.updateSeenUnreadTillMessageId(row);
+      await dbService.purgeMessages(userNumber, DAY / 1000);
+    },
   ],
 };
 

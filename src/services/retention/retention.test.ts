@@ -46,6 +46,18 @@ async function chatting() {
   return { server, ada, ben, setting, choose };
 }
 
+/** Something that a purge of any age takes. */
+const saidLongAgo = (ada: Guarded, ben: Guarded) =>
+  ada.dbService.addMessage({
+    conversationId: chatOf(ada, ben),
+    created: "1",
+    time: "1",
+    type: "text",
+    content: "long ago",
+    isMine: true,
+    isMsgSent: true,
+  });
+
 async function start(phone: Guarded): Promise<void> {
   if (phone.globalState.currentUser) await phone.eraseBeforeShowing();
   await phone.executeSelfDestructProcedure();
@@ -301,8 +313,7 @@ test("offline, a clock that was put right since the last connection erases nothi
 
 test("what another device gave up while this one was off erases nothing, nor while nobody can say so", async () => {
   const { server, ada, ben, setting, choose } = await chatting();
-  const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
-  await ada.dbService.addMessage({ ...old, content: "long ago" });
+  await saidLongAgo(ada, ben);
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("SELF_DESTRUCTION_TIME", Date.now() - DAY_MS);
   choose("PURGE_MESSAGE_ID", WEEK);
@@ -340,8 +351,7 @@ test.each([
   ],
 ])("what its owner gave up elsewhere takes nothing of an account that %s", async (_, leave) => {
   const { server, ada, ben, choose } = await chatting();
-  const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
-  await ada.dbService.addMessage({ ...old, content: "long ago" });
+  await saidLongAgo(ada, ben);
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("PURGE_MESSAGE_ID", WEEK);
   server.store.accounts.update(ada.userNumber, { isSelfDestruct: false });
@@ -368,8 +378,7 @@ test("a rule that its owner has chosen only elsewhere doesn't begin here while n
 
 test("an account that is left before its rules are known keeps what they may no longer erase", async () => {
   const { ada, ben, choose } = await chatting();
-  const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
-  await ada.dbService.addMessage({ ...old, content: "long ago" });
+  await saidLongAgo(ada, ben);
   choose("PURGE_MESSAGE_ID", WEEK);
   const { getUserDetail } = ada.apiService;
   vi.spyOn(ada.apiService, "getUserDetail").mockImplementationOnce(async () => {

@@ -117,7 +117,12 @@ const NUMBERS = [
   "messageFont",
 ] as const;
 
-const MOMENTS = ["lastDelivered", "sentTime", "deliveredTime"] as const;
+const MOMENTS = [
+  "lastDelivered",
+  "sentTime",
+  /** When an own message reached the others, or when another's came here. Null for one that was first read on another device. */
+  "deliveredTime",
+] as const;
 
 /** One message as one account holds it, decoded: a text that is missing is empty, a number 0. */
 export interface MessageRecord

@@ -37,9 +37,13 @@ export interface Erasure {
 /** Stands in `erasures` for every chat of the account. */
 export const ALL_CHATS = "";
 
+/** Up to then no backup brings a message back. */
+export const GONE_UP_TO = "max(upTo, purgedUpTo)";
+
 /** No limit of an erasure ever moves back. */
-export const LATEST_LIMITS = `upTo = max(upTo, excluded.upTo),
-  keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo), seenUpTo = max(seenUpTo, excluded.seenUpTo)`;
+export const LATEST_LIMITS = ["upTo", "keptOutUpTo", "seenUpTo", "purgedUpTo"]
+  .map((limit) => `${limit} = max(${limit}, excluded.${limit})`)
+  .join(", ");
 export const NEVER_BACK = `ON CONFLICT DO UPDATE SET ${LATEST_LIMITS}`;
 
 /** A stamp in the future counts as now, or it would silence the chat until then. */
@@ -59,7 +63,7 @@ export function isNew(chatId: string, erasure: Erasure, account: string): Filter
   );
 }
 
-const COVERED = "upTo <= ? AND keptOutUpTo <= ? AND seenUpTo <= ?";
+const COVERED = `${GONE_UP_TO} <= ? AND keptOutUpTo <= ? AND seenUpTo <= ?`;
 
 export function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
   const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);
@@ -80,6 +84,7 @@ export function record(chatId: string, erasure: Erasure, account: string): SqlSt
     upTo,
     keptOutUpTo,
     seenUpTo,
+    purgedUpTo: 0,
   });
   return [
     // An erasure of all chats says all that these markers said, and leaves no list of whom the

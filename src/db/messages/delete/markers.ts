@@ -11,7 +11,7 @@ import { insertSelecting, insertStatement, insertStatements } from "../../engine
 import { CHOICE, IS_WAITING } from "../../schema/tables/messageIndexes";
 import { deletedCall } from "../callMessages";
 import { and, byKey, type Filter, READABLE, where } from "../filter";
-import { ALL_CHATS, NEVER_BACK } from "./erasures";
+import { ALL_CHATS, GONE_UP_TO, NEVER_BACK } from "./erasures";
 
 /** `writtenAt` of a row. */
 export const WRITTEN_AT =
@@ -64,9 +64,10 @@ export function keepingOut(rows: Filter): SqlStatement[] {
   const limits = insertSelecting("erasures", {
     erasedFor: "isMessageFor",
     chatId: "conversationId",
-    upTo: `max(${WRITTEN_AT})`,
+    upTo: "0",
     keptOutUpTo: "0",
     seenUpTo: "0",
+    purgedUpTo: `max(${WRITTEN_AT})`,
   });
   const closing = {
     sql: `${limits} FROM messages WHERE ${sql} GROUP BY conversationId ${NEVER_BACK}`,
@@ -217,7 +218,7 @@ export function wasErased(message: Dated, account: string): Filter {
 
 /** Like `wasErased`, for a message from a backup, which may bring back what went from this phone alone. */
 export function wasErasedForGood(message: Dated, account: string): Filter {
-  return either(hasOwnMarker(message, account), isWithin("upTo", message, account));
+  return either(hasOwnMarker(message, account), isWithin(GONE_UP_TO, message, account));
 }
 
 async function holds({ sql, params }: Filter): Promise<boolean> {

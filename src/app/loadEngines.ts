@@ -1,5 +1,6 @@
 import { flushSync } from "react-dom";
 import { currentEarlyPad } from "@/core/earlyPad";
+import { isActive } from "@/core/time/idle";
 import { device } from "@/device";
 import { tables } from "@/ui/shell/tables";
 import { lateOverlays, lockOverlay } from "./RootApp";
@@ -9,13 +10,18 @@ import { lateOverlays, lockOverlay } from "./RootApp";
  * them hears of a failure.
  */
 async function readAhead(): Promise<void> {
-  await tables.routes.messages?.view.load();
-  if (!currentEarlyPad()?.hasDigits()) await import("./engines");
+  try {
+    await tables.routes.messages?.view.load();
+    // The lock may have taken the early pad's digits over.
+    if (!currentEarlyPad()?.hasDigits() && !isActive()) await import("./engines");
+  } catch {}
 }
+
+let readingAhead = Promise.resolve();
 
 async function bringLock() {
   const lock = await import("./lock");
-  readAhead().catch(() => {});
+  readingAhead = readAhead();
   lock.wireLock();
   flushSync(() => lockOverlay.set(lock.pinLock));
   return lock;
@@ -35,9 +41,9 @@ export function loadLock(): ReturnType<typeof bringLock> {
 let loading: Promise<void> | undefined;
 let before: Promise<void> | undefined;
 
-/** For what somebody waits for: the engines take a cheap phone long. */
-export function holdEngines(work: Promise<void>): void {
-  before = work;
+/** For what somebody waits for: the engines take a cheap phone long. `work` begins once all is here that is read ahead. */
+export function holdEngines(work: () => Promise<void>): void {
+  before = readingAhead.then(work);
 }
 
 async function load(): Promise<void> {

@@ -5,6 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
+import { isActive } from "@/core/time/idle";
 import { getFirstConversations } from "@/db/conversations/chatList";
 import { hasConcealingPin } from "@/services/security/pinMeaning";
 import { tables } from "@/ui/shell/tables";
@@ -30,8 +31,17 @@ export async function openBehindLock(): Promise<void> {
 }
 
 /**
- * Ahead of the engines, which take a cheap phone long. Where somebody is typing the PIN already, they wait until the list
- * is painted for him.
+ * What the engines do as they start would come between a PIN and the list that it opens. Where a PIN conceals, no list
+ * opens ahead of them, and the phone may have to go online at once.
+ */
+async function letTypingEnd(isTyping: boolean): Promise<void> {
+  const hasBegun = isActive() && !hasConcealingPin(corvelService.get());
+  if (isTyping || hasBegun) await nobodyWaits();
+}
+
+/**
+ * Ahead of the engines, which take a cheap phone long. While somebody is typing the PIN, they wait until the list is
+ * painted for him.
  */
 export async function bringList(isTyping = false): Promise<void> {
   try {
@@ -41,7 +51,7 @@ export async function bringList(isTyping = false): Promise<void> {
     return;
   }
   letPinOpenList();
+  holdEngines(() => Promise.race([letTypingEnd(isTyping), whenStartHurried()]));
   // For whoever is typing, the list comes at one go once his PIN is judged. Begun before, it would be drawn twice.
-  if (isTyping) holdEngines(Promise.race([nobodyWaits(), whenStartHurried()]));
-  else inBackground("Drawing the chat list", openBehindLock());
+  if (!isTyping) inBackground("Drawing the chat list", openBehindLock());
 }

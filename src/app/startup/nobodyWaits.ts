@@ -1,10 +1,8 @@
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
-import { afterPause } from "@/core/time/idle";
+import { afterPause, TYPING_PAUSE_MS } from "@/core/time/idle";
 import { entriesJudged } from "@/services/lock/entries";
 import { firstScreenShown } from "../firstScreen";
 
-/** Who reaches for the next digit is quicker. */
-const PAUSE_MS = 1000;
 /** An owner is in by then. A finder mustn't keep the phone offline by typing, since an erasure may be ordered. */
 const LONGEST_MS = 5000;
 
@@ -21,7 +19,7 @@ export async function nobodyWaits(): Promise<void> {
   await firstScreenShown();
   if (!isAppLocked()) return;
   await new Promise<void>((resolve) => {
-    const forget = afterPause(PAUSE_MS, async () => {
+    const forget = afterPause(TYPING_PAUSE_MS, async () => {
       await entriesJudged();
       if (isAppLocked()) finish();
     });

@@ -7,12 +7,20 @@ export const IDLE_MS = 15_000;
 /** The wait after the app is left: short, since a phone freezes an app before long. */
 const AWAY_MS = 1000;
 
+/** Whoever is typing reaches for the next key sooner. */
+export const TYPING_PAUSE_MS = 1000;
+
 const waiting = new Set<() => void>();
+let lastActivity = Number.NEGATIVE_INFINITY;
 
 /** For the window's touches and keys. */
 export function noteActivity(): void {
+  lastActivity = performance.now();
   for (const startOver of waiting) startOver();
 }
+
+/** Whether somebody is typing, or tapping. */
+export const isActive = (): boolean => performance.now() - lastActivity < TYPING_PAUSE_MS;
 
 /** Runs the work as soon as no touch or key has come for so long. Returns a cancel. */
 export function afterPause(ms: number, work: () => void): () => void {

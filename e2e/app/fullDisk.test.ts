@@ -1,10 +1,14 @@
 import { randomBytes } from "node:crypto";
+import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { APP_SETTINGS } from "@server/seed/appSettings";
+import { expect, onTestFinished, test } from "vitest";
+import { APP_BUILD } from "@/wire/version";
 import { BLANK_PATH, type Phone } from "../harness";
 import { enterPin, frontScreen, unlock } from "../steps/accounts";
 import { chatScreen, messageField, openChat } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda, openFriends } from "../steps/friends";
+import { replaceIn } from "../steps/releases";
 import { leaveRoom } from "../steps/storage";
 
 /** Ends the browser, and starts the app where the site may store no byte more. */
@@ -51,4 +55,25 @@ test("a phone that a friend's texts have filled says so, takes its PIN after a k
   await ada.tap("Erase for me");
   await ada.tap("Confirm");
   await buttonOf(/^Ben/).getByText("Is there room for this?").waitFor();
+});
+
+test("whoever has no room for an update that is demanded gets to his chats behind the PIN, and is asked again", async () => {
+  const { world, ada } = await openAda();
+  const { LINK_ANDROID_BUILD } = APP_SETTINGS;
+  onTestFinished(() => void Object.assign(APP_SETTINGS, { LINK_ANDROID_BUILD }));
+  APP_SETTINGS.LINK_ANDROID_BUILD = String(Number(APP_BUILD) + 1);
+  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+
+  for (let start = 0; start < 2; start++) {
+    await restartFull(ada);
+    await ada.tap("Update now");
+    await ada.sees(/Free some space/);
+    await ada.tap("OK");
+    const lock = ada.page.getByTestId("pinComponent_View_1");
+    await lock.waitFor();
+    expect(await frontScreen(ada, "messages").count()).toBe(0);
+    await enterPin(ada);
+    await lock.waitFor({ state: "detached" });
+    await frontScreen(ada, "messages").waitFor();
+  }
 });

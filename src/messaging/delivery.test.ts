@@ -1,4 +1,4 @@
-import { setImmediate } from "node:timers/promises";
+import { setTimeout as delay, setImmediate } from "node:timers/promises";
 import {
   type Chatter,
   caughtUp,
@@ -16,9 +16,13 @@ import {
 } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { register } from "@testing/phones/registration";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { SqlError, SqlErrorCode } from "@/device/errors";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
+
+/** By then the clock would have begun a new connection. */
+const FIRST_RETRY_MS = 3500;
 
 const DELIVERED = { isMsgSent: true, isMessageDelivered: true, lastDelivered: expect.any(Number) };
 
@@ -185,6 +189,49 @@ test("a live message that can't be stored is fetched again, and nothing overtake
 
   await eventually(() => textsOf(ben, ada)).toEqual(["hello", "Friday", "see you"]);
   await caughtUp(server, ben);
+});
+
+test("a full phone keeps its line and obeys erasures, and what waits comes once there is room", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const [secret, hello] = [await say(ada, ben, "secret"), await say(ada, ben, "hello")];
+  await caughtUp(server, ben);
+  const storing = vi.spyOn(ben.dbService, "addMessages");
+  storing.mockRejectedValue(new SqlError(SqlErrorCode.quota, "database or disk is full"));
+  const lost = vi.fn();
+  onTestFinished(ben.socketState.subscribe(lost));
+  const tries = () => storing.mock.calls.length;
+
+  const monday = await say(ada, ben, "Monday");
+  await eventually(tries).toBe(1);
+  await ada.messagesService.addEditMessage(monday, "Friday");
+  await sendByHand(ada, ben, { type: EMsgTypes.deleteMessages, content: [secret.created] });
+  await eventually(() => textsOf(ben, ada)).toEqual(["", "hello"]);
+  // That might have made room enough.
+  await eventually(tries).toBe(2);
+  expect(lost).not.toHaveBeenCalled();
+
+  storing.mockRestore();
+  await ben.dbService.deleteMessagebyCreated({ ...hello, user: ada.userNumber });
+  await eventually(() => textsOf(ben, ada)).toEqual(["", "Friday"]);
+  await caughtUp(server, ben);
+});
+
+test("what waited behind an erasure is tried once for each that makes room, and by no clock", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const [secret, hello] = [await say(ada, ben, "secret"), await say(ada, ben, "hello")];
+  await caughtUp(server, ben);
+  await ben.goOffline();
+  await sendByHand(ada, ben, { type: EMsgTypes.deleteMessages, content: [secret.created] });
+  await say(ada, ben, "Monday");
+  const storing = vi.spyOn(ben.dbService, "addMessages");
+  storing.mockRejectedValue(new SqlError(SqlErrorCode.quota, "database or disk is full"));
+  await ben.goOnline();
+  const tries = () => storing.mock.calls.length;
+  await eventually(tries).toBe(1);
+  await ben.dbService.deleteMessagebyCreated({ ...hello, user: ada.userNumber });
+  await eventually(tries).toBe(2);
+  await delay(FIRST_RETRY_MS);
+  expect(tries()).toBe(2);
 });
 
 test("a later page of what waited doesn't overtake one that couldn't be stored", async () => {

@@ -1,6 +1,8 @@
 /** When the app connects, and when it hangs up. */
+import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState, isInCall } from "@/core/state/calls";
@@ -78,6 +80,12 @@ function clearNotifications(): void {
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
 }
 
+/** From another window: the app was never hidden, and files may have been deleted there. */
+function lookIn(): void {
+  clearNotifications();
+  emitLocalEvent(EListners.roomMade);
+}
+
 function comeBack(hasUser: boolean): void {
   if (!hasUser) {
     inBackground("Checking maintenance", getMaintenanceStatus());
@@ -96,8 +104,7 @@ export function watchLine(): void {
   const stops = [
     callState.subscribe(disconnectAfterCall),
     socketState.subscribe(disconnectOnceSaid),
-    // From another window: the app was never hidden.
-    device.attention.onChange((isThere) => isThere && clearNotifications()),
+    device.attention.onChange((isThere) => isThere && lookIn()),
   ];
   device.screen.onKillApp(() => {
     for (const stop of stops) stop();

@@ -9,6 +9,8 @@ export const chatChannels = {
   updateGroupinfoOnChatScreen: channel("updateGroupinfoOnChatScreen"),
   /** A disappearing message has got its deadline. */
   bubbleClockStarted: channel("bubbleClockStarted"),
+  /** Something was erased, or may have been, so what found the phone full may be tried again. */
+  roomMade: channel("roomMade"),
   /** The phone has another copy of the sticker catalogue. */
   stickersChanged: channel("stickersChanged"),
   /** For the stickers that play without end. */

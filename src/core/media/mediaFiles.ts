@@ -2,8 +2,10 @@ import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { mediaPathsOf } from "@/wire/records/message";
+import { EListners } from "../channels";
 import { corePorts } from "../corePorts";
 import { tolerate, writeLogToFile } from "../debugLog";
+import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
 import { getLocalFilePath, resolveInside, resolveMediaPath, stillPathOf } from "./mediaPaths";
 import { revokeMediaUrl } from "./objectUrls";
@@ -43,9 +45,11 @@ function filesOf(owner: MediaOwner): string[] {
 }
 
 /** A sender may well name a folder, such as the one with all the stickers: only files go. */
-function removeFiles(paths: readonly string[]): Promise<boolean> {
+async function removeFiles(paths: readonly string[]): Promise<boolean> {
   const removed = device.files.removeFiles(paths).then(() => true);
-  return tolerate("Deleting media files", removed, false);
+  const haveGone = await tolerate("Deleting media files", removed, false);
+  if (haveGone) emitLocalEvent(EListners.roomMade);
+  return haveGone;
 }
 
 async function deleteFiles(paths: readonly string[]): Promise<boolean> {

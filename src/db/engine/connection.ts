@@ -1,5 +1,5 @@
 import { whenChatsMayShow } from "@/core/appLock";
-import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { closedAccounts } from "@/core/erasure";
 import { askModal } from "@/core/modals";
 import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
@@ -47,11 +47,34 @@ function withRoom(connection: DatabaseConnection): DatabaseConnection {
   };
 }
 
+/** A statement that names one of these indexes does without it, and takes longer. */
+function withoutIndexes(
+  missing: readonly string[],
+  connection: DatabaseConnection,
+): DatabaseConnection {
+  if (missing.length === 0) return connection;
+  const without = ({ sql, ...rest }: SqlStatement): SqlStatement => ({
+    sql: sql.replace(/\sINDEXED BY (\w+)/g, (hint, index) => (missing.includes(index) ? "" : hint)),
+    ...rest,
+  });
+  return {
+    ...connection,
+    execute: (statement) => connection.execute(without(statement)),
+    transaction: (statements, dispensable) =>
+      connection.transaction(statements.map(without), dispensable),
+  };
+}
+
+export const emptyLogOf = (connection: DatabaseConnection) =>
+  connection.execute({ sql: "PRAGMA wal_checkpoint(TRUNCATE)" });
+
 async function prepare(connection: DatabaseConnection): Promise<DatabaseConnection> {
   try {
-    await installSchema(withRoom(connection));
+    const missing = await installSchema(withRoom(connection));
+    // What an index that found no room has left in the log would take it from messages.
+    if (missing.length > 0) await tolerate("Emptying the log", emptyLogOf(connection));
     if (closedAccounts.size > 0) await connection.transaction(closingTo(closedAccounts));
-    return announcing(connection);
+    return announcing(withoutIndexes(missing, connection));
   } catch (error) {
     await connection.close();
     throw error;

@@ -1,5 +1,7 @@
+import { Folder, startOn } from "@testing/browserFolder";
 import { killApp, ME, phone, restartDatabase, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
+import { LONG_CHAT } from "@testing/longChat";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { toChatDetails } from "@/wire/records/conversation";
 import { friendFrom } from "@/wire/records/friend";
@@ -8,6 +10,7 @@ import { closeDB, getDB } from "../engine/connection";
 import { readCount, readRows, write } from "../engine/execute";
 import { initDb, proceedDatabaseBackup } from "../engine/lifecycle";
 import { openDatabaseFile } from "../engine/open";
+import { emptyLog } from "../engine/traces";
 import { readSetting, writeSetting } from "../settings/settings";
 import { type TableName, tableNames } from "./catalogue";
 import { installSchema, isUpgrading } from "./install";
@@ -111,6 +114,45 @@ test("an update makes way for itself on a disk that the copies have filled", asy
   phone.setDatabaseSpace(0);
   await restartDatabase();
   await readRows("SELECT dateAdded FROM settings INDEXED BY settings_byName WHERE settingFor = ''");
+});
+
+test("an update opens a phone that is full to the last byte, and is finished once there is room", async () => {
+  let folder = new Folder();
+  /** The next run, on what the last one has stored. */
+  async function startWith(spaceLeft: number): Promise<void> {
+    folder = folder.copy();
+    folder.spaceLeft = spaceLeft;
+    Object.assign(phone, { database: await startOn(folder) });
+    await closeDB();
+    await initDb();
+  }
+  await startWith(Number.POSITIVE_INFINITY);
+  const whole = await schema();
+  // Its indexes are larger than the room that the log has of its own.
+  await write(LONG_CHAT, [ME, "chat".repeat(100), "2"]);
+  for (const table of ["groupNotes", "sentStickers", "wallpapers"])
+    await write(`DROP TABLE ${table}`);
+  for (const index of ["messages_byType", "messages_byTime"]) await write(`DROP INDEX ${index}`);
+  await write("ALTER TABLE settings DROP COLUMN dateAdded");
+  await emptyLog();
+  folder.spaceLeft = 0;
+  const fill = async (length: number) => {
+    for (;;) await write("INSERT INTO messages (content) VALUES (?)", ["x".repeat(length)]);
+  };
+  for (const length of [300_000, 3000, 10]) await expect(fill(length)).rejects.toThrow(/full/);
+
+  for (let start = 0; start < 2; start++) {
+    await startWith(0);
+    await readRows("SELECT settings.dateAdded FROM settings, groupNotes, sentStickers, wallpapers");
+    expect(await schema()).not.toContainEqual({ type: "index", name: "messages_byType" });
+    const byType = "SELECT 1 FROM messages INDEXED BY messages_byType WHERE type = 'image'";
+    expect(await readRows(byType)).toHaveLength(2000);
+  }
+  await startWith(500_000);
+  // What doesn't suffice for an index is left to messages.
+  expect(folder.spaceLeft).toBeGreaterThan(400_000);
+  await startWith(Number.POSITIVE_INFINITY);
+  expect(await schema()).toEqual(whole);
 });
 
 test("whoever waits for an update is told so, and one that is cut short goes on from there", async () => {

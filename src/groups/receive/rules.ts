@@ -57,6 +57,8 @@ const CAPTURE: ContentRule = {
   },
 };
 
+const ERASURE: Rule = { handle: eraseForEveryone, takesOwnCopy: true, erases: true };
+
 const ignored: MessageHandler = async () => "done";
 
 const contentRule = (rule: ContentRule): ContentRule => ({
@@ -109,8 +111,8 @@ const RULES: Readonly<Record<string, Rule>> = {
   [EGroupTypes.KEY_CHANGED]: { handle: changeKey, takesOwnCopy: true },
   [EGroupTypes.CREATE_GROUP]: { handle: ignored, takesOwnCopy: true },
 
-  [EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE]: { handle: eraseForEveryone, takesOwnCopy: true },
-  [EGroupTypes.GROUP_DELETE_PARTICIPANT_MESSAGES]: { handle: eraseForEveryone, takesOwnCopy: true },
+  [EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE]: ERASURE,
+  [EGroupTypes.GROUP_DELETE_PARTICIPANT_MESSAGES]: ERASURE,
   [EGroupTypes.GROUP_DELETE_FOR_ME]: { handle: eraseForMe, takesOwnCopy: true },
   [EGroupTypes.DELETE_GROUP]: { handle: endGroup, takesOwnCopy: true },
 

@@ -79,6 +79,8 @@ export interface ControlRule<Given = Incoming> {
   leavesRow?: true;
   /** The message leaves no row, and would do harm a second time, so a marker is kept for it. */
   actsOnce?: true;
+  /** The message takes others away, also those that have yet to come, so it needn't wait behind them. */
+  erases?: true;
 }
 
 /** Content is decoded and stored; anything else is acted on. */

@@ -1,6 +1,11 @@
 /** Where live messages and waiting ones come together, and what happens to a chat whose messages can't be stored. */
 import { currentUserNumber } from "@/core/account";
+import { paced } from "@/core/async/paced";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
 import { prefs } from "@/core/prefs";
+import { isSocketConnected } from "@/core/state/socket";
 import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { formatUTCYYYYMMDD, getAccurateTime } from "@/core/time/clock";
@@ -8,8 +13,8 @@ import { dbService } from "@/db";
 import { isDiskFull } from "@/device/errors";
 import { reconnect } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
-import type { Arrival, Road, Source } from "../arrivals/incoming";
-import { earlierTurnsEnded } from "../arrivals/order";
+import type { Arrival, Road, Rule, Source } from "../arrivals/incoming";
+import { earlierTurnsEnded, inChatOrder } from "../arrivals/order";
 import { createRetries } from "../retries";
 import { mayStillRestore } from "./effects/changes";
 import { takeIn } from "./intake";
@@ -27,6 +32,11 @@ export interface ChatArrivals {
   isSequel?: boolean;
 }
 
+interface Waiting {
+  chat: ChatArrivals;
+  road: Road;
+}
+
 /**
  * Chats with a message that couldn't be stored, each by its account and id. Messages behind it stay
  * on the server too: an edit or a delete would find nothing to change.
@@ -34,9 +44,15 @@ export interface ChatArrivals {
 const stalled = new Set<string>();
 const retries = createRetries("Fetching what could not be stored");
 
+/** By the same keys, what waits until something has been erased here. */
+const lackingRoom = new Map<string, Waiting>();
+/** Erasing a long chat takes a while, and makes room all along. */
+const ROOM_GROWS_MS = 1000;
+
 /** A connection's batch brings all that the server still holds, so no chat is behind any more. */
 export function forgetStalls(): void {
   stalled.clear();
+  lackingRoom.clear();
 }
 
 /**
@@ -60,25 +76,91 @@ async function fetchAgain(): Promise<void> {
   if (stalled.size > 0) await reconnect();
 }
 
+async function takeInNow(
+  { account, arrivals, findSource }: ChatArrivals,
+  road: Road,
+  take = takeIn,
+): Promise<void> {
+  if (prefs.ERASURE_OWED.of(account).get()) {
+    throw new ExpectedError("What is stored now would go with the chats that are being erased");
+  }
+  const source = await findSource();
+  if (source && currentUserNumber() === account) await take(arrivals, source, road);
+}
+
+/** Takes in some of the messages. The server keeps its copies of them, which come again in their place. */
+const takeAhead =
+  (isMeant: (rule: Rule) => boolean): typeof takeIn =>
+  (arrivals, source, road) => {
+    const ahead = arrivals.filter(({ message }) => {
+      const rule = source.ruleFor(message.type);
+      return rule !== undefined && isMeant(rule);
+    });
+    return takeIn(ahead, { ...source, acknowledge() {}, reportUnreadable() {} }, road);
+  };
+
+/** They may make the very room that is lacking. */
+const obeyErasures = takeAhead((rule) => "erases" in rule);
+/** Without the erasures among them: each would count as room made, and have all this tried again without end. */
+const storeWhatFits = takeAhead((rule) => "decode" in rule);
+
+/** The chats that are to be erased may be there still because the disk is full. */
+const isLackingRoom = (error: unknown, account: string) =>
+  isDiskFull(error) || prefs.ERASURE_OWED.of(account).get();
+
+/** True also after a failure of another kind, such as one of the line: a new connection may mend that. */
+async function findsRoom({ chat, road }: Waiting): Promise<boolean> {
+  try {
+    await inChatOrder(chat.chatId, () => takeInNow(chat, road, storeWhatFits));
+    return true;
+  } catch (error) {
+    logFailure("Taking in what found no room", error);
+    return !isLackingRoom(error, chat.account);
+  }
+}
+
+async function hasFoundRoom(): Promise<boolean> {
+  for (const waiting of lackingRoom.values()) {
+    if (currentUserNumber() !== waiting.chat.account) return false;
+    if (await findsRoom(waiting)) return true;
+  }
+  return false;
+}
+
+/**
+ * To a full phone a new connection brings the same again, and it closes what is open there. So no clock begins one: the
+ * rest is fetched once something was erased here, and one of the messages has found room.
+ */
+const fetchingIntoRoom = paced(
+  "Fetching what found no room",
+  async () => {
+    if ((await hasFoundRoom()) && isSocketConnected()) await fetchAgain();
+  },
+  { delayMs: ROOM_GROWS_MS },
+);
+subscribeTo(EListners.roomMade, () => lackingRoom.size > 0 && fetchingIntoRoom.request());
+
 /** Call it in the chat's turn. Messages for which it rejects stay on the server and are fetched again. */
 export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> {
-  const { account, arrivals } = chat;
+  const { account } = chat;
   const key = `${account}:${chat.chatId}`;
   const isBehind = stalled.has(key) && (road !== "batch" || chat.isSequel);
-  if (currentUserNumber() !== account || isBehind) return;
+  if (currentUserNumber() !== account) return;
+  if (isBehind) return road === "live" ? takeInNow(chat, road, obeyErasures) : undefined;
   try {
-    if (prefs.ERASURE_OWED.of(account).get()) {
-      throw new ExpectedError("What is stored now would go with the chats that are being erased");
-    }
-    const source = await chat.findSource();
-    if (currentUserNumber() !== account) return;
-    if (source) await takeIn(arrivals, source, road);
+    await takeInNow(chat, road);
   } catch (error) {
     stalled.add(key);
-    retries.schedule(account, key, fetchAgain);
-    if (isDiskFull(error)) sayNews(translateText("NO_ROOM_FOR_MESSAGES"), { hideIcon: true });
+    if (isLackingRoom(error, account)) {
+      const isNews = isDiskFull(error) && lackingRoom.size === 0;
+      if (isNews) sayNews(translateText("NO_ROOM_FOR_MESSAGES"), { hideIcon: true });
+      lackingRoom.set(key, { chat, road });
+    } else retries.schedule(account, key, fetchAgain);
     throw error;
   }
   stalled.delete(key);
+  lackingRoom.delete(key);
   retries.reset(key);
+  // Another app may have made room, too.
+  if (lackingRoom.size > 0) fetchingIntoRoom.request();
 }

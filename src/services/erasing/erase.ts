@@ -1,7 +1,9 @@
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
+import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
+import { emitLocalEvent } from "@/core/events";
 import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { removePrefsOfSignedIn, removeSecretsOfAccount, storedPrefs } from "@/core/prefs/owners";
@@ -146,6 +148,8 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
     // Else cleared even after a failure: by a later start the account may have new chats that nobody gave up.
     if (!isOwedStill) for (const owed of OWED.secrets) owed.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());
+    // Messages that came meanwhile have waited for this.
+    emitLocalEvent(EListners.roomMade);
   }
 }
 

@@ -550,9 +550,17 @@ describe("the reverse PIN", () => {
     });
     expect(await enter(ada, REVERSE_PIN)).toBe(true);
     expect(await textsOf(ada, ben)).toEqual(["meet at nine"]);
+    // What comes meanwhile waits for that, and no clock begins a new connection for it.
+    const lost = vi.fn();
+    const stop = ada.socketState.subscribe(lost);
+    await say(ben, ada, "at ten, then");
+    await delay(3500);
+    stop();
+    expect(lost).not.toHaveBeenCalled();
     ada.device.setDiskFull(false);
     expect(await enter(ada, PIN)).toBe(true);
-    expect(await textsOf(ada, ben)).toEqual([]);
+    expect(await textsOf(ada, ben)).not.toContain("meet at nine");
+    await eventually(() => textsOf(ada, ben)).toEqual(["at ten, then"]);
   });
 
   test("takes what a full disk has kept after a sign-out, too", async () => {

@@ -10,8 +10,23 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { APP_BUILD } from "@/wire/version";
 
+let isPutOff = false;
+
+/**
+ * For a phone without room for the release that the server demands: its owner has to get to the chats that he would erase.
+ * The next start asks again. All locks are back when this returns.
+ */
+export function putOffUpdate(): void {
+  isPutOff = true;
+  globalState.currentStoreVersion = Number(APP_BUILD);
+  // The update screen has taken the place of the chat list.
+  globalState.isMovedForward = false;
+  emitLocalEvent(EListners.lockChanged);
+}
+
 /** Stops a build that the server no longer serves at the update screen, in place of all others. */
 export function showUpdateModal(): void {
+  if (isPutOff) globalState.currentStoreVersion = Number(APP_BUILD);
   if (globalState.currentStoreVersion <= Number(APP_BUILD)) return;
   // The chats are replaced before the locks lift, so that they are never uncovered.
   navigationEmit({ type: "reset", routeName: Screens.UpdateScreen });

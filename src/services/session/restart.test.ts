@@ -6,8 +6,11 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { SINGLE_COPY } from "@/db/engine/files";
+import { proceedDatabaseBackup } from "@/db/engine/lifecycle";
 import { device } from "@/device";
 import { UnreachableError } from "@/wire/expected";
+import { provideServicePorts, servicePorts } from "../ports";
 import { handleThemCallback, offerRestart, redirectToStore } from "./restart";
 
 withFreshDatabase();
@@ -37,6 +40,18 @@ test("an update neither ends a call that comes while it is fetched, nor restarts
     .poll(() => alerts().slice(-2))
     .toEqual([translateText("CANNOT_UPDATE_DURING_CALL"), translateText("REQUEST_FAILED")]);
   expect(restart).not.toHaveBeenCalled();
+});
+
+test("the copies of the database make way for an update", async () => {
+  await Promise.all([watchOutputs(), proceedDatabaseBackup()]);
+  provideServicePorts({ ...servicePorts, showSplash() {} });
+  const restart = vi.spyOn(device.screen, "restart");
+  vi.spyOn(device.screen, "fetchRelease").mockImplementation(async () => {
+    if (await device.database.size(SINGLE_COPY))
+      throw new DOMException("The release has no room.", "QuotaExceededError");
+  });
+  expect(await redirectToStore()).toBe(true);
+  await expect.poll(() => restart.mock.calls.length).toBe(1);
 });
 
 test("whoever asks for a restart hears first that something is still going out", async () => {

@@ -9,7 +9,9 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { device } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { untilCancelled } from "../device/spinner";
 import { servicePorts } from "../ports";
@@ -43,22 +45,37 @@ async function isSureToRestart(): Promise<boolean> {
   });
 }
 
-/** The app is in no store: it fetches the newest release itself, and starts it. */
-export async function redirectToStore(): Promise<void> {
+/** On a full phone the copies of the database make way for it, as they do for messages. */
+async function fetchRelease(): Promise<void> {
+  try {
+    await device.screen.fetchRelease();
+  } catch (error) {
+    if (!isDiskFull(error)) throw error;
+    await dbService.discardCopies();
+    await device.screen.fetchRelease();
+  }
+}
+
+/**
+ * The app is in no store: it fetches the newest release itself, and starts it. False if the phone has no room for that,
+ * of which the person has been told.
+ */
+export async function redirectToStore(): Promise<boolean> {
   async function fetching(): Promise<true> {
-    const fetched = device.screen.fetchRelease();
-    await withDeadline(fetched, RELEASE_LIMIT_MS, "Fetching the newest release");
+    await withDeadline(fetchRelease(), RELEASE_LIMIT_MS, "Fetching the newest release");
     return true;
   }
   try {
-    if (!isInCall() && !(await untilCancelled(fetching))) return;
+    if (!isInCall() && !(await untilCancelled(fetching))) return true;
   } catch (error) {
-    return alertFailure("Updating", error);
+    alertFailure("Updating", error);
+    return !isDiskFull(error);
   }
-  if (!(await isSureToRestart())) return;
+  if (!(await isSureToRestart())) return true;
   // A call may have come meanwhile.
   if (isInCall()) plainAlerts.show(translateText("CANNOT_UPDATE_DURING_CALL"));
   else restartApp();
+  return true;
 }
 
 type Refusal = "CANNOT_CHANGE_LANGUAGE" | "CANNOT_CHANGE_THEME";

@@ -52,7 +52,10 @@ const RULES: Readonly<Record<string, PairRule>> = {
   [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened },
   [EMsgTypes.mediaTimeExceeded]: { handle: receipts.processMediaTimeExceeded, takesOwnCopy: true },
 
-  [EMsgTypes.deleteMessages]: { handle: unlessBlocked(changes.processDeleteForEveryone) },
+  [EMsgTypes.deleteMessages]: {
+    handle: unlessBlocked(changes.processDeleteForEveryone),
+    erases: true,
+  },
   [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe },
   [EMsgTypes.acceptedCall]: { handle: processAcceptedCall },
 
@@ -72,10 +75,12 @@ const RULES: Readonly<Record<string, PairRule>> = {
   [EMsgTypes.conversationDeleted]: {
     handle: unlessBlocked(notices.processConversationDeleted),
     actsOnce: true,
+    erases: true,
   },
   [EMsgTypes.reversePinTriggered]: {
     handle: unlessBlocked(notices.processReversePin),
     actsOnce: true,
+    erases: true,
   },
 } satisfies Record<TypeWith<"relayed"> | ServersWord, PairRule>;
 

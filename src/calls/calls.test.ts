@@ -385,6 +385,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(async () => (await logOf(tablet)).notices).toBe(1);
   });
 
+  test("a stranger who finds the line busy shows as a missed call at once, on all devices", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ben.openSecondDevice();
+    const { ALLOW_EVERYONE: allowCalls, ALLOW_CONTACT_REQ: allowMessages } = ECALLSTATES;
+    await ben.apiService.updateUser({ allowCalls, allowMessages });
+    await connect(ada, ben);
+    const eve = await openCaller(server, "Eve");
+    await eve.engine.newInitCall(null, ben.userNumber, true);
+    await endOf(eve).toBe("busy");
+    for (const phone of [ben, tablet]) {
+      await eventually(() => phone.appStore.getState().callLogsCount).toBe(1);
+      expect(await logOf(phone)).toMatchObject({ logs: ["missed"], notices: 1 });
+    }
+  });
+
   test("a stranger whose line is gone as the call ends still opens the chat for it", async () => {
     const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
     const { ALLOW_EVERYONE } = ECALLSTATES;

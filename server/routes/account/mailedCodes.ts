@@ -82,7 +82,15 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.user(
     "POST usersRecovery/recoemailvf",
     present.extend({ Code: field.digest }),
-    ({ Code, ...secrets }, caller) => confirm(caller, "recoveryEmail", Code, secrets),
+    async ({ Code, ...secrets }, caller) => {
+      const addresses = () => store.accounts.get(caller.account).profile;
+      const { recoveryEmail: former } = addresses();
+      const outcome = await confirm(caller, "recoveryEmail", Code, secrets);
+      const { recoveryEmail, twoStepEmail } = addresses();
+      // Whoever can't open the former mailbox any more couldn't sign in on a new phone.
+      const isFormerInUse = former !== "" && former !== recoveryEmail && former === twoStepEmail;
+      return { ...outcome, isFormerInUse };
+    },
   );
 
   main.device(

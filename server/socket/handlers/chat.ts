@@ -243,8 +243,9 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
     const sealedBy = hub.store.accounts.get(account).publicKey;
     Object.assign(sent.message, { sealedFor: publicKey, sealedBy });
   }
-  // The app ignores a resend by that name, and takes nothing but content for a request.
-  const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
+  // The app ignores a resend by that name, and for a request it takes neither a setting nor a call.
+  const isRequest =
+    type === Kind.SPAM_MESSAGE && isShownInChat(message.type) && !isCall(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...sent, type } : sent);
   // What doesn't count towards a stranger's limit would make a phone ring without end.
   const isLoud = pair.isKnown || name !== null;

@@ -1,9 +1,11 @@
 import type { Settings } from "@server/settings";
 import { startTestServer } from "@testing/network/server";
+import { watchOutputs } from "@testing/outputs";
 import { ok } from "@testing/phones/accounts";
-import { openMessenger } from "@testing/phones/messenger";
+import { eventually } from "@testing/phones/chatting";
+import { openMessenger, openServer } from "@testing/phones/messenger";
 import { dropRequests, openAccountPhone } from "@testing/phones/signIn";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { passwordDigest } from "@/wire/digest";
 import { newPasswordProblem } from "./password/setPassword";
 
@@ -14,7 +16,16 @@ async function load() {
   const { load: loadChatting } = await import("@testing/phones/chatting");
   const prove = await import("./proofs/prove");
   const { setForgottenPassword } = await import("./password/setPassword");
-  return { ...(await loadChatting()), ...prove, setForgottenPassword };
+  return {
+    ...(await loadChatting()),
+    ...(await import("@/core/appLock")),
+    ...(await import("@/core/typed")),
+    ...(await import("./setup/saveMeans")),
+    ...(await import("../twoStep/codes")),
+    ...(await watchOutputs()),
+    ...prove,
+    setForgottenPassword,
+  };
 }
 
 /** Ada has a phrase, and has forgotten the rest. The phone is Ben's, who stays signed in. */
@@ -70,6 +81,42 @@ test("only what the server has judged counts as wrong", async () => {
   mend();
   limits.wrongSecretsByDevice = 0;
   expect(await guess()).toMatchObject({ kind: "failed", text: /Too many attempts/ });
+});
+
+test("whoever changes the recovery email hears that two-step codes still go to the old one", async () => {
+  const server = await openServer();
+  const ada = await openMessenger(server, "Ada", { load });
+  const old = { recoveryEmail: "old@example.org", twoStepEmail: "old@example.org" };
+  server.store.accounts.update(ada.userNumber, old);
+  async function changeTo(Email: string): Promise<void> {
+    await ok(ada.apiService.sendRecoveryEmailCode({ Email }));
+    await ada.saveEmail(Email, await server.lastMailedCode());
+  }
+  const notice = expect.stringMatching(/still sends its codes to your old email/);
+  await changeTo("new@example.org");
+  await eventually(ada.alerts).toEqual([notice]);
+  ada.press("Go to settings");
+  await eventually(() => ada.moves).toMatchObject([{ routeName: "twoFactorVerification" }]);
+  // As that page does, while two-step verification is on.
+  await ada.mailSetUpCode("safe@example.org");
+  const code = await server.lastMailedCode();
+  expect(await ada.confirmSetUp("safe@example.org", code)).toEqual({ kind: "ok" });
+
+  await changeTo("newer@example.org");
+  expect(ada.alerts()).toEqual([]);
+
+  // A decoy opens before the answer comes, and whoever uses it hears of no mailbox.
+  server.store.accounts.update(ada.userNumber, old);
+  const { verifyRecoveryEmail } = ada.apiService;
+  vi.spyOn(ada.apiService, "verifyRecoveryEmail").mockImplementationOnce(async (sent) => {
+    const reply = await verifyRecoveryEmail(sent);
+    ada.setConcealing(true, "decoy");
+    return reply;
+  });
+  await changeTo("new@example.org");
+  expect(ada.alerts()).toEqual([]);
+  ada.openChats(ada.userNumber, ada.typed("2580"));
+  await eventually(ada.alerts).toEqual([notice]);
 });
 
 test.each([

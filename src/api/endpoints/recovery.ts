@@ -75,9 +75,12 @@ export const setRecoveryPhrase = (body: { phrase: string; PhraseHint: string }) 
 export const sendRecoveryEmailCode = (body: { Email: string }) =>
   reply(ownerPost("UsersRecovery/recoemailcd", body));
 
-/** `Code` is the digest of the mailed code. */
+/** `Code` is the digest of the mailed code. The reply says whether two-step verification still uses the former address. */
 export const verifyRecoveryEmail = (body: { Email: string; Code: string }) =>
-  reply(provenPost("UsersRecovery/recoemailvf", body));
+  reply(
+    provenPost("UsersRecovery/recoemailvf", body),
+    z.object({ isFormerInUse: z.optional(z.boolean()) }),
+  );
 
 // Proofs. Questions, phrase and mailed code each win a token that serves for one
 // `changeForgottenPassword`.

@@ -1353,6 +1353,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "تحقق من بريدك",
   ENTER_VERIFICATION_CODE_TXT: "أدخل الرمز الذي أرسلناه إلى {0}.",
   CODE_EXPIRES: "الرمز صالح لمدة عشر دقائق.",
+  CODES_GO_TO_OLD_EMAIL: "لا تزال رموز التحقق بخطوتين تُرسل إلى بريدك الإلكتروني القديم.",
   PLEASE_SELECT_AN_OPTION: "ماذا نسيت؟",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "اعثر على رقم Quon الخاص بك، أو عيّن كلمة مرور جديدة.",
   RECOVER_YOUR_YARVO_NUMBER: "رقم Quon",

@@ -1339,6 +1339,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "আপনার ইমেল দেখুন",
   ENTER_VERIFICATION_CODE_TXT: "আমরা {0} ঠিকানায় যে কোড পাঠিয়েছি, সেটি লিখুন।",
   CODE_EXPIRES: "কোডটি 10 মিনিট কাজ করবে।",
+  CODES_GO_TO_OLD_EMAIL: "টু-স্টেপ ভেরিফিকেশনের কোড এখনো আপনার পুরোনো ইমেলে যায়।",
   PLEASE_SELECT_AN_OPTION: "কী ভুলে গেছেন?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "আপনার Quon খুঁজুন, অথবা নতুন পাসওয়ার্ড দিন।",
   RECOVER_YOUR_YARVO_NUMBER: "আমার Quon",

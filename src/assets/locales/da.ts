@@ -1412,6 +1412,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Tjek din e-mail",
   ENTER_VERIFICATION_CODE_TXT: "Indtast den kode, vi har sendt til {0}.",
   CODE_EXPIRES: "Den gælder i ti minutter.",
+  CODES_GO_TO_OLD_EMAIL: "Totrinsbekræftelsen sender stadig koder til din gamle e-mailadresse.",
   PLEASE_SELECT_AN_OPTION: "Hvad har du glemt?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Find din Quon, eller vælg en ny adgangskode.",
   RECOVER_YOUR_YARVO_NUMBER: "Min Quon",

@@ -1470,6 +1470,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Sieh in dein Postfach",
   ENTER_VERIFICATION_CODE_TXT: "Gib den Code ein, den wir an {0} geschickt haben.",
   CODE_EXPIRES: "Er gilt zehn Minuten.",
+  CODES_GO_TO_OLD_EMAIL:
+    "Die Bestätigung in zwei Schritten schickt ihre Codes noch an deine alte E-Mail-Adresse.",
   PLEASE_SELECT_AN_OPTION: "Was hast du vergessen?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Finde deine Quon oder lege ein neues Passwort fest.",
   RECOVER_YOUR_YARVO_NUMBER: "Meine Quon",

@@ -1421,6 +1421,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Revisa tu correo",
   ENTER_VERIFICATION_CODE_TXT: "Escribe el código que enviamos a {0}.",
   CODE_EXPIRES: "Vale durante diez minutos.",
+  CODES_GO_TO_OLD_EMAIL:
+    "La verificación en dos pasos aún envía sus códigos a tu dirección de correo anterior.",
   PLEASE_SELECT_AN_OPTION: "¿Qué olvidaste?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Encuentra tu Quon o pon una contraseña nueva.",
   RECOVER_YOUR_YARVO_NUMBER: "Mi Quon",

@@ -1378,6 +1378,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "ایمیلتان را ببینید",
   ENTER_VERIFICATION_CODE_TXT: "کدی را که به {0} فرستادیم وارد کنید.",
   CODE_EXPIRES: "کد تا 10 دقیقه اعتبار دارد.",
+  CODES_GO_TO_OLD_EMAIL: "کدهای تأیید دومرحله‌ای هنوز به ایمیل قبلی شما می‌روند.",
   PLEASE_SELECT_AN_OPTION: "چه چیزی را فراموش کرده‌اید؟",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "شمارهٔ Quon خود را پیدا کنید، یا رمز عبور تازه‌ای بگذارید.",
   RECOVER_YOUR_YARVO_NUMBER: "شمارهٔ Quon",

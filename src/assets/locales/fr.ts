@@ -1457,6 +1457,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Consultez vos e-mails",
   ENTER_VERIFICATION_CODE_TXT: "Saisissez le code envoyé à {0}.",
   CODE_EXPIRES: "Il est valable dix minutes.",
+  CODES_GO_TO_OLD_EMAIL:
+    "La vérification en deux étapes envoie encore ses codes à votre ancienne adresse e-mail.",
   PLEASE_SELECT_AN_OPTION: "Qu’avez-vous oublié ?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Retrouvez votre Quon, ou créez un nouveau mot de passe.",
   RECOVER_YOUR_YARVO_NUMBER: "Mon Quon",

@@ -1355,6 +1355,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "अपना ईमेल देखें",
   ENTER_VERIFICATION_CODE_TXT: "वह कोड डालें, जो हमने {0} पर भेजा है।",
   CODE_EXPIRES: "कोड 10 मिनट तक काम करेगा।",
+  CODES_GO_TO_OLD_EMAIL: "टू-स्टेप वेरिफ़िकेशन के कोड अब भी आपके पुराने ईमेल पर जाते हैं।",
   PLEASE_SELECT_AN_OPTION: "आप क्या भूल गए?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "अपना Quon खोजें या नया पासवर्ड बनाएँ।",
   RECOVER_YOUR_YARVO_NUMBER: "मेरा Quon",

@@ -1431,6 +1431,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Controlla la tua email",
   ENTER_VERIFICATION_CODE_TXT: "Inserisci il codice che abbiamo inviato a {0}.",
   CODE_EXPIRES: "Vale per dieci minuti.",
+  CODES_GO_TO_OLD_EMAIL:
+    "La verifica in due passaggi invia ancora i codici al tuo vecchio indirizzo email.",
   PLEASE_SELECT_AN_OPTION: "Che cosa hai dimenticato?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Ritrova il tuo Quon, o imposta una nuova password.",
   RECOVER_YOUR_YARVO_NUMBER: "Il mio Quon",

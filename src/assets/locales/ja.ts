@@ -1427,6 +1427,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "メールを確認してください",
   ENTER_VERIFICATION_CODE_TXT: "{0}に送ったコードを入力してください。",
   CODE_EXPIRES: "コードは10分間有効です。",
+  CODES_GO_TO_OLD_EMAIL: "2段階認証のコードは、まだ以前のメールアドレスに届きます。",
   PLEASE_SELECT_AN_OPTION: "何を忘れましたか？",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Quonを探すか、新しいパスワードを設定できます。",
   RECOVER_YOUR_YARVO_NUMBER: "自分のQuon",

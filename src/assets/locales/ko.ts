@@ -1391,6 +1391,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "이메일을 확인해 주세요",
   ENTER_VERIFICATION_CODE_TXT: "{0} 주소로 보낸 코드를 입력해 주세요.",
   CODE_EXPIRES: "10분 동안 쓸 수 있어요.",
+  CODES_GO_TO_OLD_EMAIL: "2단계 인증 코드는 아직 예전 이메일로 가요.",
   PLEASE_SELECT_AN_OPTION: "무엇을 잊었나요?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Quon을 찾거나 새 비밀번호를 설정하세요.",
   RECOVER_YOUR_YARVO_NUMBER: "내 Quon",

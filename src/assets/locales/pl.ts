@@ -1422,6 +1422,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Sprawdź e-mail",
   ENTER_VERIFICATION_CODE_TXT: "Wpisz kod, który wysłaliśmy na {0}.",
   CODE_EXPIRES: "Jest ważny przez dziesięć minut.",
+  CODES_GO_TO_OLD_EMAIL: "Weryfikacja dwuetapowa nadal wysyła kody na twój stary adres e-mail.",
   PLEASE_SELECT_AN_OPTION: "Czego nie pamiętasz?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Znajdź swój Quon lub ustaw nowe hasło.",
   RECOVER_YOUR_YARVO_NUMBER: "Mojego numeru Quon",

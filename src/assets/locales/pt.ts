@@ -1437,6 +1437,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Veja o seu e-mail",
   ENTER_VERIFICATION_CODE_TXT: "Digite o código que enviamos para {0}.",
   CODE_EXPIRES: "Ele vale por dez minutos.",
+  CODES_GO_TO_OLD_EMAIL:
+    "A verificação em duas etapas ainda envia os códigos para o seu e-mail antigo.",
   PLEASE_SELECT_AN_OPTION: "O que você esqueceu?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Encontre o seu Quon ou defina uma nova senha.",
   RECOVER_YOUR_YARVO_NUMBER: "O meu Quon",

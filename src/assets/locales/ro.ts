@@ -1439,6 +1439,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Verifică-ți e-mailul",
   ENTER_VERIFICATION_CODE_TXT: "Introdu codul pe care l-am trimis la {0}.",
   CODE_EXPIRES: "Este valabil zece minute.",
+  CODES_GO_TO_OLD_EMAIL:
+    "Verificarea în doi pași trimite încă codurile la vechea ta adresă de e-mail.",
   PLEASE_SELECT_AN_OPTION: "Ce ai uitat?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Găsește-ți Quonul sau setează o parolă nouă.",
   RECOVER_YOUR_YARVO_NUMBER: "Quonul meu",

@@ -1427,6 +1427,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Проверьте почту",
   ENTER_VERIFICATION_CODE_TXT: "Введите код, который мы отправили на {0}.",
   CODE_EXPIRES: "Код действует десять минут.",
+  CODES_GO_TO_OLD_EMAIL: "Коды двухэтапной проверки по-прежнему приходят на вашу старую почту.",
   PLEASE_SELECT_AN_OPTION: "Что вы забыли?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Найдите свой Quon или задайте новый пароль.",
   RECOVER_YOUR_YARVO_NUMBER: "Мой Quon",

@@ -1428,6 +1428,8 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Titta i din e-post",
   ENTER_VERIFICATION_CODE_TXT: "Ange koden som vi skickade till {0}.",
   CODE_EXPIRES: "Den gäller i tio minuter.",
+  CODES_GO_TO_OLD_EMAIL:
+    "Tvåstegsverifieringen skickar fortfarande koderna till din gamla e-postadress.",
   PLEASE_SELECT_AN_OPTION: "Vad har du glömt?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Hitta din Quon eller välj ett nytt lösenord.",
   RECOVER_YOUR_YARVO_NUMBER: "Min Quon",

@@ -1428,6 +1428,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "E-postanıza bakın",
   ENTER_VERIFICATION_CODE_TXT: "Şu adrese gönderdiğimiz kodu girin: {0}",
   CODE_EXPIRES: "Kod on dakika geçerlidir.",
+  CODES_GO_TO_OLD_EMAIL: "İki adımlı doğrulamanın kodları hâlâ eski e-posta adresinize gidiyor.",
   PLEASE_SELECT_AN_OPTION: "Neyi unuttunuz?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Quon numaranızı bulun veya yeni bir şifre belirleyin.",
   RECOVER_YOUR_YARVO_NUMBER: "Quon numaramı",

@@ -1430,6 +1430,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Перевірте пошту",
   ENTER_VERIFICATION_CODE_TXT: "Введіть код, який ми надіслали на {0}.",
   CODE_EXPIRES: "Код діє десять хвилин.",
+  CODES_GO_TO_OLD_EMAIL: "Коди двоетапної перевірки й далі надходять на вашу стару пошту.",
   PLEASE_SELECT_AN_OPTION: "Що ви забули?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Знайдіть свій Quon або задайте новий пароль.",
   RECOVER_YOUR_YARVO_NUMBER: "Мій Quon",

@@ -1421,6 +1421,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "Hãy xem email của bạn",
   ENTER_VERIFICATION_CODE_TXT: "Hãy nhập mã chúng tôi đã gửi đến {0}.",
   CODE_EXPIRES: "Mã có hiệu lực trong mười phút.",
+  CODES_GO_TO_OLD_EMAIL: "Mã xác minh hai bước vẫn được gửi đến địa chỉ email cũ của bạn.",
   PLEASE_SELECT_AN_OPTION: "Bạn quên gì?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Tìm số Quon của bạn, hoặc đặt mật khẩu mới.",
   RECOVER_YOUR_YARVO_NUMBER: "Số Quon của tôi",

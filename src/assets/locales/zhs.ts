@@ -1352,6 +1352,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "请查看邮箱",
   ENTER_VERIFICATION_CODE_TXT: "请输入发送到 {0} 的验证码。",
   CODE_EXPIRES: "验证码10分钟内有效。",
+  CODES_GO_TO_OLD_EMAIL: "两步验证的验证码仍会发送到你的旧邮箱。",
   PLEASE_SELECT_AN_OPTION: "你忘记了什么？",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "找回你的 Quon，或设置新密码。",
   RECOVER_YOUR_YARVO_NUMBER: "我的 Quon",

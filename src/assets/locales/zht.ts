@@ -1354,6 +1354,7 @@ const texts: TextTable = {
   EMAIL_VERIFICATION: "請查看電郵",
   ENTER_VERIFICATION_CODE_TXT: "請輸入傳送到 {0} 的驗證碼。",
   CODE_EXPIRES: "驗證碼在 10 分鐘內有效。",
+  CODES_GO_TO_OLD_EMAIL: "兩步驗證的驗證碼仍會傳送到你的舊電郵。",
   PLEASE_SELECT_AN_OPTION: "你忘記了甚麼？",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "找回你的 Quon，或設定新密碼。",
   RECOVER_YOUR_YARVO_NUMBER: "我的 Quon",

@@ -132,6 +132,34 @@ test("a backup by an earlier release, which lacked a column and a table, comes b
   expect(await shown()).toEqual([1]);
 });
 
+test("the rows of an earlier release's backup are upgraded, and those of this one's aren't again", async () => {
+  const file = { type: "image", content: "Yarvo/a.jpg" };
+  await store(received(1), received(2, file), received(3, file));
+  const db = await getDB();
+  const set = (change: string, second: number) =>
+    db.execute({ sql: `UPDATE messages SET ${change} WHERE created = '${at(second)}'` });
+  await set(`isDeleted = 1, isMsgDeleted = 1, reactions = '{"heart":["2"]}'`, 1);
+  await set("isMediaDownloaded = 1, mediaHash = 'the whole chat''s'", 2);
+  await set("isMediaDownloaded = 1, mediaHash = 'file:its own'", 3);
+  const readRows = async () =>
+    (await db.execute({ sql: "SELECT reactions, mediaHash FROM messages ORDER BY created" })).rows;
+  const before = await readRows();
+
+  const current = await snapshotOf(ME);
+  await db.execute({ sql: "DELETE FROM version" });
+  const earlier = await snapshotOf(ME);
+  await emptyDatabase();
+  expect(await restore(earlier)).toBe(true);
+  expect(await readRows()).toEqual([
+    { reactions: "", mediaHash: null },
+    { reactions: "", mediaHash: null },
+    { reactions: "", mediaHash: "file:its own" },
+  ]);
+  await emptyDatabase();
+  expect(await restore(current)).toBe(true);
+  expect(await readRows()).toEqual(before);
+});
+
 test.each<[string, string, string]>([
   ["gone from the server", "content = 'https://f/1', isMediaAvailable = 0", "Yarvo/there.m4a"],
   [

@@ -10,6 +10,7 @@ import { ALIVE } from "@/db/messages/filter";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
+import { upgradeFrom } from "@/db/schema/migrations";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { followChange } from "@/messaging/chats/amendments";
@@ -37,12 +38,14 @@ const SCHEMA = "rb";
 async function bringUpToDate(account: string, key: string): Promise<void> {
   const snapshot = await device.database.open(FILE, key);
   try {
-    const { rows } = await snapshot.execute<{ builtAt: number }>({
-      sql: `SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}`,
+    const { rows } = await snapshot.execute<{ builtAt: number; version?: number | null }>({
+      sql: `SELECT * FROM ${SNAPSHOT_TIME_TABLE}`,
     });
+    const { builtAt = 0, version } = rows[0] ?? {};
     // An earlier release may have made the snapshot.
     await addMissingTablesAndColumns(snapshot);
-    await applyPendingChangesToSnapshot(snapshot, account, rows[0]?.builtAt ?? 0);
+    await applyPendingChangesToSnapshot(snapshot, account, builtAt);
+    await upgradeFrom(snapshot, version ?? 0);
   } finally {
     await snapshot.close();
   }

@@ -165,7 +165,8 @@ async function finish(
   const results = await db.transaction([
     ...steps.map(({ statement }) => statement),
     {
-      sql: `CREATE TABLE ${SCHEMA}.${SNAPSHOT_TIME_TABLE} AS SELECT ? AS builtAt`,
+      sql: `CREATE TABLE ${SCHEMA}.${SNAPSHOT_TIME_TABLE} AS
+        SELECT ? AS builtAt, (SELECT max(version) FROM main.version) AS version`,
       params: [builtAt],
     },
     ...stopNoting,

@@ -36,7 +36,10 @@ const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
   WHERE isMessageFor = erasures.erasedFor AND ${chat}
     AND ${WRITTEN_AT} <= min(erasures.upTo, max(erasures.keptOutUpTo, erasures.seenUpTo)))`;
 
-/** One row that says when the snapshot was made. A restore replays only later changes onto it. */
+/**
+ * One row that says when the snapshot was made, and to which version its rows were upgraded. A restore makes only later
+ * changes and upgrades. Earlier releases name no version.
+ */
 export const SNAPSHOT_TIME_TABLE = "snapshot";
 
 /** Fails where such a choice was made here after the snapshot: that one holds, be it to have none. */

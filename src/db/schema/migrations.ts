@@ -3,7 +3,11 @@ import type { DatabaseConnection, SqlStatement } from "@/device";
 
 export interface Migrations {
   version: number;
-  /** Each step finds the catalogue's tables and columns in place, and commits whole or not at all. */
+  /**
+   * Each step finds the catalogue's tables and columns in place, and commits whole or not at all. It also runs over an
+   * older backup that is restored. There many tables are empty, and some rows are already as the step leaves them: what
+   * was changed after the backup may be from a later release. Those have to stay so.
+   */
   upgrades: Record<`to_v${number}`, readonly SqlStatement[]>;
 }
 
@@ -19,10 +23,11 @@ export const migrations: Migrations = {
       },
       { sql: "UPDATE stickers SET sentCount = 0, lastSent = NULL WHERE sentCount > 0" },
     ],
-    // Each of these messages held the key of its whole chat, also in the backup.
+    // Each of these messages held the key of its whole chat, also in the backup. A file's own key stays.
     to_v3: [
       {
-        sql: "UPDATE messages SET mediaHash = NULL WHERE isMediaDownloaded = 1 AND mediaHash <> ''",
+        sql: `UPDATE messages SET mediaHash = NULL
+          WHERE isMediaDownloaded = 1 AND mediaHash <> '' AND mediaHash NOT GLOB 'file:*'`,
       },
     ],
     // What erased group messages had left behind: to whom they went, and when each had them.

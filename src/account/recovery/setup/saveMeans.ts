@@ -3,9 +3,13 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { isUndecided } from "@/api/undecided";
+import { alertService } from "@/core/alerts";
+import { whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
 import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
@@ -48,7 +52,29 @@ export function savePhrase(phrase: string, PhraseHint: string): Promise<void> {
   return save(() => apiService.setRecoveryPhrase({ phrase, PhraseHint }), "isRecoveryPPAdded");
 }
 
+/** Where two-step verification is set up, another address takes the former one's place. */
+async function offerToMoveCodes(isSameAccount: () => boolean): Promise<void> {
+  await whenChatsMayShow();
+  if (!isSameAccount()) return;
+  const isWanted = await alertService.ask({
+    message: translateText("CODES_GO_TO_OLD_EMAIL"),
+    confirmText: translateText("GO_TO_SETTINGS"),
+    cancelText: translateText("NOT_NOW"),
+  });
+  if (isWanted) navigationEmit({ type: "navigate", routeName: Screens.twoFactorVerification });
+}
+
 export async function saveEmail(Email: string, code: string): Promise<void> {
+  const isSameAccount = watchAccount();
   const Code = await createHash(code);
-  return save(() => apiService.verifyRecoveryEmail({ Email, Code }), "isRecoveryEmailAdded");
+  let isFormerInUse: boolean | undefined;
+  async function send(): Promise<ApiReply> {
+    const reply = await apiService.verifyRecoveryEmail({ Email, Code });
+    if (reply.status === "ok") ({ isFormerInUse } = reply.data);
+    return reply;
+  }
+  await save(send, "isRecoveryEmailAdded");
+  if (isFormerInUse) {
+    inBackground("Offering to move the mailed codes", offerToMoveCodes(isSameAccount));
+  }
 }

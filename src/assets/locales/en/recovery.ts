@@ -12,6 +12,7 @@ export const recovery = {
   EMAIL_VERIFICATION: "Check your email",
   ENTER_VERIFICATION_CODE_TXT: "Enter the code we sent to {0}.",
   CODE_EXPIRES: "It’s good for ten minutes.",
+  CODES_GO_TO_OLD_EMAIL: "Two-step verification still sends its codes to your old email address.",
 
   // A forgotten password
   PLEASE_SELECT_AN_OPTION: "What did you forget?",

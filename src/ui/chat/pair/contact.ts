@@ -2,6 +2,7 @@
 import { apiService } from "@/api";
 import { openAddByNumber } from "@/contacts/add/ways";
 import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
 import { friendUpdatedSocketEmit, notASpam } from "@/messaging/control/friends/actions";
 import { toggleBlock } from "@/services/contacts/blocking";
 import { recordFrom } from "@/wire/json";
@@ -27,10 +28,13 @@ export async function blockContact(session: PairSession, thenLeave = false): Pro
   if (thenLeave) session.leave();
 }
 
+/** Not of somebody who is blocked: to look into his chat isn't to want him back. */
 export async function acceptRequest(session: PairSession): Promise<void> {
-  const { chatId, peer } = session.get();
+  const { chatId, me, peer } = session.get();
+  const { userNumber } = peer.person;
+  if (dbService.getFriendInPreferences(userNumber, me)?.isBlockedByMe) return;
   session.set({ isSpamChat: false });
-  await notASpam(chatId, peer.person.userNumber);
+  await notASpam(chatId, userNumber);
 }
 
 export function addToFriends(session: PairSession): void {

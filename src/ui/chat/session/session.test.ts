@@ -1,4 +1,4 @@
-import { chatOf, eventually } from "@testing/phones/chatting";
+import { allTold, chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
 import { type ChatPhone, openChatPhone, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, test, vi } from "vitest";
@@ -384,6 +384,29 @@ describe("strangers", () => {
     await eventually(() => adas.get().limits[limit]).toBe(false);
     expect(bens.get().isSpamChat).toBe(false);
   });
+
+  test.each([
+    ["is accepted", false],
+    ["stays declined while he is blocked", true],
+  ])(
+    "a stranger's declined request to whose chat its owner comes back %s",
+    async (_, isBlocked) => {
+      const { server, ada, ben } = await twoPhones({ areFriends: false });
+      const { conversations } = server.store;
+      const chatId = chatOf(ada, ben);
+      conversations.open(ada.userNumber, ben.userNumber);
+      const isSpam = () => conversations.member(chatId, ben.userNumber)?.isSpam;
+      conversations.updateMember(chatId, ben.userNumber, { isSpam: true, isDeleted: true });
+      if (isBlocked) await ben.apiService.blockFriend({ friendNumber: ada.userNumber });
+      await storeFriend(ben, ada);
+
+      const bens = await openChatWith(ben, ada);
+      await eventually(() => bens.get().isChatExist).toBe(true);
+      await bens.reload();
+      await allTold(ben);
+      expect(isSpam()).toBe(isBlocked);
+    },
+  );
 
   test("the server's count holds, whatever is left of it here, and its refusal closes the field", async () => {
     const { server, ada, ben } = await twoPhones({ areFriends: false });

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { setImmediate as nextRound } from "node:timers/promises";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, signUpRaw } from "@testing/raw/rawApi";
+import { addDevice } from "@testing/raw/rawSocket";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { objectHeaders } from "@/wire/objects";
 import type { Settings } from "../settings";
@@ -36,6 +37,14 @@ async function send({ port }: TestServer, beginning: string): Promise<Socket> {
   return line;
 }
 
+/** Of a file that is far from whole. */
+function beginUpload(server: TestServer, { token }: { token: string }, brought: number) {
+  const head = `POST /v9/api/aws/uploadfilesv2 HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${token}`;
+  const type = "Content-Type: multipart/form-data; boundary=b\r\nContent-Length: 900000";
+  const part = 'Content-Disposition: form-data; name="file"; filename="a"';
+  return send(server, `${head}\r\n${type}\r\n\r\n--b\r\n${part}\r\n\r\n${"x".repeat(brought)}`);
+}
+
 test.each(Object.entries(HALVES))(
   "a hundred times %s keep nobody out, not even behind the same address",
   async (_, half) => {
@@ -47,7 +56,7 @@ test.each(Object.entries(HALVES))(
   },
 );
 
-test("downloads that nobody reads keep nobody out, and make way before a photo that is being read", async () => {
+test("downloads that nobody reads keep nobody out, and make way before what is being read or sent", async () => {
   const server = await serverWith({ limits: { requestKbByAddress: 640 }, trustedProxies: [] });
   const [ada, eve] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Eve")];
   // More than the two ends of a connection hold.
@@ -63,8 +72,10 @@ test("downloads that nobody reads keep nobody out, and make way before a photo t
   async function pile(amount: number): Promise<void> {
     for (let count = 0; count < amount; count++) (await begin()).write("G");
   }
+  const uploads = [await beginUpload(server, ada, 0), await beginUpload(server, ada, 0)];
   await pile(40);
   expect((await ada.ask("GET users")).status).toBe("ok");
+  expect(uploads.map(({ closed }) => closed)).toEqual([false, false]);
   const slow = await begin();
   await pile(5);
   slow.resume();
@@ -91,15 +102,42 @@ test("the account that has most under way makes way, and not whoever is slow", a
   const limits = { requestKbByAddress: 200 };
   const server = await serverWith({ limits, trustedProxies: [] });
   const [ada, eve] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Eve")];
-  const beginUpload = ({ token }: { token: string }, brought: number) =>
-    send(
-      server,
-      `${HALVES["half a file"].replace("Host: a", `Host: a\r\nAuthorization: Bearer ${token}`)}${"x".repeat(brought)}`,
-    );
-  const slow = await beginUpload(ada, 0);
-  for (let count = 0; count < 20; count++) await beginUpload(eve, 5000);
+  const slow = await beginUpload(server, ada, 0);
+  for (let count = 0; count < 20; count++) await beginUpload(server, eve, 5000);
   expect((await ada.ask("GET users")).status).toBe("ok");
   expect(slow.closed).toBe(false);
+});
+
+test("what moves, however slowly, isn't cut for the half requests of many accounts", async () => {
+  const server = await serverWith({ limits: { requestKbByAddress: 3200 }, trustedProxies: [] });
+  const ada = await signUpRaw(server, "Ada");
+  const strangers = Array.from({ length: 150 }, (_, index) => {
+    const number = String(300_000_000 + index);
+    server.store.accounts.create(number, "key", { userName: "Somebody" });
+    return addDevice(server.store, number, "primary");
+  });
+  const size = 16 * 1024 * 1024;
+  const address = await ada.read("POST aws/uploadfilesv2", formWith(new Uint8Array(size)));
+  const request = `GET ${new URL(address).pathname} HTTP/1.1\r\nHost: a\r\n\r\n`;
+  const three = (begin: () => Promise<Socket>) => Promise.all([begin(), begin(), begin()]);
+  const downloads = await three(async () => (await send(server, request)).pause());
+  const uploads = await three(() => beginUpload(server, ada, 0));
+  for (const stranger of strangers.slice(0, 94)) await beginUpload(server, stranger, 5000);
+
+  const now = performance.now.bind(performance);
+  const later = vi.spyOn(performance, "now").mockImplementation(() => now() + 25_000);
+  onTestFinished(() => later.mockRestore());
+  for (const line of uploads) line.write("x".repeat(50_000));
+  for (const line of downloads) {
+    line.resume();
+    await expect.poll(() => line.bytesRead).toBeGreaterThan(size / 2);
+    line.pause();
+  }
+  for (const stranger of strangers.slice(94)) await beginUpload(server, stranger, 5000);
+  expect((await ada.ask("GET users")).status).toBe("ok");
+  expect([...uploads, ...downloads].map(({ closed }) => closed)).toEqual(Array(6).fill(false));
+  for (const line of downloads) line.resume();
+  for (const line of downloads) await expect.poll(() => line.bytesRead).toBeGreaterThan(size);
 });
 
 test("a backup's object, which passes through, makes way for no more than a file of that size", async () => {
@@ -113,11 +151,7 @@ test("a backup's object, which passes through, makes way for no more than a file
     server,
     `PUT /objects/backups/${ada.number}/a HTTP/1.1\r\nHost: a\r\n${headers.join("\r\n")}\r\nContent-Length: 2000000\r\n\r\n${"x".repeat(5000)}`,
   );
-  const half = HALVES["half a file"].replace(
-    "Host: a",
-    `Host: a\r\nAuthorization: Bearer ${eve.token}`,
-  );
-  for (let count = 0; count < 20; count++) await send(server, half);
+  for (let count = 0; count < 20; count++) await beginUpload(server, eve, 0);
   expect((await ada.ask("GET users")).status).toBe("ok");
   expect(backup.closed).toBe(false);
 });

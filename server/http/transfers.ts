@@ -3,20 +3,28 @@
  * that others need.
  */
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { createCache } from "../cache";
+import type { Socket } from "node:net";
 import { countedFor } from "../security/address";
 import { createWaits, type Waits } from "../security/waits";
 import type { Store } from "../store";
-import type { DeviceRef } from "../store/devices";
-import { SECOND } from "../time";
+import { MINUTE, SECOND } from "../time";
 import { senderOf } from "./callers";
 
 /** In each stretch a body has to bring this much, which the worst of lines does. */
 const STRETCH = 30 * SECOND;
 const LEAST_BYTES = 4096;
-/** In milliseconds. An answer of which nothing was taken for so long is the first to make way. */
-const UNTAKEN_AFTER = 10 * SECOND;
-/** In milliseconds. To look for such an answer, all that is under way is gone through. */
+/** In bytes a second. What brings less hardly moves. Each of three files on a poor line brings four times as much. */
+const HARDLY = 1024;
+/**
+ * In milliseconds. Who has all that is under way makes way as if it had stood still for so long, who has half of it for
+ * half as long, and so on.
+ */
+const FOR_HAVING_ALL = 5 * MINUTE;
+/**
+ * In a flood there are thousands, and each newcomer needs one to make way. So a part of them is found at once, and that
+ * holds for so many milliseconds.
+ */
+const FOUND_AT_ONCE = 1 / 16;
 const LOOK_AGAIN_AFTER = 100;
 
 const hasBody = ({ headers }: IncomingMessage) =>
@@ -38,19 +46,22 @@ export function hurry(request: IncomingMessage): void {
   request.once("close", () => clearInterval(looks));
 }
 
+/** An account, a device, or a connection. */
+type Owner = string | Socket;
+
 interface Transfer {
   address: string;
   request: IncomingMessage;
   response: ServerResponse;
-  /** The bytes that the connection had brought when this began. */
-  before: number;
-  /** When the caller last took something of a long answer. */
-  takenAt: number;
-  /** What it takes up by now. */
+  /** What it takes up by now. Nothing, once it is forgotten. */
   size: number;
-  sender: DeviceRef;
+  owners: Owner[];
   /** For its turn, or for a hash. */
   waits: Waits;
+  /** As far as we have looked. */
+  stillSince: number;
+  /** What the connection had brought when we last looked. */
+  bytesRead: number;
   release(): void;
 }
 
@@ -60,97 +71,88 @@ type Beginning = Pick<Transfer, "address" | "request" | "response"> &
 const isArriving = ({ request }: Transfer) => !request.complete;
 const isBeingTaken = ({ response }: Transfer) => response.headersSent && !response.writableFinished;
 const mayMakeWay = (transfer: Transfer) =>
-  transfer.waits.mayBeRefused() ||
-  (!transfer.request.socket.destroyed && (isArriving(transfer) || isBeingTaken(transfer)));
+  transfer.size > 0 &&
+  (transfer.waits.mayBeRefused() ||
+    (!transfer.request.socket.destroyed && (isArriving(transfer) || isBeingTaken(transfer))));
 
-/** Of its body. Whatever comes behind that is another request, and earns an answer nothing. */
-const brought = (transfer: Transfer) =>
-  isArriving(transfer) ? transfer.request.socket.bytesRead - transfer.before : 0;
+/** What comes behind a body is another request, and earns an answer nothing. */
+function look(transfer: Transfer, now: number): void {
+  const { request, response, stillSince, bytesRead } = transfer;
+  if (isArriving(transfer)) {
+    transfer.bytesRead = request.socket.bytesRead;
+    const earned = ((transfer.bytesRead - bytesRead) / HARDLY) * SECOND;
+    transfer.stillSince = Math.min(now, stillSince + earned);
+  } else if (isBeingTaken(transfer) && response.writableLength === 0) {
+    // Nothing lies here for the caller, so the delay is ours.
+    transfer.stillSince = now;
+  }
+}
 
-/** Kept up to date, since in a flood there are thousands of transfers, and each newcomer asks who has most. */
 interface Share {
   size: number;
-  /** Those of an account's devices. */
-  parts: Map<string, Share>;
-  /** Of one device. The longest untaken first. */
-  transfers: Set<Transfer>;
 }
 
-const emptyShare = (): Share => ({ size: 0, parts: new Map(), transfers: new Set() });
-
-/** Of whoever has most, the one that has brought least. */
-function leastOfLargest({ parts, transfers }: Share): Transfer | undefined {
-  for (const part of [...parts.values()].sort((one, other) => other.size - one.size)) {
-    const found = leastOfLargest(part);
-    if (found) return found;
-  }
-  let least: Transfer | undefined;
-  let leastBytes = Number.POSITIVE_INFINITY;
-  for (const transfer of transfers) {
-    if (!mayMakeWay(transfer)) continue;
-    const bytes = brought(transfer);
-    if (bytes < leastBytes) [least, leastBytes] = [transfer, bytes];
-    if (bytes === 0) break;
-  }
-  return least;
+/** All that an address or a network has under way. */
+interface Crowd extends Share {
+  shares: Map<Owner, Share>;
+  /** The oldest first, each with the shares of its owners. */
+  transfers: Map<Transfer, Share[]>;
+  /** Those to make way next, and when they were found. */
+  stillest: Transfer[];
+  lookedAt: number;
 }
 
-function* transfersIn({ parts, transfers }: Share): Generator<Transfer> {
-  for (const part of parts.values()) yield* transfersIn(part);
-  yield* transfers;
+const emptyCrowd = (): Crowd => ({
+  ...{ size: 0, shares: new Map(), transfers: new Map() },
+  ...{ stillest: [], lookedAt: 0 },
+});
+
+/** Whoever has nothing left there is forgotten. */
+function grow(shares: Map<Owner, Share>, owner: Owner, more: number): Share {
+  const share = shares.get(owner) ?? { size: 0 };
+  share.size += more;
+  if (share.size > 0) shares.set(owner, share);
+  else shares.delete(owner);
+  return share;
+}
+
+/** Those that have stood still for longest. The more of all there its owners have, the more is added to that. */
+function findStillest({ size, transfers }: Crowd, now: number): Transfer[] {
+  const ranked = [...transfers]
+    .filter(([transfer]) => mayMakeWay(transfer))
+    .map(([transfer, shares]) => {
+      look(transfer, now);
+      const owned = shares.reduce((sum, share) => sum + share.size, 0) / shares.length;
+      return { transfer, time: now - transfer.stillSince + (owned / size) * FOR_HAVING_ALL };
+    });
+  return ranked
+    .sort((one, other) => other.time - one.time)
+    .slice(0, Math.ceil(ranked.length * FOUND_AT_ONCE))
+    .map(({ transfer }) => transfer);
 }
 
 /** Transfers that may still wait for their callers, by address and by network. */
 export function createTransfers(store: Store) {
-  const byName = new Map<string, Share>();
-  /** When no answer was found there that had been untaken for long. */
-  const lookedAt = createCache<number>(10_000);
+  const byName = new Map<string, Crowd>();
 
-  /** The shares of its address or network, of its account there and of its device. */
-  function sharesOf(name: string, { sender: { account, udid } }: Transfer) {
-    const all = byName.get(name) ?? emptyShare();
-    const ofAccount = all.parts.get(account) ?? emptyShare();
-    const ofDevice = ofAccount.parts.get(udid) ?? emptyShare();
-    return [all, ofAccount, ofDevice] as const;
+  /** Files are fetched without a token. All of that counts together, and each connection as a device of its own. */
+  function ownersOf(request: IncomingMessage): Owner[] {
+    const { account, udid } = senderOf(store, request);
+    return [account, udid ? `${account} ${udid}` : request.socket];
   }
 
-  function place(transfer: Transfer): void {
-    const { address, sender, size } = transfer;
-    for (const [name] of countedFor(address)) {
-      const [all, ofAccount, ofDevice] = sharesOf(name, transfer);
-      byName.set(name, all);
-      all.parts.set(sender.account, ofAccount);
-      ofAccount.parts.set(sender.udid, ofDevice);
-      ofDevice.transfers.add(transfer);
-      for (const share of [all, ofAccount, ofDevice]) share.size += size;
+  function resize(transfer: Transfer, size: number): void {
+    const more = size - transfer.size;
+    transfer.size = size;
+    for (const [name] of countedFor(transfer.address)) {
+      const crowd = byName.get(name) ?? emptyCrowd();
+      const shares = transfer.owners.map((owner) => grow(crowd.shares, owner, more));
+      if (size > 0) crowd.transfers.set(transfer, shares);
+      else crowd.transfers.delete(transfer);
+      crowd.size += more;
+      if (crowd.size > 0) byName.set(name, crowd);
+      else byName.delete(name);
     }
-  }
-
-  /** False when it had been forgotten before. */
-  function forget(transfer: Transfer): boolean {
-    const { address, sender, size } = transfer;
-    let wasThere = false;
-    for (const [name] of countedFor(address)) {
-      const [all, ofAccount, ofDevice] = sharesOf(name, transfer);
-      if (!ofDevice.transfers.delete(transfer)) continue;
-      wasThere = true;
-      for (const share of [all, ofAccount, ofDevice]) share.size -= size;
-      if (ofDevice.transfers.size === 0) ofAccount.parts.delete(sender.udid);
-      if (ofAccount.parts.size === 0) all.parts.delete(sender.account);
-      if (all.parts.size === 0) byName.delete(name);
-    }
-    return wasThere;
-  }
-
-  function longUntaken(name: string, all: Share): Transfer | undefined {
-    const now = performance.now();
-    if (now - (lookedAt.get(name) ?? Number.NEGATIVE_INFINITY) < LOOK_AGAIN_AFTER) return undefined;
-    for (const transfer of transfersIn(all)) {
-      const isUntaken = isBeingTaken(transfer) && transfer.takenAt < now - UNTAKEN_AFTER;
-      if (isUntaken && mayMakeWay(transfer)) return transfer;
-    }
-    lookedAt.set(name, now);
-    return undefined;
   }
 
   return {
@@ -158,36 +160,42 @@ export function createTransfers(store: Store) {
     sizeOf: (name: string) => byName.get(name)?.size ?? 0,
 
     /** `release` is called when the request is given up. */
-    add(given: Beginning) {
+    add({ size = 1, ...given }: Beginning) {
       const { request, response } = given;
       const transfer: Transfer = {
-        ...{ size: 1, waits: createWaits(), release: () => {}, ...given },
-        ...{ before: request.socket.bytesRead, takenAt: performance.now() },
-        sender: senderOf(store, request),
+        ...{ waits: createWaits(), release: () => {}, ...given },
+        ...{ size: 0, owners: ownersOf(request) },
+        ...{ stillSince: performance.now(), bytesRead: request.socket.bytesRead },
       };
-      place(transfer);
-      /** Goes to the end of its share. */
-      function change(more: Partial<Pick<Transfer, "size" | "takenAt">>): void {
-        if (forget(transfer)) place(Object.assign(transfer, more));
-      }
-      response.on("drain", () => change({ takenAt: performance.now() }));
+      resize(transfer, size);
+      const move = () => {
+        transfer.stillSince = performance.now();
+      };
+      request.once("end", move);
+      response.on("drain", move);
       return {
-        resize: (size: number) => change({ size }),
-        forget: () => void forget(transfer),
+        resize: (newSize: number) => transfer.size > 0 && resize(transfer, newSize),
+        forget: () => resize(transfer, 0),
       };
     },
 
     /**
-     * Gives up one transfer of an address or a network, to make way for another. An answer that nobody takes goes first,
-     * since most are fetched without a token, and a download can go on later. Else it is one of the account that has
-     * most under way there, of the device that has most, and the one that has brought least. What waits here is refused,
-     * and the line of any other cut. False when all are being served.
+     * Gives up one transfer of an address or a network, to make way for another: never one that moves while another
+     * hardly does, unless its account has much more there. What waits here is refused, and the line of any other cut.
+     * False when all are being served.
      */
     giveUpOne(name: string): boolean {
-      const all = byName.get(name);
-      const least = all && (longUntaken(name, all) ?? leastOfLargest(all));
+      const crowd = byName.get(name);
+      if (!crowd) return false;
+      const now = performance.now();
+      if (now - crowd.lookedAt > LOOK_AGAIN_AFTER) crowd.stillest = [];
+      let least = crowd.stillest.find(mayMakeWay);
+      if (!least) {
+        Object.assign(crowd, { stillest: findStillest(crowd, now), lookedAt: now });
+        [least] = crowd.stillest;
+      }
       if (!least) return false;
-      forget(least);
+      resize(least, 0);
       if (least.waits.mayBeRefused()) least.waits.refuse();
       else least.request.socket.destroy();
       least.release();

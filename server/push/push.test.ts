@@ -17,9 +17,9 @@ import {
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { openRawDevice, type RawDevice, refused } from "@testing/raw/rawApi";
+import { openRawDevice, type RawDevice, refused, signUpRaw } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
-import { addDevice, type Credentials } from "@testing/raw/rawSocket";
+import { addDevice, type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
 import {
   afterAll,
   afterEach,
@@ -292,6 +292,66 @@ describe("a message to a phone that isn't here", () => {
     await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
     await settle();
     await eventually(told).toHaveLength(pushes);
+  });
+
+  const hasLeft = () => eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+
+  test("what a dead line was given is made up for, though its phone had another one for a moment", async () => {
+    const dead = await connect(bob);
+    await write();
+    const phone = await connect(bob);
+    dead.close();
+    await phone.settle();
+    phone.close();
+    await hasLeft();
+    await eventually(told).toHaveLength(1);
+  });
+
+  test("what has yet to leave on a slow line is made up for, however long that takes", async () => {
+    const phone = await connect(bob);
+    phone.stopReading();
+    await write(toBob(nextTime(), { content: "x".repeat(100_000) }));
+    await write();
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * MINUTE });
+    onTestFinished(() => void vi.useRealTimers());
+    phone.close();
+    await hasLeft();
+    await eventually(told).toHaveLength(1);
+  });
+
+  test("what a phone has had on a slow line is soon forgotten, though the line stands for weeks", async () => {
+    const phone = await connect(bob);
+    const readOn = phone.stopReading();
+    const createds = [nextTime(), nextTime(), nextTime()];
+    for (const created of createds) {
+      await write(toBob(created, { content: "x".repeat(100_000) }));
+    }
+    readOn();
+    const ids = createds.map((id) => ({ id, conversationId: chatId }));
+    await phone.ask("DELETE_MULTIPLE_MESSAGES", JSON.stringify(ids));
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * MINUTE });
+    onTestFinished(() => void vi.useRealTimers());
+    const eve = await signUpRaw(server, "Eve");
+    server.store.contacts.befriend(eve.number, bob.number, "Bob");
+    server.store.contacts.befriend(bob.number, eve.number, "Eve");
+    const text = rawEnvelope(eve.number, bob.number, { created: nextTime() });
+    const friend = await connect(eve);
+    expect(await friend.ask("chatConfig", { ...text, pushData: {} })).toMatchObject(OK);
+    const has = vi.spyOn(server.store.inbox, "has");
+    phone.close();
+    await hasLeft();
+    expect(has.mock.calls.map(([, , topic]) => topic)).not.toContain(chatId);
+    has.mockRestore();
+  });
+
+  test("what a dead line was given isn't made up for once its sender is blocked", async () => {
+    const phone = await connect(bob);
+    await write();
+    server.store.contacts.block(bob.number, ada.number);
+    phone.close();
+    await hasLeft();
+    await settle();
+    expect(told()).toEqual([]);
   });
 
   test.each(takenBack)("a push that failed is sent again %s", async (_, ids, pushes) => {

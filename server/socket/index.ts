@@ -8,6 +8,7 @@ import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
 import { MINUTE, SECOND } from "../time";
+import { SMALLEST_PAGE } from "./connecting/backlog";
 import { arrive, checkSession, greetAgain, seeOff } from "./connecting/lifecycle";
 import { dropHalfLinked } from "./connecting/unlinking";
 import { serveEvents } from "./events";
@@ -23,8 +24,8 @@ import { createLines, type Line } from "./line/lines";
 import { serveLinking } from "./line/linking";
 import { sendOfficialPosts } from "./messages/officialPosts";
 
-/** Only a last resort, since a ping may be stuck behind a backlog: `line/lines.ts` finds the dead. */
-const PING_PATIENCE = MINUTE;
+/** Only a last resort, since a ping may be stuck behind the largest frame on the slowest line: `line/lines.ts` finds the dead. */
+const PING_PATIENCE = 5 * MINUTE;
 /** Thousands who come back at once wait for their greetings. */
 const HANDSHAKE_WITHIN = MINUTE;
 /** The time in which a phone that polls says, in a request of its own, that it hangs up. */
@@ -62,9 +63,12 @@ function connectionOn(socket: Socket, line: Line): Connection {
     friendsSentAt: 0,
     codec: createCodec(userNumber),
     watched: new Set(),
+    pageBytes: SMALLEST_PAGE,
     held: null,
+    left: null,
     isBehind: false,
     unheard: new Map(),
+    unheardCheckedAt: 0,
   };
 }
 

@@ -31,7 +31,7 @@ test("a device that was known by its handle takes along all that waits for it", 
   devices.rename(handle, laptop.udid);
 
   expect(inbox.waitingFor(laptop)).toHaveLength(1);
-  expect(groupPosts.page(laptop, 0, groupPosts.lastId()).posts).toHaveLength(1);
+  expect(groupPosts.placesOf(laptop, 0, groupPosts.lastId())).toHaveLength(1);
 });
 
 test("a new phone takes over a full box, and what the next one isn't to have goes little by little", async () => {

@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { openStore } from ".";
+import type { DeviceRef } from "./devices";
+import { fittingOnPage } from "./page";
 
 test("an own post counts with all who are still to get it, and a new member costs one row", async () => {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-posts-"));
@@ -34,12 +36,11 @@ test("an own post counts with all who are still to get it, and a new member cost
   expect(reads.mock.calls.filter(([, sql]) => sql.includes("groupMembers"))).toEqual([]);
 
   const upTo = groupPosts.lastId();
-  expect(groupPosts.page({ account: reader, udid: reader }, 0, upTo)).toMatchObject({
-    hasMore: false,
-  });
-  const { posts, hasMore } = groupPosts.page(tablet, 0, upTo);
-  expect(hasMore).toBe(true);
-  const names = posts.map((post) => groupPosts.awaited(post));
+  const waitingFor = (device: DeviceRef) => groupPosts.placesOf(device, 0, upTo);
+  expect(fittingOnPage(waitingFor({ account: reader, udid: reader }))).toHaveLength(100);
+  const fitting = fittingOnPage(waitingFor(tablet)).map(({ position }) => position);
+  expect(fitting.length).toBeLessThan(100);
+  const names = groupPosts.waitingAmong(tablet, fitting).map((post) => groupPosts.awaited(post));
   expect(names[0]).toHaveLength(256);
   expect(JSON.stringify(names).length).toBeLessThan(256 * 1024);
 });

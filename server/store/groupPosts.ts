@@ -5,7 +5,7 @@ import { type Database, flagColumn, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import type { PostedFile } from "./fileClaims";
 import { forgetOldest } from "./forgetting";
-import { fittingOnPage, READ_FOR_PAGE } from "./page";
+import { READ_FOR_PAGE, type Waiting } from "./page";
 
 const postRow = z.object({
   id: z.number(),
@@ -77,7 +77,7 @@ const IS_IN_BOX =
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
 const placeRow = z.object({ at: z.number(), id: z.number() });
-const sizeRow = z.object({ id: z.number(), bytes: z.number() });
+const sizeRow = z.object({ position: z.number(), chat: z.string(), bytes: z.number() });
 
 /** An own post names who is still to get it, which may be many times its body. */
 const BYTES_PER_AWAITED = '"123456789",'.length;
@@ -255,28 +255,25 @@ export function groupPostStore(db: Database) {
 
     lastId,
 
-    /** The oldest posts that wait for the device, from behind the first id up to and with the second. */
-    page({ account, udid }: DeviceRef, after: number, upTo: number) {
-      const next = db.all(
+    /** Where the oldest posts lie that wait for the device, from behind the first id up to and with the second. */
+    placesOf: ({ account, udid }: DeviceRef, after: number, upTo: number): Waiting[] =>
+      db.all(
         sizeRow,
-        `SELECT id, octet_length(body) + iif(sender = ?, ${BYTES_PER_AWAITED} *
+        `SELECT id AS position, groupId AS chat, octet_length(body) + iif(sender = ?, ${BYTES_PER_AWAITED} *
            (SELECT count(*) FROM groupCopies AS copies WHERE copies.post = id), 0) AS bytes
          FROM groupCopies JOIN groupPosts ON id = post
          WHERE ${IS_IN_BOX} AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
         ...[account, account, udid, after, upTo],
-      );
-      if (next.length === 0) return { posts: [], hasMore: false };
-      const fitting = fittingOnPage(next);
-      const ids = JSON.stringify(fitting.map(({ id }) => id));
-      return {
-        posts: db.all(
-          waitingRow,
-          "SELECT * FROM groupPosts WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id",
-          ids,
-        ),
-        hasMore: fitting.length < next.length,
-      };
-    },
+      ),
+
+    /** Those of them that the device is still to get: since it was told where they lie, some may have been taken back. */
+    waitingAmong: ({ account, udid }: DeviceRef, ids: readonly number[]): WaitingPost[] =>
+      db.all(
+        waitingRow,
+        `SELECT groupPosts.* FROM groupCopies JOIN groupPosts ON id = post
+         WHERE ${IS_IN_BOX} AND post IN (SELECT value FROM json_each(?)) ORDER BY post`,
+        ...[account, udid, JSON.stringify(ids)],
+      ),
 
     /** Those of the named posts that wait for the device, some at a time. */
     *waitingAs({ account, udid }: DeviceRef, names: readonly PostName[]): Generator<GroupPost[]> {

@@ -6,7 +6,7 @@ import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import { ISNT_NAMED, namesOf } from "./named";
-import { fittingOnPage, READ_FOR_PAGE } from "./page";
+import { fittingOnPage, READ_FOR_PAGE, type Waiting } from "./page";
 import { nameOfNetwork } from "./storageUse";
 
 const itemRow = z.object({
@@ -30,7 +30,6 @@ const IS_TAKING_BACK = `kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`;
 const IS_LISTED = "position IN (SELECT value FROM json_each(?))";
 const PARTS = {
   erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
-  messages: IS_MESSAGE,
   notices: `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
 };
 
@@ -55,7 +54,7 @@ const LENGTHS_KEPT = 10_000;
 const READ_AT_ONCE = 500;
 
 const amount = z.object({ amount: z.number() });
-const sizeRow = z.object({ position: z.number(), bytes: z.number() });
+const sizeRow = z.object({ position: z.number(), chat: z.string(), bytes: z.number() });
 
 /** What waits for a device, until that device says that it has it. */
 export function inboxStore(db: Database) {
@@ -65,17 +64,23 @@ export function inboxStore(db: Database) {
 
   const lengths = createCache<number>(LENGTHS_KEPT, { ttl: SECOND });
 
-  /** Where the oldest of these lie, as many as fit onto a page. Of the others not even the bodies are read. */
-  function onOnePage({ account, udid }: DeviceRef, which: string, [after, upTo]: Stretch) {
-    if (upTo <= after) return { positions: [], hasMore: false };
-    const sizes = db.all(
+  /** Where the oldest of these lie. Not even their bodies are read. */
+  const sizesOf = ({ account, udid }: DeviceRef, which: string, [after, upTo]: Stretch) =>
+    db.all(
       sizeRow,
-      `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
+      `SELECT position, conversationId AS chat, octet_length(body) AS bytes
+       FROM inbox INDEXED BY inboxInOrder
        WHERE ${IS_OF} AND position > ? AND position <= ? AND ${which}
        ORDER BY position LIMIT ${READ_FOR_PAGE}`,
       ...[account, udid, after, upTo],
     );
-    const positions = fittingOnPage(sizes).map(({ position }) => position);
+
+  /** As many as fit onto a page. */
+  function onOnePage(device: DeviceRef, which: string, stretch: Stretch, mostBytes?: number) {
+    const [after, upTo] = stretch;
+    if (upTo <= after) return { positions: [], hasMore: false };
+    const sizes = sizesOf(device, which, stretch);
+    const positions = fittingOnPage(sizes, mostBytes).map(({ position }) => position);
     return { positions, hasMore: positions.length < sizes.length };
   }
 
@@ -85,6 +90,14 @@ export function inboxStore(db: Database) {
       `SELECT * FROM inbox WHERE ${IS_LISTED} ORDER BY position`,
       JSON.stringify(positions),
     );
+
+  /** They count as handed over now. */
+  function take(positions: readonly number[]): InboxItem[] {
+    if (positions.length === 0) return [];
+    const listed = JSON.stringify(positions);
+    db.run(`UPDATE inbox SET isHandedOver = 1 WHERE ${IS_LISTED} AND NOT isHandedOver`, listed);
+    return itemsAt(positions);
+  }
 
   return {
     /** How much waits for the devices that hold the account, or did a second ago. */
@@ -101,8 +114,8 @@ export function inboxStore(db: Database) {
     },
 
     /**
-     * A repeat replaces the stored copy and keeps its place in the line. `text` is the body's JSON,
-     * for a caller who has it.
+     * A repeat replaces the stored copy and keeps its place in the line. A device that was given the same words has them.
+     * `text` is the body's JSON, for a caller who has it.
      */
     put(
       { account, udid }: DeviceRef,
@@ -114,7 +127,8 @@ export function inboxStore(db: Database) {
         `INSERT INTO inbox
          (inboxId, account, created, conversationId, sender, kind, body, isHandedOver, isFromStranger)
          VALUES ((SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2), ?1, ?, ?, ?, ?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET body = excluded.body, isHandedOver = excluded.isHandedOver`,
+         ON CONFLICT DO UPDATE SET body = excluded.body,
+           isHandedOver = excluded.isHandedOver OR (isHandedOver AND body = excluded.body)`,
         ...[account, udid, item.created, item.conversationId, item.sender, item.kind],
         text,
         isHandedOver,
@@ -166,14 +180,17 @@ export function inboxStore(db: Database) {
         ...[account, udid],
       ),
 
-    /** The oldest items of one part, which now count as handed over. No more than these is read. */
-    takePage(device: DeviceRef, part: InboxPart, stretch: Stretch) {
-      const { positions, hasMore } = onOnePage(device, PARTS[part], stretch);
-      if (positions.length === 0) return { items: [], hasMore };
-      const listed = JSON.stringify(positions);
-      db.run(`UPDATE inbox SET isHandedOver = 1 WHERE ${IS_LISTED} AND NOT isHandedOver`, listed);
-      return { items: itemsAt(positions), hasMore };
+    /** The oldest items of one part. No more than these is read. */
+    takePage(device: DeviceRef, part: InboxPart, stretch: Stretch, mostBytes?: number) {
+      const { positions, hasMore } = onOnePage(device, PARTS[part], stretch, mostBytes);
+      return { items: take(positions), hasMore };
     },
+
+    /** Where the oldest messages lie, for whoever chooses which of them to `take` first. */
+    placesOf: (device: DeviceRef, stretch: Stretch): Waiting[] =>
+      sizesOf(device, IS_MESSAGE, stretch),
+
+    take,
 
     bytesBetween: (sender: string, account: string, isFromStranger: boolean) =>
       total(
@@ -225,12 +242,13 @@ export function inboxStore(db: Database) {
         ...[account, udid, chatId, JSON.stringify(kinds), after, namesOf(named)],
       ),
 
-    /** To be called when everything that waits has been sent to the device. */
-    markHandedOver({ account, udid }: DeviceRef): void {
+    /** To be called when all that waits has been sent to the device, or all of these chats that lies behind that position. */
+    markHandedOver({ account, udid }: DeviceRef, since = 0, chatIds?: readonly string[]): void {
       db.run(
-        `UPDATE inbox SET isHandedOver = 1 WHERE ${IS_OF} AND NOT isHandedOver`,
-        account,
-        udid,
+        `UPDATE inbox INDEXED BY inboxInOrder SET isHandedOver = 1
+         WHERE ${IS_OF} AND position > ?3 AND NOT isHandedOver
+         AND (?4 IS NULL OR conversationId IN (SELECT value FROM json_each(?4)))`,
+        ...[account, udid, since, chatIds ? JSON.stringify(chatIds) : null],
       );
     },
 

@@ -1,14 +1,25 @@
 /** What a device has missed leaves in pages. */
-const MOST = { items: 500, bytes: 256 * 1024 };
+export const MOST_ITEMS = 500;
+export const MOST_BYTES = 256 * 1024;
 
 /** So many a page's query has to read at least, to tell whether another page follows. */
-export const READ_FOR_PAGE = MOST.items + 1;
+export const READ_FOR_PAGE = MOST_ITEMS + 1;
+
+/** Something that waits, without what it says. */
+export interface Waiting {
+  position: number;
+  chat: string;
+  bytes: number;
+}
 
 /** Those that fit onto one page, the first in any case. */
-export function fittingOnPage<Row extends { bytes: number }>(rows: readonly Row[]): Row[] {
+export function fittingOnPage<Row extends { bytes: number }>(
+  rows: readonly Row[],
+  mostBytes = MOST_BYTES,
+): Row[] {
   let filled = 0;
-  return rows.slice(0, MOST.items).filter(({ bytes }, index) => {
+  return rows.slice(0, MOST_ITEMS).filter(({ bytes }, index) => {
     filled += bytes;
-    return index === 0 || filled <= MOST.bytes;
+    return index === 0 || filled <= mostBytes;
   });
 }

@@ -100,6 +100,16 @@ test.each<[string, (store: Store) => unknown]>([
     },
   ],
   [
+    "choosing what a device is sent first",
+    ({ inbox, groupPosts }) => {
+      const device = { account: ada, udid: "a" };
+      inbox.placesOf(device, [1, 9]);
+      inbox.markHandedOver(device, 1, ["1"]);
+      groupPosts.placesOf(device, 1, 9);
+      groupPosts.waitingAmong(device, [1]);
+    },
+  ],
+  [
     "asking whether a message was read elsewhere",
     ({ news }) => news.isRead({ account: ada, udid: "a" }, "1", ada, "1"),
   ],

@@ -348,11 +348,13 @@ async function judge(stage: Stage): Promise<string[]> {
     if (person.isIn !== members.includes(person.number)) {
       faults.push(`The server is wrong about ${person.name}`);
     }
-    const waiting = server.store.groupPosts.page(
-      deviceOf(person),
-      0,
-      Number.MAX_SAFE_INTEGER,
-    ).posts;
+    const { groupPosts } = server.store;
+    const device = deviceOf(person);
+    const places = groupPosts.placesOf(device, 0, groupPosts.lastId());
+    const waiting = groupPosts.waitingAmong(
+      device,
+      places.map(({ position }) => position),
+    );
     if (waiting.length > 0) {
       const types = waiting.map(({ type, sender, created }) => `${type} ${created} of ${sender}`);
       faults.push(`For ${person.name} still waits ${types.join(", ")}`);

@@ -1,46 +1,64 @@
-/** What a device has missed leaves in pages, each once the one before has arrived. */
+/** What a device has missed leaves in pages, which wait for those before them to arrive. */
+import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { LINE_TEST } from "@/wire/socket/line";
 import type { Steps } from "../../steps";
-import type { InboxItem, InboxPart } from "../../store/inbox";
+import type { InboxPart } from "../../store/inbox";
+import { MOST_BYTES } from "../../store/page";
 import { SECOND } from "../../time";
 import { type Hub, inLane } from "../hub";
+import { sendChatByChat } from "../line/chatByChat";
 import type { Connection } from "../line/connections";
+import { hasAnswered } from "../post/gate";
 import { storedEvent } from "../post/post";
 
 /** In bytes. Others decide how much there is to tell a phone, and a line for which too much piles up is cut. */
 const MOST_AHEAD = 1024 * 1024;
+/** A phone hears nothing until a page is whole, and would hang up. So each is as much as its line takes in that time. */
+const PAGE_TAKES_MS = 2 * SECOND;
+/** In bytes. Each line begins with that, and the slowest take no more. */
+export const SMALLEST_PAGE = 16 * 1024;
 /** Earlier releases of the app don't say what they have taken in. */
 const SILENT_APP_TAKES_MS = 10 * SECOND;
 
-function sendPage(hub: Hub, connection: Connection, part: InboxPart, items: InboxItem[]): void {
+/** The app waits for this event, even if nothing has come. */
+export function sendMessages(hub: Hub, connection: Connection, upTo: number): Steps {
   const { store, post } = hub;
-  if (part === "messages") {
-    post.send(
-      connection,
-      EScoketEvents.GET_USER_ALL_MESSAGES,
-      items.map(({ body }) => body),
-    );
-    return;
-  }
-  for (const { body, position } of items) {
-    const { event, payload, isSentOnce } = storedEvent.parse(body);
-    post.send(connection, event, payload);
-    if (isSentOnce) store.inbox.removeAt(position);
-  }
+  const { account } = connection;
+  return sendChatByChat(connection, {
+    upTo,
+    read: (after) => store.inbox.placesOf(connection, [after, upTo]),
+    isAnswered: (chatId) => hasAnswered(store, partnerInChat(chatId, account) ?? account, account),
+    *send(positions, hasMore) {
+      const bodies = store.inbox.take(positions).map(({ body }) => body);
+      if (hasMore && bodies.length === 0) return false;
+      post.send(connection, EScoketEvents.GET_USER_ALL_MESSAGES, bodies);
+      return true;
+    },
+  });
 }
 
-/** One part of the inbox, oldest first. */
+/** One of the other parts of the inbox, oldest first. */
 export function* sendWaiting(
-  hub: Hub,
+  { store, post }: Hub,
   connection: Connection,
   part: InboxPart,
   upTo: number,
 ): Steps {
   let after = 0;
   while (true) {
-    const { items, hasMore } = hub.store.inbox.takePage(connection, part, [after, upTo]);
-    sendPage(hub, connection, part, items);
+    const stretch = [after, upTo] as const;
+    const { items, hasMore } = store.inbox.takePage(
+      connection,
+      part,
+      stretch,
+      connection.pageBytes,
+    );
+    for (const { body, position } of items) {
+      const { event, payload, isSentOnce } = storedEvent.parse(body);
+      post.send(connection, event, payload);
+      if (isSentOnce) store.inbox.removeAt(position);
+    }
     if (!hasMore) return;
     after = items.at(-1)?.position ?? upTo;
     yield "arrival";
@@ -51,26 +69,42 @@ export function* sendWaiting(
  * Calls `goOn` once the device says that it has taken in all that was sent to it, and never if its line dies. That our end
  * has nothing left means little: a slow line has it somewhere on the way, and the pings behind it.
  */
-function afterArrival({ socket, codec, line }: Connection, goOn: () => void): void {
+function afterArrival(connection: Connection, goOn: () => void): void {
+  const { socket, codec, line } = connection;
+  const [ahead, sentAt] = [line.unsent(), performance.now()];
   let hasGoneOn = false;
-  function goOnOnce(): void {
-    if (!hasGoneOn) goOn();
+  function goOnWith(pageBytes: number): void {
+    if (hasGoneOn) return;
     hasGoneOn = true;
+    connection.pageBytes = Math.min(MOST_BYTES, Math.max(SMALLEST_PAGE, pageBytes));
+    goOn();
   }
-  socket.emit(LINE_TEST, codec.wrap(null), goOnOnce);
-  line.departures.afterArrival(() => setTimeout(goOnOnce, SILENT_APP_TAKES_MS).unref());
+  socket.emit(LINE_TEST, codec.wrap(null), () => {
+    const took = Math.max(1, performance.now() - sentAt);
+    const fitting = (ahead / took) * PAGE_TAKES_MS;
+    // Of little that comes at once, nothing tells how much the line would have taken.
+    goOnWith(took < PAGE_TAKES_MS ? Math.max(connection.pageBytes, fitting) : fitting);
+  });
+  line.departures.afterArrival(() =>
+    setTimeout(() => goOnWith(MOST_BYTES), SILENT_APP_TAKES_MS).unref(),
+  );
 }
 
-/** As often as the line falls behind: what it was spared meanwhile stands in the next round. */
-function* rounds(connection: Connection, begin: () => Steps): Steps {
+/** As often as the line falls behind: what it was spared meanwhile stands in the next greeting. */
+function* greetings(hub: Hub, connection: Connection, begin: () => Steps): Steps {
   do {
     if (connection.isBehind) yield "arrival";
     connection.isBehind = false;
+    connection.left = null;
+    hub.turns.afterCommit(connection.line.departures.letAllGo);
     yield* begin();
   } while (connection.isBehind);
 }
 
-/** Runs the steps turn by turn while `isServed`, and holds live events back until they have ended. */
+/**
+ * Runs the steps turn by turn while `isServed`, and holds live events back until they have ended, or at least until all
+ * that waited in their chat has left.
+ */
 export function handOver(
   hub: Hub,
   connection: Connection,
@@ -78,13 +112,42 @@ export function handOver(
   isServed: () => boolean,
 ): void {
   const { socket, line } = connection;
-  const steps = rounds(connection, begin);
+  const steps = greetings(hub, connection, begin);
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
-  hub.turns.afterCommit(line.departures.letAllGo);
+  const since = hub.store.inbox.lastPosition();
+
+  /** Not in groups, whose posts come last. What he does elsewhere keeps its place among all. */
+  function letPass(): void {
+    const { left } = connection;
+    if (!left || line.unsent() > MOST_AHEAD) return;
+    const end = held.findIndex(({ keepsPlace }) => keepsPlace);
+    const passing = new Set(
+      held
+        .slice(0, end < 0 ? held.length : end)
+        .filter(({ chat }) => isOneToOne(chat) && !left.has(chat)),
+    );
+    if (passing.size === 0) return;
+    hub.store.inbox.markHandedOver(
+      connection,
+      since,
+      [...passing].map(({ chat }) => chat),
+    );
+    hub.turns.afterCommit(() => {
+      for (const parcel of held.splice(0)) {
+        if (!passing.has(parcel)) {
+          held.push(parcel);
+          continue;
+        }
+        line.held -= parcel.bytes;
+        line.departures.add(parcel);
+      }
+    });
+  }
 
   function release(): void {
     connection.held = null;
+    connection.left = null;
     hub.store.inbox.markHandedOver(connection);
     hub.turns.afterCommit(() => {
       line.greeting = line.unsent();
@@ -94,6 +157,7 @@ export function handOver(
   }
 
   function step(): void {
+    letPass();
     const { done, value } = steps.next();
     if (done) release();
     else {

@@ -14,7 +14,7 @@ import type { Connection } from "../line/connections";
 import { wipedUpTo } from "../messages/erasure";
 import { createdsIn } from "../messages/messages";
 import { inForce } from "../messages/moments";
-import { sendWaiting } from "./backlog";
+import { sendMessages, sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
 
@@ -203,7 +203,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   hub.calls.remind(connection);
   // Behind many messages, a call would have stopped ringing.
   if (hub.calls.waitingFor(account).length > 0) sendRinging();
-  yield* sendWaiting(hub, connection, "messages", upTo);
+  yield* sendMessages(hub, connection, upTo);
   yield* sendGroupPosts(hub, connection, lastGroupPost);
   sendRinging();
   if (connection.isFreshSignIn) {

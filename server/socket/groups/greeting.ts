@@ -2,6 +2,7 @@
 import { EGroupEvents } from "@/wire/enums";
 import type { Steps } from "../../steps";
 import type { Hub } from "../hub";
+import { sendChatByChat } from "../line/chatByChat";
 import type { Connection } from "../line/connections";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, keepsGroup, type Seat, seatIn } from "./rights";
@@ -22,15 +23,18 @@ export function groupFor(hub: Hub, { account, isFreshSignIn }: Connection, id: s
 }
 
 /** The app waits for this event, even if nothing has come. */
-export function* sendGroupPosts(hub: Hub, connection: Connection, upTo: number): Steps {
+export function sendGroupPosts(hub: Hub, connection: Connection, upTo: number): Steps {
   const { store, post } = hub;
-  let after = 0;
-  while (true) {
-    const { posts, hasMore } = store.groupPosts.page(connection, after, upTo);
-    const data = yield* waitingRecords(hub, posts, connection.account);
-    post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
-    if (!hasMore) return;
-    after = posts.at(-1)?.id ?? upTo;
-    yield "arrival";
-  }
+  return sendChatByChat(connection, {
+    upTo,
+    read: (after) => store.groupPosts.placesOf(connection, after, upTo),
+    isAnswered: () => true,
+    *send(ids, hasMore) {
+      const posts = store.groupPosts.waitingAmong(connection, ids);
+      const data = yield* waitingRecords(hub, posts, connection.account);
+      if (hasMore && data.length === 0) return false;
+      post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
+      return true;
+    },
+  });
 }

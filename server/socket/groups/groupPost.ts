@@ -3,6 +3,7 @@ import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import { inStretches, mapped, type Steps } from "../../steps";
+import type { DeviceRef } from "../../store/devices";
 import type { WaitingPost } from "../../store/groupPosts";
 import type { Group, Presence } from "../../store/groups";
 import { describeGroup } from "../../views/group";
@@ -129,9 +130,12 @@ export function dropAllFor(
   );
 }
 
+const isFrom = (from: Sender, { account, udid }: DeviceRef) =>
+  account === from.account && udid === from.udid;
+
 /** The account's connected devices, except the one from which the message comes. */
 const presentOf = ({ connections }: Hub, account: string, from: Sender) =>
-  connections.served(account).filter(({ udid }) => account !== from.account || udid !== from.udid);
+  connections.served(account).filter((connection) => !isFrom(from, connection));
 
 /** Only the author's other devices learn who is still to get the message. */
 const namesAwaited = ({ type, user }: GroupRecord, account: string) =>
@@ -175,7 +179,10 @@ export function shareInGroup(
   }
 }
 
-/** Tells connected members. The others find the change in their next `INIT`. */
+/**
+ * Tells connected members. The others find the change in their next `INIT`. A device that is still being greeted hears its
+ * own as well: what others had changed before comes only after the answer, and would undo it there.
+ */
 export function tellInGroup(
   hub: Hub,
   from: Sender,
@@ -185,7 +192,8 @@ export function tellInGroup(
   const payload = { groupId: group.id, from: from.account, ...event };
   countTold(hub, from, to, payload);
   for (const account of to) {
-    for (const connection of presentOf(hub, account, from)) {
+    for (const connection of hub.connections.served(account)) {
+      if (isFrom(from, connection) && !connection.held) continue;
       hub.post.sendInOrder(connection, from, [EGroupEvents.GROUP_CONFIG, payload], group.id);
     }
   }

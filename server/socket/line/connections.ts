@@ -27,12 +27,24 @@ export interface Connection extends DeviceRef {
   codec: Codec;
   /** The accounts whose comings and goings it is told. */
   watched: Set<string>;
+  /** How much of what it has missed leaves at once. */
+  pageBytes: number;
   /** While its backlog leaves, what happens meanwhile waits here. */
   held: Parcel[] | null;
+  /** The chats of which some of that has yet to leave, or null while nobody knows. All others' news may pass it. */
+  left: ReadonlySet<string> | null;
   /** The line is slow to take what was sent. Live events are left out until it has caught up, and follow then. */
   isBehind: boolean;
   /** The last few news of each chat and call that the device was given, newest first, in case the line is dead. */
-  unheard: Map<string, { news: News; inDoubtUntil: number }[]>;
+  unheard: Map<string, Given[]>;
+  /** When those were last looked through for what it has heard by now. */
+  unheardCheckedAt: number;
+}
+
+/** Noted at each line of the device. */
+export interface Given {
+  news: News;
+  inDoubtUntil: number;
 }
 
 const NONE: ReadonlySet<Connection> = new Set();

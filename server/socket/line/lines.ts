@@ -30,7 +30,7 @@ const BYTES_PER_EVENT = 512;
 /** Between the packets of a polled piece. */
 const PACKET_END = "\u001e";
 /** The app is warned of anything larger, since it hears nothing else while that arrives. */
-const LARGE = 64 * 1024;
+const LARGE = 32 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
 const MOST_SIGNALS_PER_SECOND = 1000;
 /**

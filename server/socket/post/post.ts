@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
 import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
@@ -102,7 +103,7 @@ export function createPost(
     connection: Connection,
     { account: sender }: Pick<Asker, "account">,
     [event, payload]: readonly [event: string, payload: unknown],
-    chat = `with ${sender}`,
+    chat = createChatID(sender, connection.account),
   ): void {
     const { held, codec, line, socket, account } = connection;
     const isLive = takesLive(connection);

@@ -14,7 +14,7 @@ import type { DeviceRef } from "../../store/devices";
 import type { Group } from "../../store/groups";
 import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
-import { type Connection, type Connections, takesLive } from "../line/connections";
+import { type Connection, type Connections, type Given, takesLive } from "../line/connections";
 import type { Turns } from "../turns/turns";
 import type { Audience } from "./gate";
 import type { Notice } from "./post";
@@ -64,6 +64,8 @@ interface Rung
   phones: DeviceRef[];
 }
 
+const isInDoubt = ({ news, inDoubtUntil }: Given) => Date.now() < inDoubtUntil && news.isWaiting();
+
 const asText = (isOn: boolean) => (isOn ? "true" : "false");
 
 /** To be used within a turn. */
@@ -86,27 +88,30 @@ export function createPushes(context: Context, connections: Connections, turns: 
   }
 
   /** Each call has a topic of its own: whoever rings a laptop day after day would fill the memory. */
-  function forgetHeard({ unheard }: Connection): void {
-    const now = Date.now();
-    for (const [topic, given] of unheard) {
-      if (given.every(({ inDoubtUntil }) => inDoubtUntil < now)) unheard.delete(topic);
-    }
+  function forgetHeard(connection: Connection): void {
+    const { unheard, unheardCheckedAt } = connection;
+    if (Date.now() < unheardCheckedAt + IN_DOUBT_FOR) return;
+    connection.unheardCheckedAt = Date.now();
+    for (const [topic, given] of unheard) if (!given.some(isInDoubt)) unheard.delete(topic);
   }
 
   function tell(phone: DeviceRef, news: News): void {
     if (!store.pushAddresses.find(phone)) return;
     const present = connections.servedOn(phone);
     if (present.length === 0) send(phone, news);
+    const given = { news, inDoubtUntil: Number.POSITIVE_INFINITY };
     for (const connection of present) {
       const { unheard } = connection;
       forgetHeard(connection);
-      // What has yet to be given to it is in doubt until then.
-      const isGiven = takesLive(connection) && connection.line.departures.waiting() === 0;
-      const inDoubtUntil = isGiven ? Date.now() + IN_DOUBT_FOR : Number.POSITIVE_INFINITY;
-      const given = { news, inDoubtUntil };
       const before = unheard.get(news.topic) ?? [];
       unheard.set(news.topic, [given, ...before].slice(0, MOST_UNTOLD));
     }
+    const isLive = present.every(takesLive);
+    // Only then does it stand among what waits for its turn on a line, if it has to.
+    turns.afterCommit(() => {
+      const hasLeft = isLive && present.every(({ line }) => line.departures.waiting() === 0);
+      if (hasLeft) given.inDoubtUntil = Date.now() + IN_DOUBT_FOR;
+    });
   }
 
   function isFirstWordOf(created: string, phone: DeviceRef, chatId: string): boolean {
@@ -158,7 +163,11 @@ export function createPushes(context: Context, connections: Connections, turns: 
         const hasYetToCome = isOneToOne(chatId)
           ? store.inbox.has(phone, created, chatId)
           : store.groupPosts.has(phone, chatId, sender, created);
-        return hasYetToCome && !store.news.isRead(phone, chatId, sender, created);
+        return (
+          hasYetToCome &&
+          !store.contacts.between(to, sender).isBlocked &&
+          !store.news.isRead(phone, chatId, sender, created)
+        );
       },
       isFirstWord: () => isFirstWordOf(created, phone, chatId),
       compose() {
@@ -204,12 +213,11 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
     /** For the server's stop: a push that hasn't arrived, or a message on a dead line, is known to the memory alone. */
     noteUntold(): void {
-      const now = Date.now();
       const inDoubt = connections
         .all()
         .flatMap((phone) =>
           [...phone.unheard]
-            .filter(([, given]) => given.some((it) => now < it.inDoubtUntil && it.news.isWaiting()))
+            .filter(([, given]) => given.some(isInDoubt))
             .map(([topic]) => ({ phone, topic })),
         );
       for (const { phone, topic } of [...inDoubt, ...pushService.untold()]) {
@@ -321,14 +329,24 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
-    /** The last news sent over this connection may have been lost with it. */
+    /**
+     * The last news sent over this connection may have been lost with it. If the device has another one, they come there
+     * with the greeting, which may take long.
+     */
     onLeave(connection: Connection): void {
       const { account, udid } = connection;
-      if (connections.servedOn(connection).length > 0) return;
-      for (const given of connection.unheard.values()) {
-        const lost = given.find((it) => Date.now() < it.inDoubtUntil && it.news.isWaiting());
+      const others = connections.servedOn(connection);
+      for (const [topic, given] of connection.unheard) {
+        const lost = given.filter(isInDoubt);
+        const [newest] = lost;
+        if (!newest) continue;
         // The push may wait for an hour, and mustn't keep the closed socket in memory.
-        if (lost) send({ account, udid }, lost.news);
+        if (others.length === 0) send({ account, udid }, newest.news);
+        for (const it of lost) it.inDoubtUntil = Number.POSITIVE_INFINITY;
+        for (const { unheard } of others) {
+          const all = new Set([...(unheard.get(topic) ?? []), ...lost]);
+          unheard.set(topic, [...all].slice(0, MOST_UNTOLD));
+        }
       }
       turns.afterCommit(() => connection.unheard.clear());
     },

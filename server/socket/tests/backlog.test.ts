@@ -8,12 +8,16 @@ import {
   eventsOf,
   eventually,
   heardBy,
+  OK,
   open,
+  server,
   toBob,
   waitingFor,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import type { RawSocket } from "@testing/raw/rawSocket";
+import { signUpRaw } from "@testing/raw/rawApi";
+import { batchOf, groupMessage, nextTime } from "@testing/raw/rawGroups";
+import { type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 
@@ -27,9 +31,19 @@ const createdsIn = (socket: RawSocket) =>
     .flat()
     .map((it) => recordFrom(it).created);
 
-async function writeAMegabyte(sender: RawSocket): Promise<void> {
+async function writeAMegabyte(sender: RawSocket, envelope = toBob): Promise<void> {
   const content = "x".repeat(35_000);
-  for (const created of CREATEDS) await sender.ask("chatConfig", toBob(created, { content }));
+  for (const created of CREATEDS) await sender.ask("chatConfig", envelope(created, { content }));
+}
+
+/** Somebody who has Bob's link. */
+async function openEve() {
+  const eve = await signUpRaw(server, "Eve");
+  server.store.contacts.befriend(eve.number, bob.number, "Bob");
+  server.store.contacts.befriend(bob.number, eve.number, "Eve");
+  const toBobFromEve = (created: string, fields = {}) =>
+    rawEnvelope(eve.number, bob.number, { created, ...fields });
+  return { socket: await connect(eve), toBobFromEve };
 }
 
 test("a backlog leaves page by page as the phone takes it, and nothing new overtakes it", async () => {
@@ -82,6 +96,103 @@ test("a page that takes long to arrive is followed by none before the phone says
   await eventually(() => createdsIn(receiver).length).toBeGreaterThan(length);
   readOn();
   await eventually(() => createdsIn(receiver)).toEqual(CREATEDS);
+});
+
+test("a slow line is given little at once, or its phone would hear nothing for long and hang up", async () => {
+  await writeAMegabyte(await connect(ada));
+  vi.useFakeTimers({ toFake: ["performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const receiver = await open(bob);
+  let readOn = receiver.lag();
+  for (const count of [1, 2, 3]) {
+    await eventually(() => pagesOf(receiver)).toHaveLength(count);
+    await receiver.settle();
+    vi.advanceTimersByTime(5000);
+    readOn();
+    readOn = receiver.lag();
+  }
+  await eventually(() => pagesOf(receiver)).toHaveLength(4);
+  readOn();
+  await eventually(() => createdsIn(receiver)).toEqual(CREATEDS);
+  const lengths = pagesOf(receiver).map(({ length }) => length);
+  expect(lengths.slice(0, 4)).toEqual([1, 1, 1, 1]);
+  expect(Math.max(...lengths)).toBe(7);
+});
+
+test("behind a flood nobody else waits, with what he wrote before or writes meanwhile", async () => {
+  const friend = await connect(ada);
+  const { socket: flooder, toBobFromEve } = await openEve();
+  await writeAMegabyte(flooder, toBobFromEve);
+  const [early, live] = [toBob(nextTime()), toBob(nextTime())];
+  await friend.ask("chatConfig", early);
+
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await eventually(() => createdsIn(receiver)).toEqual([early.id]);
+  await flooder.ask("chatConfig", toBobFromEve("31"));
+  await friend.ask("chatConfig", live);
+  // Its phone has had no answer.
+  await friend.ask("chatConfig", early);
+  readOn();
+  const readAll = receiver.lag();
+  const liveIds = () => receiver.payloadsOf("chatConfig").map((it) => recordFrom(it).id);
+  await eventually(liveIds).toEqual([live.id, early.id]);
+  expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
+  for (const { id } of [early, live]) {
+    await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));
+    expect(server.store.inbox.has({ account: bob.number, udid: bob.udid }, id, chatId)).toBe(false);
+  }
+
+  readAll();
+  await eventually(liveIds).toEqual([live.id, early.id, "31"]);
+  expect(createdsIn(receiver)).toEqual([early.id, ...CREATEDS]);
+});
+
+test("nor in a group behind a flood in another, of which nothing more comes once it is erased", async () => {
+  const sender = await connect(ada);
+  const say = (type: string, groupId: string, message: object, fields = {}) =>
+    sender.ask("GROUP_CONFIG", { type, groupId, message, ...fields });
+  const write = (groupId: string, content: string) =>
+    say("CREATE_MESSAGE", groupId, groupMessage("text", { content }));
+  const [flooded, quiet] = ["1700000000000", "1700000000001"];
+  for (const groupId of [flooded, quiet]) {
+    await sender.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId, groupName: "Ours" });
+    server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
+  }
+  for (const _ of CREATEDS) await write(flooded, "x".repeat(35_000));
+  await write(quiet, "sealed");
+  const groupsIn = (socket: RawSocket) => batchOf(socket).map(({ groupId }) => groupId);
+  expect(groupsIn(await connect(bob))).toEqual([quiet, ...CREATEDS.map(() => flooded)]);
+
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await eventually(() => groupsIn(receiver)).toEqual([quiet]);
+  const type = "GROUP_DELETE_FOR_EVERY_ONE";
+  expect(await say(type, flooded, groupMessage(type), { messageId: type })).toMatchObject(OK);
+  await sender.settle();
+  readOn();
+  await receiver.greeted();
+  expect(groupsIn(receiver)).toEqual([quiet]);
+});
+
+test("what he changes in a group as he is greeted isn't undone by what others had changed there", async () => {
+  const [groupId, sender] = ["1700000000000", await connect(ada)];
+  const rename = (line: RawSocket, groupName: string) =>
+    line.ask("GROUP_CONFIG", {
+      ...{ type: "CONFIG_CHANGE", subType: "GROUP_NAME", groupId, groupName },
+    });
+  await sender.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId, groupName: "Ours" });
+  const admin = { standing: "joined", joinedAt: 1, isAdmin: true } as const;
+  server.store.groups.setMember(groupId, bob.number, admin);
+  await writeAMegabyte(sender);
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await receiver.settle();
+  expect(await rename(sender, "Ada's")).toMatchObject(OK);
+  expect(await rename(receiver, "Bob's")).toMatchObject(OK);
+  readOn();
+  const names = () => receiver.payloadsOf("GROUP_CONFIG").map((it) => recordFrom(it).groupName);
+  await eventually(names).toEqual(["Ada's", "Bob's"]);
 });
 
 test("what hasn't left yet can't be deleted, and waits for the next connection", async () => {

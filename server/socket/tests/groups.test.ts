@@ -1014,7 +1014,8 @@ test("a long absence arrives in pages, in the order of writing", async () => {
   await expect.poll(() => batchOf(socket).length).toBe(contents.length);
   expect(batchOf(socket).map(({ content }) => content)).toEqual(contents);
   const pages = socket.payloadsOf("GET_ALL_GROUP_MESSAGES").map((page) => recordFrom(page).hasMore);
-  expect(pages).toEqual([true, true, false]);
+  expect(pages.length).toBeGreaterThan(2);
+  expect(pages.indexOf(false)).toBe(pages.length - 1);
 });
 
 describe("how many", () => {

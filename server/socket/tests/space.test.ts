@@ -478,8 +478,10 @@ describe("quotas", () => {
     await phone.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", read);
     const { groupPosts } = server.store;
     const device = { account: bob.number, udid: bob.udid };
-    const { posts } = groupPosts.page(device, groupPosts.lastId() - 1, groupPosts.lastId());
-    expect(posts).toMatchObject([{ type: "DELIVERY", sender: ada.number }]);
+    const [report] = groupPosts.placesOf(device, groupPosts.lastId() - 1, groupPosts.lastId());
+    expect(groupPosts.waitingAmong(device, [report?.position ?? 0])).toMatchObject([
+      { type: "DELIVERY", sender: ada.number },
+    ]);
   });
 
   test("a short post counts with all the devices that await it", async () => {
@@ -787,9 +789,9 @@ describe("an address", () => {
     const taken = (await fill(from)) - from;
     await phone.settle();
     const device = { account: bob.number, udid: bob.udid };
-    const { posts } = server.store.groupPosts.page(device, 0, server.store.groupPosts.lastId());
+    const { groupPosts } = server.store;
     expect(taken).toBeGreaterThan(1);
-    expect(posts).toHaveLength(taken);
+    expect(groupPosts.placesOf(device, 0, groupPosts.lastId())).toHaveLength(taken);
   });
 });
 

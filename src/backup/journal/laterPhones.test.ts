@@ -377,7 +377,7 @@ test("what was erased in a group for everyone, or went with it, goes from the ph
   // What waits for the one phone would wait for the next.
   const held = { account: ada.userNumber, udid: second.device.info.uniqueId };
   const { groupPosts } = server.store;
-  await eventually(() => groupPosts.page(held, 0, groupPosts.lastId()).posts).toEqual([]);
+  await eventually(() => groupPosts.placesOf(held, 0, groupPosts.lastId())).toEqual([]);
 
   ada.line.restore();
   ada.device.setConnected(true);
@@ -502,7 +502,7 @@ test("what the others erase before a new phone restores its backup stays away", 
   await allTold(ben);
   await caughtUp(server, second);
   const device = { account: ada.userNumber, udid: second.device.info.uniqueId };
-  await eventually(() => server.store.groupPosts.page(device, 0, 1e12).posts).toEqual([]);
+  await eventually(() => server.store.groupPosts.placesOf(device, 0, 1e12)).toEqual([]);
   expect(await second.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(second, ben)).toEqual(["stays"]);
   expect(await wordsOn(second, groupId)).toEqual(["Yes"]);

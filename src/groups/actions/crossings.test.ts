@@ -227,8 +227,8 @@ async function calm(server: TestServer, cast: Cast): Promise<void> {
   for (const phone of phones) await allTold(phone);
   for (const { userNumber: account, device } of phones) {
     const waiting = () =>
-      server.store.groupPosts.page({ account, udid: device.info.uniqueId }, 0, 1e12);
-    await eventually(() => waiting().posts).toEqual([]);
+      server.store.groupPosts.placesOf({ account, udid: device.info.uniqueId }, 0, 1e12);
+    await eventually(waiting).toEqual([]);
   }
   // What a phone then reads again in the background leaves no other trace while it is under way.
   let heard = 0;

@@ -566,7 +566,7 @@ test("an invitation isn't shown on a phone that was away while it was accepted, 
   await dan.groupActions.leave(groupId);
   await tablet.goOnline();
   const { account, udid } = { account: dan.userNumber, udid: tablet.device.info.uniqueId };
-  await eventually(() => server.store.groupPosts.page({ account, udid }, 0, 1e9).posts).toEqual([]);
+  await eventually(() => server.store.groupPosts.placesOf({ account, udid }, 0, 1e9)).toEqual([]);
   expect(await groupOn(tablet, groupId)).toMatchObject({ leftUsers: [dan.userNumber] });
   expect(await tablet.dbService.getGroupInviteMessage(groupId)).toBeNull();
 });

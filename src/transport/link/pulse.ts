@@ -5,7 +5,7 @@ const OVERDUE = { tested: 2, dead: 7 };
 /** The server's ping is stuck behind a download by then, and the server must still hear from us. */
 const SPEAK_AFTER_SECONDS = PING_EVERY_SECONDS + 2;
 /** A frame shows only once it is whole, so a large one is given the time it takes at this speed. */
-const SLOWEST_BYTES_PER_SECOND = 10_000;
+const SLOWEST_BYTES_PER_SECOND = 5000;
 
 interface Line {
   /** The size of the oldest event that isn't acknowledged, if there is one. */

@@ -81,7 +81,7 @@ export function handOver(
   const steps = rounds(connection, begin);
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
-  hub.turns.afterCommit(line.departures.letAllGo);
+  hub.turns.afterCommit(line.departures.leaveToGreeting);
 
   function release(): void {
     connection.held = null;

@@ -95,6 +95,9 @@ export const LIMITS = {
   // up what is there for everybody.
   callsUnansweredByAddress: { most: 30, per: "address", within: MINUTE },
   callsUnanswered: { most: 90, per: "account", within: MINUTE },
+  // What a phone tells the other one in its calls. Two that look for each other anew send a description every three seconds,
+  // of some ten kilobytes.
+  callSignalsKb: { most: 128, per: "account", within: 10 * SECOND },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 200, per: "address", within: HOUR },
@@ -129,8 +132,10 @@ export const LIMITS = {
   // The largest message of each kind; socket/post/space.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 32, per: "socket", refusal: "message_too_large" },
-  textKb: { most: 192, per: "socket", refusal: "message_too_large" },
-  previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
+  // Nothing else reaches a phone while a large one arrives. The longest text is some 45 kB.
+  textKb: { most: 96, per: "socket", refusal: "message_too_large" },
+  listKb: { most: 192, per: "socket", refusal: "message_too_large" },
+  ownNoticeKb: { most: 512, per: "socket", refusal: "message_too_large" },
   // Of one post, what all members of its group are sent together. Everybody waits while it is sealed for each of them.
   // The longest text fits into a full group.
   postKbToAll: { most: 24 * 1024, per: "socket", refusal: "message_too_large" },
@@ -175,6 +180,7 @@ export const FORMER_LIMITS = [
   "linkingSocketsByAddress",
   "linksByAddress",
   "loginIdChecks",
+  "previewsKb",
 ];
 
 export type RateName = {

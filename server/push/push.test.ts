@@ -310,7 +310,7 @@ describe("a message to a phone that isn't here", () => {
   test("what has yet to leave on a slow line is made up for, however long that takes", async () => {
     const phone = await connect(bob);
     phone.stopReading();
-    await write(toBob(nextTime(), { content: "x".repeat(100_000) }));
+    await write(toBob(nextTime(), { content: "x".repeat(90_000) }));
     await write();
     vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * MINUTE });
     onTestFinished(() => void vi.useRealTimers());
@@ -324,7 +324,7 @@ describe("a message to a phone that isn't here", () => {
     const readOn = phone.stopReading();
     const createds = [nextTime(), nextTime(), nextTime()];
     for (const created of createds) {
-      await write(toBob(created, { content: "x".repeat(100_000) }));
+      await write(toBob(created, { content: "x".repeat(90_000) }));
     }
     readOn();
     const ids = createds.map((id) => ({ id, conversationId: chatId }));

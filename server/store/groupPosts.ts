@@ -153,6 +153,15 @@ export function groupPostStore(db: Database) {
         ...[groupId, sender, created],
       ),
 
+    /** Undefined once the post was taken back, or everybody has it. */
+    bodyOf: (groupId: string, sender: string, created: string) =>
+      db.get(
+        waitingRow.pick({ body: true }),
+        `SELECT body FROM groupPosts
+         WHERE groupId = ? AND sender = ? AND created = ? AND body <> ''`,
+        ...[groupId, sender, created],
+      )?.body,
+
     /** Gives the post's id. One that has the same name is replaced, and keeps its place. */
     put({ groupId, sender, created, type, addedTime, file, body }: NewPost): number {
       const post = db.get(

@@ -21,6 +21,9 @@ const itemRow = z.object({
 
 export type InboxItem = z.infer<typeof itemRow>;
 
+/** Under which no second item waits for a device. */
+export type ItemName = Pick<InboxItem, "created" | "conversationId" | "sender" | "kind">;
+
 /** The kind of a message starts with this. All else is a notice. */
 export const MESSAGE_KIND = "message ";
 
@@ -144,6 +147,18 @@ export function inboxStore(db: Database) {
            WHERE account = ?1 AND chatId = ?4 AND created = ?3 AND takenBackBy = sender)`,
         ...[account, udid, created, conversationId],
       ),
+
+    /** Undefined once the item was deleted or taken back. */
+    bodyOf: (
+      { account, udid }: DeviceRef,
+      { created, conversationId, sender, kind }: ItemName,
+    ): unknown =>
+      db.get(
+        itemRow.pick({ body: true }),
+        `SELECT body FROM inbox
+         WHERE ${IS_OF} AND created = ? AND conversationId = ? AND sender = ? AND kind = ?`,
+        ...[account, udid, created, conversationId, sender, kind],
+      )?.body,
 
     /** The oldest that tell the device of messages that were taken back. Each still has to be handed over in its turn. */
     takenBackFor: (device: DeviceRef, upTo: number) =>

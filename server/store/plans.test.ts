@@ -53,6 +53,14 @@ test.each<[string, (store: Store) => unknown]>([
     },
   ],
   ["keeping a crash report", ({ reports }) => reports.add("crash", null, {})],
+  [
+    "reading a message that has waited for its turn",
+    ({ inbox, groupPosts }) => {
+      const name = { created: "1", conversationId: "chat", sender: ada, kind: "message text" };
+      inbox.bodyOf({ account: ada, udid: "a" }, name);
+      groupPosts.bodyOf("1700000000000", ada, "1");
+    },
+  ],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
   [
     "sharing what waits for a phone with the device that it links",

@@ -96,7 +96,7 @@ function* greetings(hub: Hub, connection: Connection, begin: () => Steps): Steps
     if (connection.isBehind) yield "arrival";
     connection.isBehind = false;
     connection.left = null;
-    hub.turns.afterCommit(connection.line.departures.letAllGo);
+    hub.turns.afterCommit(connection.line.departures.leaveToGreeting);
     yield* begin();
   } while (connection.isBehind);
 }
@@ -117,11 +117,11 @@ export function handOver(
   connection.held = held;
   const since = hub.store.inbox.lastPosition();
 
-  /** Not in groups, whose posts come last. What he does elsewhere keeps its place among all. */
+  /** Not in groups, whose posts come last. */
   function letPass(): void {
     const { left } = connection;
     if (!left || line.unsent() > MOST_AHEAD) return;
-    const end = held.findIndex(({ keepsPlace }) => keepsPlace);
+    const end = held.findIndex(({ followsAll }) => followsAll);
     const passing = new Set(
       held
         .slice(0, end < 0 ? held.length : end)

@@ -141,6 +141,20 @@ const presentOf = ({ connections }: Hub, account: string, from: Sender) =>
 const namesAwaited = ({ type, user }: GroupRecord, account: string) =>
   user === account && hasTrait(type, "content");
 
+/** Makes the event once more of the stored post. One that changes the group isn't read again: later changes may wait for it. */
+function rereading(
+  { store }: Hub,
+  { type, user, created }: GroupRecord,
+  event: { groupId: string },
+  more: object,
+) {
+  if (!hasTrait(type, "content")) return undefined;
+  return () => {
+    const body = store.groupPosts.bodyOf(event.groupId, user, created);
+    return body && { ...event, message: { ...body, ...more } };
+  };
+}
+
 /** Sends the record to connected members, and keeps it for all. */
 export function shareInGroup(
   hub: Hub,
@@ -151,11 +165,11 @@ export function shareInGroup(
 ): void {
   const record = keepInGroup(hub, from, group, given, to);
   countPost(hub, from, record.type);
-  const shared = { groupId: group.id, from: record.user, ...event, message: record };
+  const around = { groupId: group.id, from: record.user, ...event };
+  const shared = { ...around, message: record };
+  const forAuthor = { remainingDeliveredTo: to };
   function payloadFor(account: string): object {
-    if (namesAwaited(record, account)) {
-      return { ...shared, message: { ...record, remainingDeliveredTo: to } };
-    }
+    if (namesAwaited(record, account)) return { ...shared, message: { ...record, ...forAuthor } };
     const personal = personalFields(hub, group, account, record);
     return personal ? { ...shared, ...personal, message: recordFor(record, personal) } : shared;
   }
@@ -171,10 +185,12 @@ export function shareInGroup(
     const present = presentOf(hub, account, from);
     if (present.length === 0) continue;
     const payload = payloadFor(account);
+    const reread = rereading(hub, record, around, namesAwaited(record, account) ? forAuthor : {});
     for (const [index, connection] of present.toReversed().entries()) {
       // Past that, the oldest are greeted anew, as if they had been slow.
       if (index >= most) connection.isBehind = true;
-      hub.post.sendInOrder(connection, from, [EGroupEvents.GROUP_CONFIG, payload], group.id);
+      const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
+      hub.post.sendInOrder(connection, from, said, group.id, { reread });
     }
   }
 }

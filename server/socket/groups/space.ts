@@ -37,7 +37,7 @@ const PARTINGS: readonly string[] = [
 /** Messages of these types hold long lists of ids. */
 const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EGroupTypes.DELIVERY;
 
-const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
+const limitOf = (type: string) => (isList(type) ? "listKb" : sizeLimitOf(type));
 
 const waitingOf = ({ store }: Hub, { account }: Sender) => store.groupPosts.bytesFrom(account);
 

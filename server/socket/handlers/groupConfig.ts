@@ -259,7 +259,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
     const answered = (isSteps(reply) ? yield* reply : reply) ?? SAVED;
     // By then the phone has to know what others had changed before, or that would undo it there.
     if (changesGroup(input)) {
-      hub.turns.afterCommit(() => caller.line.departures.letChatGo(input.groupId));
+      hub.turns.afterCommit(() => caller.line.departures.letChangesGo(input.groupId));
     }
     return answered;
   }

@@ -1,14 +1,32 @@
 /** What waits to leave on a line. Those from whom it comes take turns, so behind a flood nobody's words wait for long. */
 import type { Socket } from "socket.io";
 
+/** The share of all to whom the receiver has never written. */
+export const STRANGERS = "strangers";
+/** So many chats of theirs take turns, and the others wait for a place among them. Looking through all would take seconds. */
+const MOST_STRANGERS = 200;
+
+export type Origin = readonly [share: string, network: string, account: string];
+
 export interface Parcel {
-  sender: string;
+  /** From whom it comes. On each level, whoever was given least goes first: shares of the line, networks, accounts. */
+  from(): Origin;
   /** What is said in one chat leaves in its order. */
   chat: string;
   bytes: number;
-  /** Nothing that was said before may come after it, nor the other way round. */
-  keepsPlace: boolean;
-  leave(): void;
+  /** It may take away what others have said, in whichever chat, and so leaves behind all that was there before it. */
+  followsAll?: boolean;
+  /** No greeting brings it again. */
+  isFleeting?: boolean;
+  /** False when there is nothing left of it. */
+  leave(): boolean;
+  /** For what the store has too: lets go of it, and reads it again to leave. */
+  shelve?: (() => void) | undefined;
+}
+
+interface Waiting extends Omit<Parcel, "from"> {
+  from: Origin;
+  place: number;
 }
 
 /** In bytes. So much is on its way at once, and nobody overtakes that: more on a line that is quick to answer. */
@@ -16,59 +34,92 @@ const WINDOW = { first: 64 * 1024, least: 32 * 1024, most: 1024 * 1024 };
 const ASK_EVERY = 16 * 1024;
 /** In milliseconds. An answer that takes so much longer than the fastest has waited behind what was on its way. */
 const WAITED = 100;
+/** In bytes. What was given before that no longer counts, or whoever comes last could talk for minutes before all others. */
+const REMEMBERED = 512 * 1024;
+/** In bytes, what the memory holds of a message that is read again to leave. */
+const SHELVED = 1024;
+
+const memoryOf = ({ shelve, bytes }: Pick<Parcel, "shelve" | "bytes">) =>
+  shelve ? SHELVED : bytes;
 
 /**
  * Every app answers a `ping` at once with a `pong`, as the socket's protocol has it. What was sent ahead of a ping that is
  * answered has arrived.
  */
 export function createDepartures(wire: Socket["conn"]) {
-  const chats = new Map<string, Parcel[]>();
-  /** What each has been given since nothing waited. */
+  const chats = new Map<string, Waiting[]>();
+  /** What each has been given lately, since nothing waited. */
   const given = new Map<string, number>();
   /** The questions that have yet to be answered, each with how much was sent ahead of it, and who waits for that. */
   const asked: { upTo: number; at: number; goOn?: () => void }[] = [];
   let [sent, askedUpTo, arrived, waiting, window] = [0, 0, 0, 0, WINDOW.first];
+  let [places, remembered] = [0, 0];
   let fastest = Number.POSITIVE_INFINITY;
 
   const ask: () => void = Reflect.get(wire, "sendPacket").bind(wire, "ping");
-  const totalOf = ({ sender, bytes }: Parcel) => (given.get(sender) ?? 0) + bytes;
-  /** Whoever has been given least goes first. */
-  const rankOf = ([first]: readonly Parcel[]) => (first ? totalOf(first) : 0);
 
-  function letGo(parcel: Parcel): void {
-    given.set(parcel.sender, totalOf(parcel));
-    waiting -= parcel.bytes;
-    sent += parcel.bytes;
-    parcel.leave();
+  function send({ bytes, leave }: Pick<Parcel, "bytes" | "leave">): void {
+    if (!leave()) return;
+    sent += bytes;
     if (sent - askedUpTo >= ASK_EVERY) ask();
   }
 
-  function takeNext(): Parcel | undefined {
-    let next: Parcel[] = [];
-    let rank = Number.POSITIVE_INFINITY;
-    for (const chat of chats.values()) {
-      const rankOfChat = rankOf(chat);
-      if (rankOfChat < rank) [next, rank] = [chat, rankOfChat];
-    }
-    const parcel = next.shift();
-    if (parcel && next.length === 0) chats.delete(parcel.chat);
-    return parcel;
+  function forgetGiven(): void {
+    given.clear();
+    remembered = 0;
   }
 
+  function letGo(parcel: Waiting): void {
+    if (remembered > REMEMBERED) forgetGiven();
+    remembered += parcel.bytes;
+    for (const name of parcel.from) given.set(name, (given.get(name) ?? 0) + parcel.bytes);
+    waiting -= memoryOf(parcel);
+    send(parcel);
+  }
+
+  /** Of what waits first under each name of the level above, what comes next there. */
+  function nextAt(level: number, heads: readonly Waiting[]): readonly Waiting[] {
+    const next = new Map<string, { head: Waiting; rank: number }>();
+    for (const head of heads) {
+      const above = head.from[level - 1] ?? "";
+      const rank = (given.get(head.from[level] ?? "") ?? 0) + head.bytes;
+      if (rank < (next.get(above)?.rank ?? Number.POSITIVE_INFINITY))
+        next.set(above, { head, rank });
+    }
+    return [...next.values()].map(({ head }) => head);
+  }
+
+  function takeNext(): Waiting | undefined {
+    const heads: Waiting[] = [];
+    let oldest: Waiting | undefined;
+    let strangers = 0;
+    for (const [first] of chats.values()) {
+      if (!first) continue;
+      if (!oldest || first.place < oldest.place) oldest = first;
+      const isStranger = first.from[0] === STRANGERS;
+      if (isStranger) strangers += 1;
+      const isIn = !isStranger || strangers <= MOST_STRANGERS;
+      if (isIn && !first.followsAll) heads.push(first);
+    }
+    const [fairest] = [2, 1, 0].reduce<readonly Waiting[]>(
+      (left, level) => nextAt(level, left),
+      heads,
+    );
+    const next = oldest?.followsAll ? oldest : fairest;
+    const chat = chats.get(next?.chat ?? "");
+    chat?.shift();
+    if (next && chat?.length === 0) chats.delete(next.chat);
+    return next;
+  }
+
+  const isFull = () => sent - arrived >= window;
+
   function letSomeGo(): void {
-    while (chats.size > 0 && sent - arrived < window) {
+    while (chats.size > 0 && !isFull()) {
       const next = takeNext();
       if (next) letGo(next);
     }
-    if (chats.size === 0) given.clear();
-  }
-
-  /** Chat by chat: thousands may have written, and looking for the next each time would take seconds. */
-  function letAllGo(): void {
-    const parcels = [...chats.values()].sort((one, other) => rankOf(one) - rankOf(other)).flat();
-    chats.clear();
-    for (const parcel of parcels) letGo(parcel);
-    given.clear();
+    if (chats.size === 0) forgetGiven();
   }
 
   wire.on("packetCreate", ({ type }) => {
@@ -76,6 +127,13 @@ export function createDepartures(wire: Socket["conn"]) {
     asked.push({ upTo: sent, at: performance.now() });
     askedUpTo = sent;
   });
+
+  /** For a device that is given nothing any more. */
+  function forget(): void {
+    chats.clear();
+    forgetGiven();
+    waiting = 0;
+  }
 
   return {
     /** To be called at each `pong`. False when nothing was asked. */
@@ -94,20 +152,24 @@ export function createDepartures(wire: Socket["conn"]) {
       return true;
     },
 
-    /** In bytes. */
+    /** Whether something was sent of which nobody has said yet that it arrived. */
+    isAsking: () => asked.length > 0,
+
+    /** In bytes, of the memory that it takes. */
     waiting: () => waiting,
 
     add(parcel: Parcel): void {
-      if (parcel.keepsPlace) letAllGo();
-      const others = chats.get(parcel.chat);
-      if (others) others.push(parcel);
-      else chats.set(parcel.chat, [parcel]);
-      waiting += parcel.bytes;
-      if (parcel.keepsPlace) letAllGo();
-      else letSomeGo();
+      // Something waits only while the line is full.
+      if (!isFull()) {
+        send(parcel);
+        return;
+      }
+      parcel.shelve?.();
+      waiting += memoryOf(parcel);
+      const others = chats.get(parcel.chat) ?? [];
+      others.push({ ...parcel, from: parcel.from(), place: places++ });
+      chats.set(parcel.chat, others);
     },
-
-    letAllGo,
 
     /** Calls `goOn` once all that was sent so far has arrived, and never if the line dies. */
     afterArrival(goOn: () => void): void {
@@ -115,18 +177,24 @@ export function createDepartures(wire: Socket["conn"]) {
       Object.assign(asked.at(-1) ?? {}, { goOn });
     },
 
-    /** What its owner changes in a chat himself is answered behind all that others did there before. */
-    letChatGo(name: string): void {
+    /**
+     * What its owner changes in a chat himself is answered behind all that others have changed there before. What was
+     * written there, which the store has too, can wait.
+     */
+    letChangesGo(name: string): void {
       const parcels = chats.get(name) ?? [];
-      chats.delete(name);
-      for (const parcel of parcels) letGo(parcel);
+      const end = parcels.findLastIndex(({ shelve }) => !shelve) + 1;
+      for (const parcel of parcels.splice(0, end)) letGo(parcel);
+      if (parcels.length === 0) chats.delete(name);
     },
 
-    /** For a device that is given nothing any more. */
-    forget(): void {
-      chats.clear();
-      given.clear();
-      waiting = 0;
+    forget,
+
+    /** For a device that is greeted, which brings it all once more. */
+    leaveToGreeting(): void {
+      const fleeting = [...chats.values()].flat().filter(({ isFleeting }) => isFleeting);
+      forget();
+      for (const parcel of fleeting) send(parcel);
     },
   };
 }

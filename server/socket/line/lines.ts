@@ -213,7 +213,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   wire.transport.on("drain", () => {
     unsent.leaving = 0;
     // The system takes a ping at once, whether or not the phone does.
-    if (departures.waiting() === 0) unsent.stuckSeconds = 0;
+    if (!departures.isAsking()) unsent.stuckSeconds = 0;
     line.greeting = Math.min(line.greeting, unsent.queued);
     if (line.unsent() <= NEVER_MUCH) line.onTaken?.();
   });
@@ -221,7 +221,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   function tick(): void {
     signals = 0;
     silentSeconds = unread > 0 ? 0 : silentSeconds + 1;
-    if (departures.waiting() + unsent.leaving > 0) unsent.stuckSeconds += 1;
+    if (departures.isAsking() || unsent.leaving > 0) unsent.stuckSeconds += 1;
     const isStuck = unsent.stuckSeconds >= STUCK_FOR_GOOD_SECONDS;
     if (silentSeconds >= DEAD_AFTER_SECONDS || isStuck) line.cut();
   }

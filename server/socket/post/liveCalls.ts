@@ -9,9 +9,9 @@ import { referralRecord } from "../../views/referral";
 import type { Connection, Connections } from "../line/connections";
 import type { Turns } from "../turns/turns";
 import { type Audience, ownDevicesOf } from "./gate";
-import { mayFollow } from "./pace";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
+import { KB } from "./space";
 
 /** A phone that comes back within this time takes up its call again. */
 const AWAY_AT_MOST = 30 * SECOND;
@@ -63,7 +63,7 @@ const endOf = (event: { id: string; from: string; to: string; data: object | nul
 });
 
 export function createLiveCalls(context: Parts) {
-  const { store, connections, turns, post, pushes } = context;
+  const { store, limiter, connections, turns, post, pushes } = context;
   const calls = new Map<string, LiveCall>();
 
   const isOf = ({ audience, udid }: Party, device: Connection) =>
@@ -80,8 +80,12 @@ export function createLiveCalls(context: Parts) {
     return isOf(callee, device) ? { own: callee, other: caller } : null;
   }
 
-  const tell = (call: LiveCall, party: Party, event: string, payload: object) =>
-    post.tellAtOnce(party.audience, party.udid, event, { ...payload, id: call.id });
+  const phonesOf = ({ audience, udid }: Party) =>
+    connections.served(audience.account).filter((phone) => udid === null || phone.udid === udid);
+
+  function tell({ id }: LiveCall, party: Party, event: string, payload: object): void {
+    for (const phone of phonesOf(party)) post.sendInCall(phone, id, [event, { ...payload, id }]);
+  }
 
   function after(ms: number, work: () => void): void {
     setTimeout(() => turns.run("Ending a call", work), ms).unref();
@@ -95,9 +99,10 @@ export function createLiveCalls(context: Parts) {
     const data = { isElsewhere: by?.account === to, isForgotten: !by };
     if (party === call.callee) pushes.stopRinging(call.id, !data.isElsewhere);
     const event = endOf({ id: call.id, from, to, data });
-    for (const phone of connections.served(to)) {
-      const isMeant = party.udid === null || phone.udid === party.udid;
-      if (isMeant && phone.udid !== by?.udid) post.send(phone, EScoketEvents.ONCONFIGCHANGE, event);
+    // Overtaken by that, the ringing would go on.
+    for (const phone of phonesOf(party)) {
+      if (phone.udid === by?.udid) continue;
+      post.sendInCall(phone, call.id, [EScoketEvents.ONCONFIGCHANGE, event]);
     }
   }
 
@@ -143,8 +148,7 @@ export function createLiveCalls(context: Parts) {
     };
   }
 
-  const isAway = ({ audience, udid }: Party) =>
-    connections.served(audience.account).every((phone) => udid !== null && phone.udid !== udid);
+  const isAway = (party: Party) => phonesOf(party).length === 0;
 
   return {
     /** A phone has one call, so that a new one ends what is left of its last. */
@@ -186,8 +190,6 @@ export function createLiveCalls(context: Parts) {
     ring(device: Connection, id: string, callerOffer: string | undefined): void {
       const call = calls.get(id);
       if (call?.phase !== "open" || !isOf(call.caller, device)) return;
-      // After a flood it looks to him as if the other phone were off, as to whoever isn't wanted.
-      if (!mayFollow(context, device, call.callee.audience.account, { callerOffer })) return;
       Object.assign(call, { phase: "ringing", callerOffer });
       const { from, callerName: name, callerProfileImage: profileImage } = describe(call);
       const caller = { name, profileImage };
@@ -240,8 +242,12 @@ export function createLiveCalls(context: Parts) {
       if (call.phase !== "running") {
         call.unanswered += 1;
         if (call.unanswered > MOST_UNANSWERED) return;
-        if (!mayFollow(context, device, other.audience.account, payload)) return;
       }
+      if (!limiter.hasLeft("callSignalsKb", device.account)) {
+        limiter.tell("callSignalsKb");
+        return;
+      }
+      limiter.count("callSignalsKb", device.account, JSON.stringify(payload).length / KB);
       tell(call, other, event, { ...payload, from: device.account });
     },
 

@@ -1,37 +1,76 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { LIMITS } from "@server/limits";
 import { createLimiter } from "@server/security/limiter";
-import { expect, test } from "vitest";
-import { countTold, mayTellAll } from "./pace";
+import { openStore } from "@server/store";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { countSent, countTold, mayFollow, mayTellAll } from "./pace";
 
 const KB = 1024;
 const ADDRESS = "203.0.113.1";
 const READER = "300000000";
 
-test("however many flood somebody, a neighbour of theirs still says a few words to him, and others elsewhere more", () => {
-  const limiter = createLimiter({ limits: {}, limitsOff: null });
+async function open() {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-pace-"));
+  const store = openStore(folder);
+  onTestFinished(async () => {
+    store.close();
+    await rm(folder, { recursive: true });
+  });
+  return { store, limiter: createLimiter({ limits: {}, limitsOff: null }) };
+}
+
+test("however many flood somebody, a neighbour of theirs still says a few words to him, and others elsewhere more", async () => {
+  const context = await open();
   const words = (kilobytes: number) => ["x".repeat(kilobytes * KB - 10)];
   const maySay = (kilobytes: number, address = ADDRESS) =>
-    mayTellAll({ limiter }, { account: "Ada", address }, [READER], words(kilobytes));
+    mayTellAll(context, { account: "Ada", address }, [READER], words(kilobytes));
   for (let index = 0; index < 1000; index++) {
-    countTold({ limiter }, { account: `Eve ${index}`, address: ADDRESS }, [READER], words(5));
+    countTold(context, { account: `Eve ${index}`, address: ADDRESS }, [READER], words(5));
   }
   expect([1, 3].map((kilobytes) => maySay(kilobytes))).toEqual([true, false]);
   expect(maySay(LIMITS.textKb.most, "198.51.100.1")).toBe(true);
 });
 
-test("whoever is flooded from many networks silences none of his groups", () => {
-  const limiter = createLimiter({ limits: {}, limitsOff: null });
+test("whoever is flooded from many networks silences none of his groups", async () => {
+  const context = await open();
   const photo = ["x".repeat(50 * KB)];
   const others = ["300000001", "300000002"];
   const flood = (to: string[]) => {
     for (let index = 0; index < 20; index++) {
-      countTold({ limiter }, { account: `Eve ${index}`, address: `198.51.${index}.1` }, to, photo);
+      countTold(context, { account: `Eve ${index}`, address: `198.51.${index}.1` }, to, photo);
     }
   };
   const mayPost = () =>
-    mayTellAll({ limiter }, { account: "Ada", address: ADDRESS }, [READER, ...others], photo);
+    mayTellAll(context, { account: "Ada", address: ADDRESS }, [READER, ...others], photo);
   flood([READER]);
   expect(mayPost()).toBe(true);
   flood(others);
   expect(mayPost()).toBe(false);
+});
+
+test("what hundreds send in vain holds up nobody else, and has an end for each of them", async () => {
+  const context = await open();
+  const text = ["x".repeat(50 * KB)];
+  const maySay = (account: string) =>
+    mayFollow(context, { account, address: ADDRESS }, READER, text);
+  for (let index = 0; index < 100; index++) maySay(`Eve ${index}`);
+  expect(maySay("Ada")).toBe(true);
+  expect(Array.from({ length: 20 }, () => maySay("Eve")).lastIndexOf(true)).toBe(10);
+});
+
+test("however long strangers flood somebody, a neighbour of theirs goes on writing into his groups", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const context = await open();
+  const [ben, post] = [{ account: "Ben", address: ADDRESS }, ["x".repeat(6 * KB)]];
+  for (let seconds = 0; seconds < 600; seconds += 2) {
+    vi.advanceTimersByTime(2000);
+    for (let index = 0; index < 100; index++) {
+      countSent(context, { account: `Eve ${index}`, address: ADDRESS }, READER, 5);
+    }
+    expect(mayTellAll(context, ben, [READER], post), `after ${seconds} s`).toBe(true);
+    countTold(context, ben, [READER], post);
+  }
 });

@@ -22,15 +22,17 @@ const SHARE_FOR_ALL = 1 / 256;
 /** Whoever says no more than this waits for nobody elsewhere. Thousands may do so at once, as when a popular person writes. */
 const FEW_WORDS_KB = 16;
 
+/** How the receiver stands to who sends. Whoever is further away holds up nobody who is nearer. */
+const NEARNESS = { stranger: 0, inGroup: 1, answered: 2 } as const;
+
 interface Share {
   kilobytes: number;
-  /** The receiver has written to him. */
-  isAnswered: boolean;
+  nearness: number;
 }
 
 /**
- * What is sent to somebody, as if it passed a narrow line on which all who send take turns: how much is still on its way of
- * each.
+ * What is sent to somebody, as if it passed a narrow line on which all who send take turns, the nearest first: how much is
+ * still on its way of each.
  */
 interface Flow {
   lookedAt: number;
@@ -39,68 +41,83 @@ interface Flow {
 
 const flows = new WeakMap<Limiter, LRUCache<string, Flow>>();
 
-function flowNamed(name: string, limiter: Limiter): Flow {
+function flowsOf(limiter: Limiter): LRUCache<string, Flow> {
   const known = flows.get(limiter) ?? createCache<Flow>(FLOWS_KEPT);
   flows.set(limiter, known);
-  const now = Date.now();
-  const flow = known.get(name) ?? { lookedAt: now, shares: new Map<string, Share>() };
-  known.set(name, flow);
-  // Once the clock was put back, all has passed.
-  const passed = (Math.abs(now - flow.lookedAt) / LIMITS[LIMIT].within) * limiter.most(LIMIT);
-  flow.lookedAt = now;
-  const ofEach = passed / flow.shares.size;
-  for (const [name, share] of flow.shares) {
-    share.kilobytes -= ofEach;
-    if (share.kilobytes <= 0) flow.shares.delete(name);
-  }
-  return flow;
+  return known;
 }
 
-function add({ shares }: Flow, name: string, { kilobytes, isAnswered }: Share): void {
-  const before = shares.get(name);
-  shares.set(name, {
-    kilobytes: (before?.kilobytes ?? 0) + kilobytes,
-    isAnswered: isAnswered || before?.isAnswered === true,
-  });
+function sharesIn(name: string, limiter: Limiter): Flow["shares"] {
+  const { shares, lookedAt } = flowsOf(limiter).get(name) ?? { shares: new Map(), lookedAt: 0 };
+  const now = Date.now();
+  if (shares.size === 0 || lookedAt === now) return shares;
+  flowsOf(limiter).set(name, { shares, lookedAt: now });
+  // Once the clock was put back, all has passed.
+  let passed = (Math.abs(now - lookedAt) / LIMITS[LIMIT].within) * limiter.most(LIMIT);
+  for (const nearness of [NEARNESS.answered, NEARNESS.inGroup, NEARNESS.stranger]) {
+    const next = [...shares].filter(([, share]) => share.nearness === nearness);
+    const ofEach = passed / next.length;
+    for (const [sender, share] of next) {
+      passed -= Math.min(ofEach, share.kilobytes);
+      share.kilobytes -= ofEach;
+      if (share.kilobytes <= 0) shares.delete(sender);
+    }
+  }
+  return shares;
+}
+
+const NOTHING: Share = { kilobytes: 0, nearness: NEARNESS.stranger };
+
+const sum = (one: Share, other: Share): Share => ({
+  kilobytes: one.kilobytes + other.kilobytes,
+  nearness: Math.max(one.nearness, other.nearness),
+});
+
+function add(name: string, limiter: Limiter, sender: string, share: Share): void {
+  const shares = sharesIn(name, limiter);
+  shares.set(sender, sum(shares.get(sender) ?? NOTHING, share));
+  flowsOf(limiter).set(name, { lookedAt: Date.now(), shares });
 }
 
 /** What goes ahead of somebody: of each other no more than there is of his own, so whoever has sent least goes first. */
-function aheadOf(name: string, { kilobytes, isAnswered }: Share, { shares }: Flow): number {
+function aheadOf(name: string, own: Share, shares: Flow["shares"]): number {
   let ahead = 0;
-  for (const [other, share] of shares) {
-    // Hundreds may have opened somebody's public link. They hold up nobody to whom he has written.
-    const isAhead = other !== name && (share.isAnswered || !isAnswered);
-    if (isAhead) ahead += Math.min(share.kilobytes, kilobytes);
+  for (const [other, { kilobytes, nearness }] of shares) {
+    // Hundreds may have opened somebody's public link. They hold up nobody to whom he has written, nor his groups.
+    if (other !== name && nearness >= own.nearness) ahead += Math.min(kilobytes, own.kilobytes);
   }
   return ahead;
 }
 
-/** The way from a sender to each receiver, which the accounts of a network share, and all networks. */
-function waysFrom(limiter: Limiter, { account, address }: Asker) {
+/** The way from a sender to a receiver, which the accounts of a network share, and all networks. */
+function wayTo(to: string, limiter: Limiter, { account, address }: Asker) {
   const network = networkOf(address);
-  return (to: string) => {
-    const ofNetwork = flowNamed(`${to} ${network}`, limiter);
-    const before = ofNetwork.shares.get(account) ?? { kilobytes: 0, isAnswered: false };
-    const isMuch = (kilobytes: number) => before.kilobytes + kilobytes > FEW_WORDS_KB;
-    return {
-      /** With `isAlone`, as if nobody wrote to him from other networks. */
-      isFree({ kilobytes, isAnswered }: Share, { isAlone = false } = {}): boolean {
-        const own = {
-          kilobytes: before.kilobytes + kilobytes,
-          isAnswered: isAnswered || before.isAnswered,
-        };
-        const most = limiter.most(LIMIT);
-        if (own.kilobytes <= most * SHARE_FOR_ALL) return true;
-        const near = before.kilobytes + aheadOf(account, own, ofNetwork);
-        if (isAlone || !isMuch(kilobytes)) return near < most;
-        return near + aheadOf(network, own, flowNamed(to, limiter)) < most;
-      },
+  const [near, own] = [`${to} ${network}`, `${to} from ${account}`];
+  const neighbours = sharesIn(near, limiter);
+  const sent = neighbours.get(account) ?? NOTHING;
+  const tried = sharesIn(own, limiter).get(account) ?? NOTHING;
+  const before = { ...sent, kilobytes: Math.max(sent.kilobytes, tried.kilobytes) };
+  const isMuch = (kilobytes: number) => before.kilobytes + kilobytes > FEW_WORDS_KB;
+  return {
+    isFree(share: Share): boolean {
+      const all = sum(before, share);
+      const most = limiter.most(LIMIT);
+      if (all.kilobytes <= most * SHARE_FOR_ALL) return true;
+      const ahead = before.kilobytes + aheadOf(account, all, neighbours);
+      if (!isMuch(share.kilobytes)) return ahead < most;
+      return ahead + aheadOf(network, all, sharesIn(to, limiter)) < most;
+    },
 
-      count(share: Share): void {
-        add(ofNetwork, account, share);
-        if (isMuch(share.kilobytes)) add(flowNamed(to, limiter), network, share);
-      },
-    };
+    /** Whether he has filled it by himself. */
+    isFilled: () => before.kilobytes >= limiter.most(LIMIT),
+
+    /** What he has a mind to send holds up nobody else. */
+    try: (share: Share) => add(own, limiter, account, share),
+
+    count(share: Share): void {
+      add(near, limiter, account, share);
+      if (isMuch(share.kilobytes)) add(to, limiter, network, share);
+    },
   };
 }
 
@@ -108,50 +125,71 @@ const isOff = (limiter: Limiter) => limiter.most(LIMIT) === Number.POSITIVE_INFI
 
 const kilobytesOf = (message: object): number => JSON.stringify(message).length / KB;
 
+function nearnessOf({ store }: Pick<Context, "store">, { account }: Asker, to: string): number {
+  const isNear = to === account || hasAnswered(store, account, to);
+  return isNear ? NEARNESS.answered : NEARNESS.stranger;
+}
+
 /**
- * Whether this may go to a person so soon after the rest. If so, it counts. To be asked ahead of the gate, since whoever
- * isn't wanted there mustn't learn it here, and ahead of any change, or the other would never hear of it.
+ * Whether this may go to a person so soon after the rest. To be asked ahead of the gate, since whoever isn't wanted there
+ * mustn't learn it here, and ahead of any change, or the other would never hear of it. So it counts against the sender in
+ * any case, and against others once it is sent, by `countSent`.
  */
 export function mayFollow(
-  { store, limiter }: Pick<Context, "store" | "limiter">,
+  context: Pick<Context, "store" | "limiter">,
   sender: Asker,
   to: string,
   message: object,
 ): boolean {
+  const { limiter } = context;
   if (isOff(limiter)) return true;
-  const way = waysFrom(limiter, sender)(to);
+  const way = wayTo(to, limiter, sender);
   const share = {
     kilobytes: Math.max(LEAST_TOLD_KB, kilobytesOf(message)),
-    isAnswered: to === sender.account || hasAnswered(store, sender.account, to),
+    nearness: nearnessOf(context, sender, to),
   };
   const isNext = way.isFree(share);
-  if (isNext) way.count(share);
+  if (isNext) way.try(share);
   else limiter.tell(LIMIT);
   return isNext;
 }
 
-/** The way to each who is told something in a group, and what it takes up there. */
-function waysToAll(limiter: Limiter, sender: Asker, people: readonly string[], message: object) {
-  const others = people.filter((to) => to !== sender.account);
-  return {
-    ways: others.map(waysFrom(limiter, sender)),
-    share: { kilobytes: kilobytesOf(message), isAnswered: false },
-  };
+/** For what is sent to one person. */
+export function countSent(
+  context: Pick<Context, "store" | "limiter">,
+  sender: Asker,
+  to: string,
+  kilobytes: number,
+): void {
+  if (isOff(context.limiter) || to === sender.account) return;
+  const nearness = nearnessOf(context, sender, to);
+  const share = { kilobytes: Math.max(LEAST_TOLD_KB, kilobytes), nearness };
+  wayTo(to, context.limiter, sender).count(share);
 }
 
-/** The same for all who are told something in a group. It counts once it is sent, by `countTold`. */
+const othersAmong = (people: readonly string[], { account }: Asker) =>
+  people.filter((to) => to !== account);
+
+/**
+ * The same for all who are told something in a group. Somebody who is flooded mustn't silence his groups: what is written
+ * there takes its turn on his line. But a group that is flooded itself has to wait, and so has whoever floods one of its
+ * people: phones that are away get all of it when they come back.
+ */
 export function mayTellAll(
-  { limiter }: Pick<Context, "limiter">,
+  context: Pick<Context, "store" | "limiter">,
   sender: Asker,
   people: readonly string[],
   message: object,
 ): boolean {
+  const { limiter } = context;
   if (isOff(limiter)) return true;
-  const { ways, share } = waysToAll(limiter, sender, people, message);
-  // Somebody who is flooded from many networks mustn't silence his groups. One that is flooded itself has to wait.
+  const kilobytes = kilobytesOf(message);
+  const ways = othersAmong(people, sender).map((to) => ({ to, way: wayTo(to, limiter, sender) }));
+  const isFree = ({ to, way }: (typeof ways)[number]) =>
+    way.isFree({ kilobytes, nearness: NEARNESS.inGroup }) ||
+    way.isFree({ kilobytes, nearness: nearnessOf(context, sender, to) });
   const isNext =
-    ways.every((way) => way.isFree(share, { isAlone: true })) &&
-    ways.filter((way) => way.isFree(share)).length >= ways.length / 2;
+    !ways.some(({ way }) => way.isFilled()) && ways.filter(isFree).length >= ways.length / 2;
   if (!isNext) limiter.tell(LIMIT);
   return isNext;
 }
@@ -164,6 +202,6 @@ export function countTold(
   message: object,
 ): void {
   if (isOff(limiter)) return;
-  const { ways, share } = waysToAll(limiter, sender, people, message);
-  for (const way of ways) way.count(share);
+  const share = { kilobytes: kilobytesOf(message), nearness: NEARNESS.inGroup };
+  for (const to of othersAmong(people, sender)) wayTo(to, limiter, sender).count(share);
 }

@@ -1,6 +1,8 @@
 import { z } from "zod";
-import { createChatID } from "@/wire/chatId";
+import { createChatID, isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import type { SocketTransportPayload } from "@/wire/socket/codec";
 import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import type { Context } from "../../context";
@@ -10,14 +12,15 @@ import type { Asker } from "../../security/lookups";
 import { unlinkLongAway } from "../../security/sessions";
 import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
-import { type InboxItem, MESSAGE_KIND } from "../../store/inbox";
+import { type InboxItem, type ItemName, MESSAGE_KIND } from "../../store/inbox";
 import { type Connection, type Connections, takesLive } from "../line/connections";
-import type { Parcel } from "../line/departures";
+import { type Origin, type Parcel, STRANGERS } from "../line/departures";
 import type { Errands } from "../turns/errands";
 import type { Turns } from "../turns/turns";
 import { giveUpOldest } from "./absentPhone";
-import type { Audience } from "./gate";
+import { type Audience, hasAnswered } from "./gate";
 import type { KeptFiles } from "./keptFiles";
+import { countSent } from "./pace";
 import { CHAT_HISTORY, MISSABLE } from "./rules";
 import {
   countReached,
@@ -80,6 +83,59 @@ function itemOf(notice: Notice): Item {
   return { sender, conversationId, created, kind: `${body.event} ${topic}`, body };
 }
 
+/** The chat that an account's own event is about. Empty where it is about the account as a whole. */
+function chatAbout(payload: unknown, account: string): string {
+  const { conversation, chatId, message, conversationId } = recordFrom(payload);
+  const named =
+    textFrom(recordFrom(conversation).chatId) ||
+    textFrom(chatId) ||
+    textFrom(recordFrom(message).conversationId) ||
+    textFrom(conversationId);
+  const partner = partnerInChat(named, account);
+  if (partner) return createChatID(account, partner);
+  return isOneToOne(named) ? "" : named;
+}
+
+interface Delivery {
+  isErasure?: boolean | undefined;
+  /** Gives the payload once more out of the store, or nothing if it was taken back meanwhile. */
+  reread?: (() => unknown) | undefined;
+}
+
+/** Sealed at once, and once more if it was shelved. */
+function contentOf(
+  { codec, socket }: Connection,
+  [event, payload]: readonly [event: string, payload: unknown],
+  reread?: Delivery["reread"],
+) {
+  let wrapped: SocketTransportPayload | undefined = codec.wrap(payload);
+  function leave(): boolean {
+    const again = wrapped ? undefined : reread?.();
+    if (again) wrapped = codec.wrap(again);
+    if (wrapped) socket.emit(event, wrapped);
+    return wrapped !== undefined;
+  }
+  const shelve = () => {
+    wrapped = undefined;
+  };
+  return { bytes: String(wrapped.data).length, leave, shelve: reread && shelve };
+}
+
+type Rebuild = (body: unknown) => unknown;
+
+/** An item as it is sent to who is here, and how that is made once more of what the store has. */
+interface Live {
+  event: string;
+  payload: unknown;
+  sizeLimit: SizeLimit;
+  isErasure?: boolean | undefined;
+  rebuild: Rebuild;
+}
+
+/** Made apart from the message itself, which mustn't stay in the memory for it. */
+const inEnvelope = (envelope: object) => (message: unknown) => ({ ...envelope, message });
+const payloadIn = (body: unknown) => recordFrom(body).payload;
+
 /** The ways in which something reaches a device. To be used within a turn. */
 export function createPost(
   context: Context,
@@ -96,30 +152,46 @@ export function createPost(
   }
 
   /**
+   * From whom something comes, for the turns on a receiver's line. Each network has a share there in which he has answered
+   * somebody, and so has each group. All strangers have one between them.
+   */
+  const turnsOf =
+    ({ account, address }: Asker, to: string, place = STRANGERS) =>
+    (): Origin => {
+      const network = networkOf(address);
+      const isKnown = account === to || hasAnswered(context.store, account, to);
+      const share = isKnown ? network : place;
+      return [share, `${share} ${network}`, `${share} ${network} ${account}`];
+    };
+
+  /**
    * Never ahead of the connection's backlog, and not at all while its line is behind. Those from whom it comes take turns on
-   * the line. Only what is said in one `chat` keeps its order.
+   * the line. Only what is said in one chat keeps its order.
    */
   function sendInOrder(
     connection: Connection,
-    { account: sender }: Pick<Asker, "account">,
+    sender: Asker,
     [event, payload]: readonly [event: string, payload: unknown],
-    chat = createChatID(sender, connection.account),
+    groupId?: string,
+    { isErasure = false, reread }: Delivery = {},
   ): void {
-    const { held, codec, line, socket, account } = connection;
+    const { held, line, account } = connection;
     const isLive = takesLive(connection);
     if (!isLive && connection.isBehind) {
       held?.splice(0);
       line.held = 0;
+      turns.afterCommit(line.departures.leaveToGreeting);
       return;
     }
+    const isOwn = sender.account === account;
+    const chat =
+      groupId ?? (isOwn ? chatAbout(payload, account) : createChatID(account, sender.account));
     turns.afterCommit(() => {
       if (!isLive && connection.isBehind) return;
-      const wrapped = codec.wrap(payload);
       const parcel: Parcel = {
-        ...{ sender, chat, bytes: String(wrapped.data).length },
-        // On another device he may have taken away what others had written.
-        keepsPlace: sender === account,
-        leave: () => void socket.emit(event, wrapped),
+        ...{ chat, followsAll: isErasure && chat === "" },
+        from: turnsOf(sender, account, groupId),
+        ...contentOf(connection, [event, payload], reread),
       };
       if (isLive) return line.departures.add(parcel);
       line.held += parcel.bytes;
@@ -136,6 +208,13 @@ export function createPost(
    */
   const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
 
+  const rereading =
+    (device: DeviceRef, { sender, conversationId, created, kind }: ItemName, build: Rebuild) =>
+    () => {
+      const body = inbox.bodyOf(device, { sender, conversationId, created, kind });
+      return body && build(body);
+    };
+
   /**
    * Sends the event to each of the audience's devices that is here, and keeps the item for all. Past the sender's limit
    * for the day, which only erasures get to, it is just kept: the devices hear of it when they next connect.
@@ -144,7 +223,7 @@ export function createPost(
     audience: Audience,
     addressees: readonly DeviceRef[],
     item: Item,
-    { event, payload, sizeLimit }: { event: string; payload: unknown; sizeLimit: SizeLimit },
+    { event, payload, sizeLimit, isErasure, rebuild }: Live,
   ): "sent" | "kept" {
     const text = JSON.stringify(item.body);
     const kilobytes = Buffer.byteLength(text) / KB;
@@ -153,6 +232,7 @@ export function createPost(
     const isLive = mayReach(context, audience);
     const lookUp = isFromStranger(audience) ? LOOK_UP_KB : 0;
     countReached(context, audience, Math.max(kilobytes, lookUp));
+    countSent(context, audience.sender, audience.account, kilobytes);
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
@@ -160,7 +240,9 @@ export function createPost(
       inbox.put(device, copy, isHandedOver, text);
       countStored(context, audience.sender, kilobytes);
       for (const connection of isLive ? present : []) {
-        sendInOrder(connection, audience.sender, [event, payload]);
+        const reread = rereading(device, item, rebuild);
+        const more = { isErasure, reread };
+        sendInOrder(connection, audience.sender, [event, payload], undefined, more);
       }
       return present.length > 0;
     });
@@ -202,7 +284,8 @@ export function createPost(
       }
     }
     distribute(audience, addressees, item, {
-      sizeLimit: isOwn ? "previewsKb" : "noticeKb",
+      sizeLimit: isOwn ? "ownNoticeKb" : "noticeKb",
+      rebuild: payloadIn,
       ...notice,
     });
   }
@@ -237,17 +320,27 @@ export function createPost(
     tell(audience: Audience, event: string, payload: unknown): void {
       const { account, except, sender } = audience;
       if (!mayReach(context, audience)) return;
-      countReached(context, audience, JSON.stringify(payload).length / KB);
+      const kilobytes = JSON.stringify(payload).length / KB;
+      countReached(context, audience, kilobytes);
+      countSent(context, sender, account, kilobytes);
       for (const connection of connections.served(account)) {
         if (connection.udid !== except) sendInOrder(connection, sender, [event, payload]);
       }
     },
 
-    /** What a running call needs, ahead of any backlog: for one of the devices, or for all. */
-    tellAtOnce({ account }: Audience, udid: string | null, event: string, payload: unknown): void {
-      for (const connection of connections.served(account)) {
-        if (udid === null || connection.udid === udid) send(connection, event, payload);
-      }
+    /** What belongs to a call, ahead of any backlog. Each call takes its turns on the line with all others who say something. */
+    sendInCall(
+      connection: Connection,
+      callId: string,
+      said: readonly [event: string, payload: unknown],
+    ): void {
+      const place = {
+        chat: callId,
+        isFleeting: true,
+        from: () => [callId, callId, callId] as const,
+      };
+      const content = contentOf(connection, said);
+      turns.afterCommit(() => connection.line.departures.add({ ...place, ...content }));
     },
 
     /** For those of the audience who watch the sender. */
@@ -274,7 +367,8 @@ export function createPost(
       const addressees = devicesIn(audience);
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
-      const { from: sender, conversationId, message: body } = envelope;
+      const { message: body, ...rest } = envelope;
+      const { from: sender, conversationId } = rest;
       const part = shareFor(body.type);
       const fits = isBlocked(audience) || hasSpace(context, audience, part, body);
       const reached = fits ? addressees : takingReport(context, audience, addressees, body.type);
@@ -287,6 +381,7 @@ export function createPost(
         event: EScoketEvents.chatConfig,
         payload: envelope,
         sizeLimit,
+        rebuild: inEnvelope(rest),
       });
     },
 

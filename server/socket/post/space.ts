@@ -53,11 +53,11 @@ const EXTRA_FOR_ANSWERED = 0.25;
 const SHARE_FOR_FEW = 0.75;
 const FIRST_WORDS_KB = 16;
 
-export type SizeLimit = "signalKb" | "noticeKb" | "textKb" | "previewsKb";
+export type SizeLimit = "signalKb" | "noticeKb" | "textKb" | "listKb" | "ownNoticeKb";
 
 export function sizeLimitOf(type: string): SizeLimit {
-  if (type === EMsgTypes.text || hasTrait(type, "amendment")) return "textKb";
-  if (hasTrait(type, "content")) return "previewsKb";
+  if (hasTrait(type, "content") || type === EMsgTypes.editMessage) return "textKb";
+  if (hasTrait(type, "amendment")) return "listKb";
   const isNotice = type === EMsgTypes.vemmoMeta || type === EMsgTypes.userPrivacy;
   return isNotice || hasTrait(type, "shown") ? "noticeKb" : "signalKb";
 }

@@ -218,8 +218,8 @@ test("whoever falls behind as he is greeted is spared what comes meanwhile, and 
   await writeAMegabyte(sender);
   const receiver = await open(bob);
   const readOn = receiver.lag();
-  const album = { type: "multiImages", content: "x".repeat(400_000) };
-  const albums = Array.from({ length: 12 }, (_, index) => String(101 + index));
+  const album = { type: "multiImages", content: "x".repeat(90_000) };
+  const albums = Array.from({ length: 50 }, (_, index) => String(101 + index));
   for (const created of albums) await sender.ask("chatConfig", toBob(created, album));
   readOn();
   await eventually(() => createdsIn(receiver).at(-1)).toBe(albums.at(-1));

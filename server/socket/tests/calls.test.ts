@@ -111,6 +111,20 @@ test("a caller whom nobody has answered can't go on talking to the phone", async
   expect((await heardBy(b, "ONCONFIGCHANGE")).length).toBeLessThan(100);
 });
 
+test("what one says in a running call has an end, far beyond what phones say", async () => {
+  const [a, b] = [await connect(ada), await connect(bob)];
+  await answer(b, await ring(a));
+  const sdp = { type: "offer", sdp: "x".repeat(30_000) };
+  for (let said = 0; said < 20; said++) await a.ask("CALL", { to: bob.number, sdp });
+  expect(await heardBy(b, "CALL")).toHaveLength(5);
+  await a.ask("ONCONFIGCHANGE", { action: "callFinished", to: bob.number });
+  await eventually(() => b.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
+    { action: "callFinished" },
+  ]);
+  // The log tells of the limit.
+  server.logged.splice(0);
+});
+
 test("a call that was declined stops ringing everywhere, and the caller hears why", async () => {
   const [a, b, tablet] = [await connect(ada), await connect(bob), await connect(link(bob))];
   const id = await ring(a);
@@ -268,15 +282,10 @@ describe("whoever has just flooded a friend", () => {
   withAdaAndBob({ limits: { kbAtOnceByAddress: 0 } });
   beforeEach(befriend);
 
-  test("can't go on by calling him, and doesn't learn that he may", async () => {
+  test("still reaches him by a call: calls have limits of their own", async () => {
     const [a, b] = [await connect(ada), await connect(bob)];
-    const id = await openCall(a);
-    await a.ask("ONCONFIGCHANGE", { action: "micToggle", to: bob.number });
-    expect(await a.ask("REQUEST", { id, to: bob.number, callerOffer: "v=0" })).toEqual(OK);
-    expect(await heardBy(b, "REQUEST")).toEqual([]);
-    expect(b.payloadsOf("ONCONFIGCHANGE")).toEqual([]);
-    // The log tells of the limit.
-    server.logged.splice(0);
+    await ring(a);
+    expect(await heardBy(b, "REQUEST")).toHaveLength(1);
   });
 });
 

@@ -281,7 +281,7 @@ describe("a group of two", () => {
     });
 
     test("once everybody has a post, hardly anything of it is left on the disk", async () => {
-      const long = "9".repeat(50_000);
+      const long = "9".repeat(40_000);
       const sent = { type: "voice", bubbleMessageAddedTime: long, fileUrl: long };
       await acknowledge(bobs, [{ ...(await write(phone, "sealed", sent)), user: ada.number }]);
       const large = "SELECT 1 FROM groupPosts WHERE length(concat(addedTime, file, body)) > 500";

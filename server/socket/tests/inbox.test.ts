@@ -88,7 +88,7 @@ describe("the inbox", () => {
   test("what a full disk didn't take is neither acknowledged nor relayed", async () => {
     const [sender, receiver] = [await connect(ada), await connect(bob)];
     server.store.db.has("PRAGMA max_page_count = 1");
-    const large = toBob("1", { type: "image", content: "x".repeat(500_000) });
+    const large = toBob("1", { type: "image", content: "x".repeat(90_000) });
     await expect(sender.ask("chatConfig", large)).rejects.toThrow("disconnected");
     expect(await heardBy(receiver, "chatConfig")).toEqual([]);
     expect(receiver.payloadsOf("convoConfig")).toEqual([]);

@@ -160,9 +160,9 @@ describe("what is read", () => {
 
 describe("a line that takes nothing", () => {
   withAdaAndBob({ limits: { events: 1_000_000 } });
-  const ALBUMS = Array.from({ length: 50 }, (_, index) => String(index + 1));
+  const TEXTS = Array.from({ length: 5000 }, (_, index) => String(index + 1));
 
-  /** More than both ends of the line have space for. */
+  /** More than the server remembers for a line. */
   async function fallBehind(): Promise<{
     phone: RawSocket;
     readOn: () => void;
@@ -171,11 +171,11 @@ describe("a line that takes nothing", () => {
     befriend();
     const [phone, sender] = [await connect(bob), await connect(ada)];
     const readOn = phone.stopReading();
-    const album = { type: "multiImages", content: LARGE.repeat(2) };
-    for (const created of ALBUMS) {
+    for (let at = 0; at < TEXTS.length; at += 100) {
       // Whoever is silent as well is dead.
       phone.tell("typing", { to: ada.number });
-      await sender.ask("chatConfig", toBob(created, album));
+      const next = TEXTS.slice(at, at + 100);
+      await Promise.all(next.map((created) => sender.ask("chatConfig", toBob(created))));
     }
     return { phone, readOn, sender };
   }
@@ -191,12 +191,12 @@ describe("a line that takes nothing", () => {
     const { phone, readOn, sender } = await fallBehind();
     readOn();
     const count = () => new Set(createdsIn(phone)).size;
-    await expect.poll(count, { timeout: PATIENCE }).toBe(ALBUMS.length);
-    expect(phone.payloadsOf("chatConfig").length).toBeLessThan(ALBUMS.length / 2);
+    await expect.poll(count, { timeout: PATIENCE }).toBe(TEXTS.length);
+    expect(phone.payloadsOf("chatConfig").length).toBeLessThan(TEXTS.length / 2);
     await phone.settle();
-    await sender.ask("chatConfig", toBob("99"));
+    await sender.ask("chatConfig", toBob("9999"));
     expect(await heardBy(phone, "chatConfig")).toContainEqual(
-      expect.objectContaining({ message: expect.objectContaining({ created: "99" }) }),
+      expect.objectContaining({ message: expect.objectContaining({ created: "9999" }) }),
     );
     expect(phone.socket.connected).toBe(true);
   });
@@ -244,7 +244,7 @@ describe("behind a flood on a slow line", () => {
       groups.setMember(GROUP, number, { standing: "joined", joinedAt: 1 });
     }
     const readOn = phone.stopReading();
-    const content = LARGE.slice(0, 100_000);
+    const content = LARGE.slice(0, 90_000);
     for (const created of ["1", "2", "3"]) {
       const text = rawEnvelope(eve.number, bob.number, { created, content });
       expect(await flooder.ask("chatConfig", text)).toMatchObject(OK);
@@ -261,15 +261,52 @@ describe("behind a flood on a slow line", () => {
     await eventually(() => createdsOn(phone)).toEqual(["1", "6", "7", "4", "5", "2", "3"]);
   });
 
-  test("what he does on another device comes after all that was there", async () => {
+  test("nor do many who have his public link go ahead of whom he has answered", async () => {
+    const { phone, laptop, friend, readOn } = await flooded();
+    await laptop.ask("chatConfig", toAda("0"));
+    for (let created = 10; created < 20; created++) {
+      const visitor = await signUpRaw(server, "Mob");
+      server.store.contacts.befriend(bob.number, visitor.number, "Mob");
+      const text = rawEnvelope(visitor.number, bob.number, { created: String(created) });
+      await (await connect(visitor)).ask("chatConfig", text);
+    }
+    const content = LARGE.slice(0, 2000);
+    await friend.ask("chatConfig", toBob("5", { content }));
+    readOn();
+    await eventually(() => createdsOn(phone)).toContain("5");
+    expect(createdsOn(phone).indexOf("5")).toBeLessThan(6);
+  });
+
+  test("a call that has ended doesn't ring on: its end overtakes nothing", async () => {
+    const { phone, friend, readOn } = await flooded();
+    const call = { receiver: bob.number, isAudioCall: true, pushId: "CALL_1" };
+    const { id } = recordFrom(recordFrom(await friend.ask("UPDATE_ACTIVE_CALL", call)).data);
+    await friend.ask("REQUEST", { id, to: bob.number });
+    await friend.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+    readOn();
+    await eventually(() => eventsOf(phone)).toContain("ONCONFIGCHANGE");
+    const ofCall = eventsOf(phone).filter((it) => it === "REQUEST" || it === "ONCONFIGCHANGE");
+    expect(ofCall).toEqual(["REQUEST", "ONCONFIGCHANGE"]);
+  });
+
+  test("what he does on another device keeps its place in the chat, and lets no flood go first", async () => {
     const { phone, laptop, friend, readOn } = await flooded();
     await friend.ask("chatConfig", toBob("5"));
-    const erasing = { type: "deleteMessageForMe", created: "6", content: '["2"]' };
+    const erasing = { type: "deleteMessageForMe", created: "6", content: '["5"]' };
     await laptop.ask("chatConfig", rawEnvelope(bob.number, ada.number, erasing));
     await friend.ask("chatConfig", toBob("7"));
     readOn();
-    await eventually(() => createdsOn(phone).length).toBe(7);
-    expect(createdsOn(phone).slice(-2)).toEqual(["6", "7"]);
+    await eventually(() => createdsOn(phone)).toEqual(["1", "5", "6", "7", "4", "2", "3"]);
+  });
+
+  test("the erasure of everything comes after all that was there, and what it takes never does", async () => {
+    const { phone, laptop, friend, readOn } = await flooded();
+    const message = { type: "reversePinTriggered", created: "5" };
+    await laptop.ask("REVERSE_PIN_TRIGGERED", { friends: [], message });
+    await friend.ask("chatConfig", toBob("6"));
+    readOn();
+    await eventually(() => eventsOf(phone)).toContain("UPDATE_USER_SETTING");
+    expect(createdsOn(phone)).toEqual(["1", "6", "4"]);
   });
 
   test("what he changes in a group is answered behind what others had changed there", async () => {

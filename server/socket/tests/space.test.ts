@@ -102,7 +102,8 @@ describe("sizes", () => {
     ["friendAction", 1, 5],
     // Ten thousand characters that JSON has to spell out, sealed.
     ["text", 80, 200],
-    ["multiImages", 400, 600],
+    ["multiImages", 80, 200],
+    ["deleteMessages", 180, 200],
     // One event has the same stored for everybody who has its sender among his contacts.
     ["userPrivacy", 25, 40],
   ])("%s may have %i kB, but not %i", async (type, fitting, tooMuch) => {
@@ -1005,11 +1006,13 @@ describe("a flood", () => {
     onTestFinished(() => void vi.useRealTimers());
     const { phone } = await groupWithBob();
     const message = { type: "text", created: "1", content: "sealed", metaData: padding(10) };
-    let passed = 0;
-    for (let count = 0; count < 10; count++) {
-      const member = await signUpRaw(server);
+    const members = await Promise.all(Array.from({ length: 10 }, () => signUpRaw(server)));
+    for (const { number } of members) {
       const place = { standing: "joined", joinedAt: 1 } as const;
-      server.store.groups.setMember("1700000000000", member.number, place);
+      server.store.groups.setMember("1700000000000", number, place);
+    }
+    let passed = 0;
+    for (const member of members) {
       const post = { type: "CREATE_MESSAGE", groupId: "1700000000000", message };
       if (isAccepted(await (await connect(member)).ask("GROUP_CONFIG", post))) passed += 1;
     }

@@ -1,10 +1,21 @@
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { delay } from "@/core/async/deadline";
+import { latestStart } from "@/core/state/startedUp";
 import { afterPause, TYPING_PAUSE_MS } from "@/core/time/idle";
 import { entriesJudged } from "@/services/lock/entries";
 import { firstScreenShown } from "../firstScreen";
 
 /** An owner is in by then. A finder mustn't keep the phone offline by typing, since an erasure may be ordered. */
 const LONGEST_MS = 5000;
+
+let limit = { start: -1, reached: Promise.resolve() };
+
+/** All steps of a start share one limit, which counts from the first that waits. */
+function limitReached(): Promise<void> {
+  const start = latestStart();
+  if (limit.start !== start) limit = { start, reached: delay(LONGEST_MS) };
+  return limit.reached;
+}
 
 /** The first frame may still be without the list. A page that is hidden meanwhile draws none, and the limit holds. */
 function afterTwoFrames(step: () => void): void {
@@ -24,9 +35,8 @@ export async function nobodyWaits(): Promise<void> {
       if (isAppLocked()) finish();
     });
     const stop = subscribeToLock(() => isAppLocked() || afterTwoFrames(finish));
-    const limit = setTimeout(finish, LONGEST_MS);
+    void limitReached().then(finish);
     function finish(): void {
-      clearTimeout(limit);
       forget();
       stop();
       resolve();

@@ -106,9 +106,12 @@ test("an older backup brings nothing back that a purge has taken, and makes no m
   await store(received(1), own(2));
   const snapshot = await snapshotOf(ME);
   const purge = () => dbService.purgeMessages(ME, 3600);
-  expect(moments(await purge())).toEqual([2]);
   // As after a month, when the markers have been dropped.
-  await (await getDB()).execute({ sql: "DELETE FROM erasedMessages" });
+  const forgetMarkers = async () => (await getDB()).execute({ sql: "DELETE FROM erasedMessages" });
+  expect(moments(await purge())).toEqual([2]);
+  await forgetMarkers();
+  // As if the older one had come on another phone alone, after this purge.
+  await (await getDB()).execute({ sql: "DELETE FROM messages" });
   expect(await restore(snapshot)).toBe(true);
   expect(await shown()).toEqual([1]);
 
@@ -117,6 +120,9 @@ test("an older backup brings nothing back that a purge has taken, and makes no m
   onTestFinished(() => clock.mockRestore());
   expect(await restore(snapshot)).toBe(true);
   expect(moments(await purge())).toEqual([1, 2]);
+  await forgetMarkers();
+  expect(await restore(snapshot)).toBe(true);
+  expect(await shown()).toEqual([]);
 });
 
 test("a backup by an earlier release, which lacked a column and a table, comes back", async () => {

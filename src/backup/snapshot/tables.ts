@@ -1,7 +1,7 @@
 /** What a backup holds, and how its rows are known again. */
 
-import { GONE_UP_TO, LATEST_LIMITS } from "@/db/messages/delete/erasures";
-import { WRITTEN_AT } from "@/db/messages/delete/markers";
+import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
+import { isGoneBy, WRITTEN_AT } from "@/db/messages/delete/markers";
 import { ALIVE, typeHas } from "@/db/messages/filter";
 import type { TableName } from "@/db/schema/catalogue";
 import { IS_WAITING } from "@/db/schema/tables/messageIndexes";
@@ -102,7 +102,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     // out of all chats at once isn't erased: the account went from this phone alone.
     isErased: `EXISTS (SELECT 1 FROM main.erasures) AND EXISTS (SELECT 1 FROM main.erasures e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId IN (messages.conversationId, '')
-          AND ${GONE_UP_TO} >= ${WRITTEN_AT})
+          AND ${isGoneBy(`(SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE})`)})
       OR EXISTS (SELECT 1 FROM main.erasedMessages) AND EXISTS (SELECT 1 FROM main.erasedMessages e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId = messages.conversationId
           AND e.messageId = messages.created AND e.author = messages.user)`,

@@ -43,8 +43,14 @@ export function hurryStart(): Promise<void> {
   return whenStartedUp();
 }
 
+let starts = 0;
+
+/** Tells one start of the run from another, also once it is over. */
+export const latestStart = (): number => starts;
+
 export function beginStart(): void {
   endStart();
+  starts += 1;
   for (const stage of STAGES) stage.begin();
 }
 

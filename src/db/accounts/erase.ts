@@ -16,7 +16,12 @@ import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
 import { chatRemoval, deleteNotedFiles, noteFiles, noteWallpapers } from "../messages/delete/files";
-import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messages/delete/markers";
+import {
+  cameAt,
+  keepingOut,
+  readNamelessMarkers,
+  storeNamelessMarkers,
+} from "../messages/delete/markers";
 import { getLastExchange } from "../messages/delete/reach";
 import { removeRows } from "../messages/delete/remove";
 import {
@@ -176,14 +181,6 @@ async function idsAboutToBeSent(account: string): Promise<string[]> {
 }
 
 /**
- * A message may have waited for its author's line long after it was written, and then for this phone. What an earlier
- * release has stored doesn't say when it came. A time later than the one that this binds was noted by a clock that ran
- * ahead, and would keep the message until then.
- */
-const CAME_AT = `max(ifnull(nullif(time, ''), created),
-  iif(isMine IS NOT 1 AND deliveredTime <= ?, CAST(deliveredTime AS TEXT), ''))`;
-
-/**
  * Deletes the messages that have been here for more than `age` seconds, and resolves with them. Notes to
  * self stay, and what still waits to be sent. What nobody has read, as in a muted group, may stay for twice as
  * long, and the chat in front waits for a later purge. The previews and counts of their chats follow.
@@ -197,15 +194,14 @@ export async function purgeMessages(
   if (!(seconds > 0)) return [];
   // The earlier of the two: were the server's clock to jump ahead, all messages would be old.
   const now = Math.min(getAccurateTime(), Date.now());
-  // Ids and times are compared as text, so a limit needs as many digits as they have.
-  const before = (ms: number) =>
-    String(Math.max(0, Math.floor(now - ms))).padStart(TIME_DIGITS, "0");
-  const [cutoff, unreadCutoff] = [before(seconds * 1000), before(2 * seconds * 1000)];
-  const params = [account, cutoff, createChatID(account, account)];
+  const [cutoff, unreadCutoff] = [now - seconds * 1000, now - 2 * seconds * 1000];
+  // Ids are compared as text, so a limit needs as many digits as they have.
+  const idCutoff = String(Math.max(0, Math.floor(cutoff))).padStart(TIME_DIGITS, "0");
+  const params = [account, idCutoff, createChatID(account, account)];
   const latest = latestPlausible(getAccurateTime());
   const old = and(
     where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params),
-    where(`${CAME_AT} < iif(renderTime = 0, ?, ?)`, latest, unreadCutoff, cutoff),
+    where(`${cameAt()} < iif(renderTime = 0, ?, ?)`, latest, unreadCutoff, cutoff),
     noneOf("created", await idsAboutToBeSent(account)),
   );
   const reactions = and(

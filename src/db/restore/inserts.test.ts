@@ -1,6 +1,6 @@
 import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
-import { at, CHAT, moments, received, store } from "@testing/messages";
+import { at, CHAT, moments, own, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
 import type { SqlRow } from "@/device";
@@ -50,6 +50,14 @@ test.each<[string, () => Promise<unknown>, number[]]>([
     async () => {
       await dbService.eraseAllChatsUpTo(upTo, ME);
       await dbService.reopenAll(ME);
+    },
+    [1],
+  ],
+  [
+    "brings what came only after a purge of newer messages",
+    async () => {
+      await store(own(2));
+      expect(moments(await dbService.purgeMessages(ME, 3600))).toEqual([2]);
     },
     [1],
   ],

@@ -37,9 +37,6 @@ export interface Erasure {
 /** Stands in `erasures` for every chat of the account. */
 export const ALL_CHATS = "";
 
-/** Up to then no backup brings a message back. */
-export const GONE_UP_TO = "max(upTo, purgedUpTo)";
-
 /** No limit of an erasure ever moves back. */
 export const LATEST_LIMITS = ["upTo", "keptOutUpTo", "seenUpTo", "purgedUpTo"]
   .map((limit) => `${limit} = max(${limit}, excluded.${limit})`)
@@ -63,7 +60,8 @@ export function isNew(chatId: string, erasure: Erasure, account: string): Filter
   );
 }
 
-const COVERED = `${GONE_UP_TO} <= ? AND keptOutUpTo <= ? AND seenUpTo <= ?`;
+// An `upTo` as late as a `purgedUpTo` takes more, since no message comes before it is written.
+const COVERED = "max(upTo, purgedUpTo) <= ? AND keptOutUpTo <= ? AND seenUpTo <= ?";
 
 export function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
   const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);

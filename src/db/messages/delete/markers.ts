@@ -4,18 +4,30 @@ import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import type { NamedMessage } from "@/wire/socket/shapes";
-import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
+import { CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertSelecting, insertStatement, insertStatements } from "../../engine/statements";
 import { CHOICE, IS_WAITING } from "../../schema/tables/messageIndexes";
 import { deletedCall } from "../callMessages";
 import { and, byKey, type Filter, READABLE, where } from "../filter";
-import { ALL_CHATS, GONE_UP_TO, NEVER_BACK } from "./erasures";
+import { ALL_CHATS, NEVER_BACK } from "./erasures";
 
 /** `writtenAt` of a row. */
 export const WRITTEN_AT =
   "min(CAST(created AS INTEGER), CAST(ifnull(nullif(time, ''), created) AS INTEGER))";
+
+/**
+ * When the message of a row came. It may have waited for its author's line long after it was written, and then for
+ * this phone. What an earlier release has stored doesn't say. A time later than `latest`, which is bound unless it is
+ * given, was noted by a clock that ran ahead, and would keep the message until then.
+ */
+export const cameAt = (latest = "?") => `max(CAST(ifnull(nullif(time, ''), created) AS INTEGER),
+  iif(isMine IS NOT 1 AND deliveredTime <= ${latest}, deliveredTime, 0))`;
+
+/** Whether a row of `erasures` keeps the message out of any backup. */
+export const isGoneBy = (latest?: string) =>
+  `(upTo >= ${WRITTEN_AT} OR purgedUpTo >= ${cameAt(latest)})`;
 
 /** A message comes again when an acknowledgement was lost, which the next connection makes up for. */
 export const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
@@ -67,11 +79,11 @@ export function keepingOut(rows: Filter): SqlStatement[] {
     upTo: "0",
     keptOutUpTo: "0",
     seenUpTo: "0",
-    purgedUpTo: `max(${WRITTEN_AT})`,
+    purgedUpTo: `max(${cameAt()})`,
   });
   const closing = {
     sql: `${limits} FROM messages WHERE ${sql} GROUP BY conversationId ${NEVER_BACK}`,
-    params,
+    params: [latestPlausible(getAccurateTime()), ...params],
   };
   return [closing, markersFor(and(rows, lately()))];
 }
@@ -217,8 +229,16 @@ export function wasErased(message: Dated, account: string): Filter {
 }
 
 /** Like `wasErased`, for a message from a backup, which may bring back what went from this phone alone. */
-export function wasErasedForGood(message: Dated, account: string): Filter {
-  return either(hasOwnMarker(message, account), isWithin(GONE_UP_TO, message, account));
+export function wasErasedForGood(message: MessageRecord, account: string): Filter {
+  const { conversationId, created, time, isMine, deliveredTime } = message;
+  const isGone = where(
+    `EXISTS (SELECT 1 FROM erasures,
+         (SELECT ? AS created, ? AS time, ? AS isMine, ? AS deliveredTime)
+       WHERE erasedFor = ? AND chatId IN (?, ?) AND ${isGoneBy()})`,
+    ...[created, time, isMine, deliveredTime],
+    ...[account, conversationId, ALL_CHATS, latestPlausible(getAccurateTime())],
+  );
+  return either(hasOwnMarker(message, account), isGone);
 }
 
 async function holds({ sql, params }: Filter): Promise<boolean> {

@@ -132,7 +132,10 @@ export const messageTables = {
       keptOutUpTo: "INTEGER NOT NULL",
       /** Of an erasure for oneself: how far the erasing device had come. */
       seenUpTo: "INTEGER NOT NULL DEFAULT 0",
-      /** Like `upTo`, for what went by its age. Nobody has erased the chat, so what was chosen for it holds. */
+      /**
+       * Like `upTo`, for what went by its age, but goes by when messages came. Nobody has erased the chat, so what was
+       * chosen for it holds.
+       */
       purgedUpTo: "INTEGER NOT NULL DEFAULT 0",
     },
     indexes: { byChat: { on: "erasedFor, chatId", unique: true } },

@@ -11,6 +11,7 @@ const memberRow = z.object({
   isSpam: flagColumn,
   /** A stranger began it while this member took messages from everyone. */
   isUnasked: flagColumn,
+  /** His list leaves the chat out: he has deleted it, or nothing has come in it yet. */
   isDeleted: flagColumn,
   isFriend: flagColumn,
   /** The stamp of the latest erasure of the chat for this member. */

@@ -35,7 +35,7 @@ type Form =
 type Travel =
   /** The server passes it from one person to another. It takes no other type for that. */
   | "relayed"
-  /** Pairs and groups take it in alike, as they do all content. In a group it is sealed, but for reactions. */
+  /** Pairs and groups take it in alike, as they do all content. In a group it is sealed, unless it is "unencrypted". */
   | "alike"
   /** It says only what the server knows anyway, so the outbox doesn't seal it. */
   | "unencrypted"
@@ -139,7 +139,7 @@ const TABLE = {
     unpushed: true,
   },
 
-  [EMsgTypes.reaction]: { ...AMENDMENT, unpushed: false },
+  [EMsgTypes.reaction]: { ...AMENDMENT, unencrypted: true, unpushed: false },
   [EMsgTypes.editMessage]: AMENDMENT,
   [EMsgTypes.deleteMessages]: { ...PAIRS_AMENDMENT, clutter: true },
   [EMsgTypes.deleteMessageForMe]: PAIRS_AMENDMENT,

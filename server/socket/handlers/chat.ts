@@ -46,6 +46,7 @@ import {
   approachOf,
   CLIENT_TYPES,
   countedAs,
+  hasBegun,
   isCall,
   isContent,
   isOverLimit,
@@ -99,22 +100,32 @@ const ERASURES: readonly EMsgTypes[] = [EMsgTypes.conversationDeleted, EMsgTypes
 const SAVED = { status: "ok", type: "msg_saved" };
 const RELAYED = { status: "ok", type: "other_user_online" };
 
+/** Such as a timer that is chosen ahead of all words: the first line of a chat that has been opened for it. */
+const isFirstLine = (pair: Pair, message: Sending["message"]) =>
+  pair.chat !== null &&
+  !hasBegun(pair) &&
+  hasTrait(message.type, "shown") &&
+  countedAs(message) !== null;
+
 /** The message's place in its chat: what a person writes, and a call, must find a chat to appear in. */
 function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): void {
   const { message, pushToken, syncPushToken } = input;
   const { conversations } = hub.store;
-  const { chatId, chat } = pair;
+  const { chatId, chat, sides } = pair;
   // Each phone notes a call by itself: whoever has erased the chat since needs none for the notice.
-  const begunAt = isCall(message.type) ? writtenOf(message) : Number.POSITIVE_INFINITY;
+  const begunAt = isContent(message.type) ? Number.POSITIVE_INFINITY : writtenOf(message);
   const lacksChat =
     !chat || chat.members.some((it) => it.isDeleted && begunAt > inForce(it.erasedUpTo));
-  const opens = lacksChat && (isContent(message.type) || isCall(message.type));
+  const opens =
+    lacksChat && (isContent(message.type) || isCall(message.type) || isFirstLine(pair, message));
   if (opens) openChat(hub, pair, { begunAt });
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
   if (isShownInChat(message.type)) conversations.touch(chatId, writtenOf(message));
   else if (hasTrait(message.type, "shown")) conversations.countEntry(chatId);
   // A sender who begins a deleted chat anew doesn't know what was set in it.
-  if (opens) announceChat(hub, pair, partner, chat ? ownDevicesOf(pair.from) : undefined);
+  if (opens) {
+    announceChat(hub, pair, partner, sides?.sender.isDeleted ? ownDevicesOf(pair.from) : undefined);
+  }
 }
 
 function countTowardsLimit({ store }: Hub, pair: Pair, type: EMsgTypes, name: string): void {

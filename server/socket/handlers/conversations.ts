@@ -26,7 +26,7 @@ import { createdField, repeatOnOwnDevices } from "../messages/messages";
 import { chosenLast, inForce, unlessOverruled } from "../messages/moments";
 import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../post/gate";
 import { mayFollow } from "../post/pace";
-import { leftUntilAnswer } from "../post/rules";
+import { hasBegun, leftUntilAnswer } from "../post/rules";
 
 const chatId = field.text().min(1);
 const to = field.userNumber;
@@ -133,7 +133,8 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   if (!partner) return;
 
   const { isSpam, pushId = "", bubbleMessageTimer = 0, created: begunAt } = conversation;
-  openChat(hub, pair, { mine: isSpam[caller.account], theirs: isSpam[input.to], begunAt });
+  const claims = { mine: isSpam[caller.account], theirs: isSpam[input.to], begunAt };
+  openChat(hub, pair, { ...claims, isAhead: true });
   if (!pair.chat) {
     const locks = mergeLocks(lockMaps.parse({}), conversation, pair);
     conversations.setDetails(id, { bubbleMessageTimer, offlineLockedBy: "", ...locks });
@@ -325,8 +326,11 @@ export function conversationHandlers(router: Router, hub: Hub): void {
       if (partner === account) refuse("not_possible");
       const chat = hub.store.conversations.find(account, conversationId);
       const pair = chat && findPair(hub.store, caller, partner);
+      const isUnseen = pair?.sides?.sender.isDeleted && !hasBegun(pair);
       const known = chat && {
         ...flatConversation(chat, account),
+        // A phone accepts a deleted request once its chat is looked at. One that has never shown can't be meant.
+        ...(isUnseen && { isSpam: JSON.stringify({ [partner]: pair.sides?.receiver.isSpam }) }),
         ...(pair && { leftUntilAnswer: leftUntilAnswer(pair) }),
       };
       const message = {

@@ -44,6 +44,8 @@ export interface OpeningClaims {
   theirs?: boolean | undefined;
   /** When the chat was begun. Whoever has erased it since doesn't get it back. */
   begunAt?: number | undefined;
+  /** Its first message is still to come, and may be refused. Only with that does the other's list show a new chat. */
+  isAhead?: boolean;
 }
 
 /** What the database takes for it, for good. */
@@ -71,7 +73,13 @@ export function openChat(hub: Hub, pair: Pair, claims: OpeningClaims = {}): void
   if (isMyRequest) conversations.open(to, from.account);
   else conversations.open(from.account, to);
   const isUnasked = !isInvited && !isTheirRequest;
-  conversations.updateMember(chatId, to, { isSpam: isTheirRequest, isUnasked, isFriend });
+  const isDeleted = claims.isAhead === true;
+  conversations.updateMember(chatId, to, {
+    isSpam: isTheirRequest,
+    isUnasked,
+    isFriend,
+    isDeleted,
+  });
   conversations.updateMember(chatId, from.account, {
     isSpam: isMyRequest,
     isFriend: contacts.between(from.account, to).isFriend,

@@ -79,6 +79,10 @@ const isHeard: Rule = (it) => !it.isBlocked && (it.isKnown || mayRemark(it));
 const haveDealt: Rule = (it) => haveTie(it) || (settingsAdmit(it) && it.haveMet());
 const mayBefriend: Rule = (it) => isHeard(it) || (mayWrite(it) && it.haveMet());
 
+/** Somebody has seen something in their chat. */
+export const hasBegun: Rule = ({ sides }) =>
+  sides !== null && [sides.sender, sides.receiver].some((it) => it.firstMessages.length > 0);
+
 const takesVoice: Rule = ({ receiver: { allowVoiceNotes }, isFriend }) =>
   allowVoiceNotes === ECALLSTATES.FRIENDS ? isFriend : allowVoiceNotes !== ECALLSTATES.DISABLED;
 
@@ -100,11 +104,13 @@ export const APPROACHES = {
   writing: mayWrite,
   /**
    * Opens a chat ahead of its first message. Where that message would be refused, the chat would
-   * stay empty. A chat that a stranger began and the receiver has deleted comes back only with the
-   * stranger's words.
+   * stay empty. So the receiver's list shows a new one, and one that a stranger began and the receiver has deleted, only
+   * with the sender's words.
    */
   opening: (it) =>
-    mayWrite(it) && !isOverLimit("", it) && (it.isKnown || !it.sides?.receiver.isDeleted),
+    mayWrite(it) &&
+    !isOverLimit("", it) &&
+    ((it.isKnown && hasBegun(it)) || !it.sides?.receiver.isDeleted),
   voice: (it) => mayWrite(it) && takesVoice(it),
   /** Shows in a chat, but can't start one: a banner, a reaction, an edit, typing. */
   remark: mayRemark,

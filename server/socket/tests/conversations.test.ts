@@ -19,8 +19,8 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { signUpRaw } from "@testing/raw/rawApi";
+import { rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
 
 withAdaAndBob();
@@ -62,6 +62,7 @@ describe("conversations", () => {
   test("a repeated creation brings a deleted chat back and keeps what it holds", async () => {
     const [a, b] = [await connect(ada), await connect(bob)];
     await a.ask("convoConfig", creation({ pushId: "CHAT_first" }));
+    await a.ask("chatConfig", toBob("1"));
     const change = { to: ada.number, conversation: { chatId, bubbleMessageTimer: 30 } };
     await b.ask("convoConfig", { ...change, type: "UPDATE_BUBBLE_TIMER" });
     await b.ask("convoConfig", { ...change, type: "OFFLINELOCK" });
@@ -102,7 +103,7 @@ describe("conversations", () => {
 
   test("a chat that is brought back is shown to the other device that has just erased it", async () => {
     const [a, tablet] = [await connect(ada), await connect(link(ada))];
-    await a.ask("convoConfig", creation({}));
+    await a.ask("chatConfig", toBob("1"));
     await tablet.ask("convoConfig", { type: "DELETE_FOR_ME", conversation: { chatId } });
     const before = (await heardBy(tablet, "convoConfig")).length;
     await a.ask("convoConfig", { ...creation({}), type: "FETCH_ALL_CHATS" });
@@ -112,7 +113,7 @@ describe("conversations", () => {
 
   test("a phone is sent no chat again that it names, until that changes", async () => {
     const a = await connect(ada);
-    await a.ask("convoConfig", creation({}));
+    await a.ask("chatConfig", toBob("1"));
     const listedFor = async (handshake: object) => {
       const [init] = (await connect(bob, handshake)).payloadsOf("INIT");
       return recordFrom(recordFrom(init).data).conversations;
@@ -422,8 +423,8 @@ describe("conversations", () => {
     const { noteErasure } = conversations;
     let begun: Promise<unknown> | undefined;
     vi.spyOn(conversations, "noteErasure").mockImplementation((...erasure) => {
-      const conversation = { chatId: createChatID(ada.number, dan.number) };
-      begun ??= d.ask("convoConfig", { type: "CREATE", to: ada.number, conversation });
+      const created = String(Date.now() + 1);
+      begun ??= d.ask("chatConfig", rawEnvelope(dan.number, ada.number, { created }));
       noteErasure(...erasure);
       takeLong();
     });

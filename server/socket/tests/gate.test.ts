@@ -22,11 +22,12 @@ import { joinTrailingKey } from "@testing/trailingKey";
 import { describe, expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { transportKey } from "@/wire/digest";
-import { EConvoType, EUPDATEUSERINFO } from "@/wire/enums";
+import { EConvoType, EMsgTypes, EUPDATEUSERINFO } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { typesWith } from "@/wire/messageTypes";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { createCodec } from "../line/codec";
+import { approachOf, CONTENT } from "../post/rules";
 
 withAdaAndBob();
 
@@ -51,6 +52,35 @@ describe("who may write", () => {
     expect(receiver.heard).toHaveLength(heardBefore);
     expect(await waitingFor(bob)).toEqual([]);
   });
+
+  /** The setting by which Bob refuses it. */
+  const REFUSING = new Map<string, () => unknown>([
+    [EMsgTypes.voice, setBob({ allowVoiceNotes: "DISABLED" })],
+  ]);
+  const WITH_OWN_RULE = CONTENT.filter((type) => approachOf(type) !== "writing");
+
+  test.each(
+    WITH_OWN_RULE.flatMap((type) => [[type, "stranger"] as const, [type, "friend"] as const]),
+  )(
+    "a chat that was opened for a refused %s of a %s shows only with what comes through",
+    async (type, sender) => {
+      if (sender === "friend") befriend();
+      REFUSING.get(type)?.();
+      const [a, b] = [await connect(ada), await connect(bob)];
+      const listed = async () => recordFrom((await connect(bob)).payloadsOf("INIT")[0]).data;
+      for (const event of ["CREATE", "FETCH_ALL_CHATS", "CREATE"]) {
+        await a.ask("convoConfig", { ...creation(), type: event });
+      }
+      await ada.ask(`POST /api/conversations/updateDeleteFalse/${chatId}`, {});
+      await a.ask("chatConfig", toBob("1", { type }));
+      expect(await heardBy(b, "convoConfig")).toEqual([]);
+      expect(await listed()).toMatchObject({ conversations: [] });
+
+      await a.ask("chatConfig", toBob("2", { type: "bubbleMessageSetting" }));
+      expect(await heardBy(b, "convoConfig")).toMatchObject([{ type: "CREATE" }]);
+      expect(await listed()).toMatchObject({ conversations: [{ chatId }] });
+    },
+  );
 
   test("a stranger gets three messages through until he is answered", async () => {
     const tablet = link(ada);

@@ -13,7 +13,7 @@ import { addMissingTablesAndColumns } from "@/db/schema/install";
 import { upgradeFrom } from "@/db/schema/migrations";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
-import { followChange } from "@/messaging/chats/amendments";
+import { AMENDING, followChange } from "@/messaging/chats/amendments";
 import { applyErasure } from "@/messaging/control/chats/erased";
 import { ExpectedError } from "@/wire/expected";
 import { listFrom, parseJson } from "@/wire/json";
@@ -119,6 +119,9 @@ interface Changed extends SqlRow {
   at: number;
 }
 
+const AMENDED = Object.values(AMENDING).flatMap(({ columns }) => columns);
+const amendedIn = (table: string) => AMENDED.map((column) => `${table}.${column}`).join(", ");
+
 /**
  * Such a phone also shows texts and reactions as they were before the other one changed them. Each notes when that was.
  * None that was a month old as the snapshot was made: earlier releases forgot such notes, so this phone may not know of a later change.
@@ -133,7 +136,7 @@ const changedSince = (account: string): SqlStatement => ({
       AND m.created = substr(note.messageId, 1, instr(note.messageId, ' ') - 1)
       AND there.isMessageFor = ?1 AND there.conversationId = m.conversationId
       AND there.created = m.created AND there.user = m.user
-      AND (there.content, there.reactions) IS NOT (m.content, m.reactions)`,
+      AND (${amendedIn("there")}) IS NOT (${amendedIn("m")})`,
   params: [account, MARKER_LIFE_MS],
 });
 

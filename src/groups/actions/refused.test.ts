@@ -88,6 +88,15 @@ test.each(["comes back", "was killed", "had no answer"])(
   },
 );
 
+test("a reaction that crosses with its author's departure is no failure, and reaches nobody", async () => {
+  const { ada, ben, groupId, text } = await groupWithText();
+  await ben.groupActions.leave(groupId);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ sharedKey: "" });
+  await ben.setOwnReaction(text, "like");
+  await allTold(ben);
+  expect((await seenOn(ada, text))?.reactions).toEqual({});
+});
+
 test("of several edits, the last that the server has taken holds, whichever device it came from", async () => {
   const { ada, ben, tablet, groupId, text, limitWriting } = await groupWithText();
   const seenBy = (phone: Member, words: string) =>

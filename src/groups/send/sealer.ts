@@ -18,7 +18,7 @@ import { pushFields } from "./push";
 
 /** The server relays these types and reads none of them. All others it has to understand. */
 function isSecret(type: string): boolean {
-  return hasTrait(type, "content", "alike") && type !== EMsgTypes.reaction;
+  return hasTrait(type, "content", "alike") && !hasTrait(type, "unencrypted");
 }
 
 function envelopeType(type: string, { isResend, onlyTo }: SealOptions): EGroupTypes {

@@ -17,6 +17,8 @@ export function editableWordsOf({
 }
 
 interface Amending {
+  /** In which columns of the message it shows. By these, a restore finds what this phone has missed. */
+  columns: readonly [keyof MessageRecord, ...(keyof MessageRecord)[]];
   read(row: MessageRecord, author: string): Omit<Version, "at">;
   show(row: MessageRecord, version: Version, author: string, account: string): Promise<unknown>[];
 }
@@ -24,6 +26,7 @@ interface Amending {
 /** Each kind of change to a message. `author` is whoever makes it. */
 export const AMENDING = {
   [EMsgTypes.editMessage]: {
+    columns: ["content"],
     read(row) {
       const { isMentioned, mentionedUsers } = row.metaData;
       return { text: editableWordsOf(row), edited: row.edited, isMentioned, mentionedUsers };
@@ -37,6 +40,7 @@ export const AMENDING = {
     },
   },
   [EMsgTypes.reaction]: {
+    columns: ["reactions"],
     read: (row, author) => ({ emoji: reactionOf(row.reactions, author) }),
     show(row, { at, emoji }, sender, account) {
       const { conversationId, created: messageId } = row;

@@ -37,6 +37,9 @@ export class UnansweredError extends MessageRefusedError {}
  */
 export class ClosedChatError extends MessageRefusedError {}
 
+/** The friend has blocked the account. What waits leaves once he takes that back. */
+export class BlockedError extends MessageRefusedError {}
+
 /** The account is no longer in the group. */
 export class NoMemberError extends ClosedChatError {}
 

@@ -8,7 +8,7 @@ import { type FriendRecord, isBlocked } from "@/wire/records/friend";
 import { requireKeyedFriend, settleFriend } from "../friends/lookup";
 import { controlEnvelope, sealedEnvelope, wireMessageOf } from "./envelope";
 import { ensureConversation, getEstablishedConversation } from "./establish";
-import { ClosedChatError, MessageRefusedError } from "./handOver";
+import { BlockedError, ClosedChatError } from "./handOver";
 import type { Recipient, Route, Sealer } from "./sealer";
 
 /** In the note to self, the account itself. */
@@ -64,7 +64,8 @@ export const pairSealer: Sealer = {
   async reach(route, type) {
     const { account } = route;
     const to = partnerOf(route);
-    const isSealed = to !== account && !hasTrait(type, "unencrypted");
+    const isPlain = hasTrait(type, "unencrypted");
+    const isSealed = to !== account && !isPlain;
     // Whoever changes a message has its chat. To make sure of that takes a line, which he may not have.
     const mayOpenChat = isSealed && !hasTrait(type, "amendment");
     const [conversation] = await orClosed(
@@ -73,10 +74,11 @@ export const pairSealer: Sealer = {
         isSealed && settleFriend(to, account),
       ]),
     );
-    const friend = await orClosed(requireKeyedFriend(to, account));
+    // An official account has no key, and can be reacted to.
+    const known = isPlain ? await dbService.getFriendByNumber(to, account) : null;
+    const friend = known ?? (await orClosed(requireKeyedFriend(to, account)));
     if (friend.isBlockedByMe) throw new ClosedChatError("The account has blocked the friend");
-    if (friend.isBlockedByFriend)
-      throw new MessageRefusedError("The friend has blocked the account");
+    if (friend.isBlockedByFriend) throw new BlockedError("The friend has blocked the account");
     return recipientOf(route, friend, conversation);
   },
 };

@@ -14,15 +14,21 @@ import type { Hold } from "@/db/pendingEvents";
 import { isTransferError } from "@/device/transfer/types";
 import { commitAndTell, sendReleased } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
-import { hasTrait } from "@/wire/messageTypes";
+import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
 import { getChangedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
-import { ClosedChatError, HeldForPinError, KeyChangedError, MessageRefusedError } from "./handOver";
+import {
+  BlockedError,
+  ClosedChatError,
+  HeldForPinError,
+  KeyChangedError,
+  MessageRefusedError,
+} from "./handOver";
 import { pairSealer, partnerOf } from "./pairSealer";
-import type { Recipient, Route, Sealer, SealOptions } from "./sealer";
+import type { Recipient, Route, Sealed, Sealer, SealOptions } from "./sealer";
 import { transmit, UploadOutdatedError } from "./transmit";
 import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./uploads";
 
@@ -44,6 +50,23 @@ const groupSealer: Sealer = {
 
 export function sealerOf({ chatId }: Route): Sealer {
   return isOneToOne(chatId) ? pairSealer : groupSealer;
+}
+
+/**
+ * Has `seal` seal a change to a message. Null where the chat is closed to the account, by a block or since it has left
+ * the group: the change stays on this phone then.
+ */
+export async function sealChange(
+  route: Route,
+  type: TypeWith<"amendment">,
+  seal: (readers: Recipient) => Promise<Sealed>,
+): Promise<Sealed | null> {
+  try {
+    return await seal(await sealerOf(route).reach(route, type));
+  } catch (error) {
+    if (error instanceof ClosedChatError || error instanceof BlockedError) return null;
+    throw error;
+  }
 }
 
 /** Null when the row is no longer unsent. */

@@ -106,6 +106,26 @@ describe("a change to a message", () => {
     await expect(ben.sealerOf(route).reach(route, EMsgTypes.editMessage)).resolves.toBeTruthy();
   });
 
+  it("needs no key if it is a reaction, such as to an official account, which has none", async () => {
+    const { server, ada, ben } = await twoFriends();
+    const text = await say(ben, ada, "Monday");
+    await caughtUp(server, ada);
+    await ben.dbService.updateFriend({ userNumber: ada.userNumber, secretKey: "" });
+    await ben.goOffline();
+    await REACTION.make(ben, ada, text);
+    await ben.goOnline();
+    await bothEndWith(ben, ada, REACTION.leaves);
+  });
+
+  it("is sealed for nobody while one of the two has blocked the other", async () => {
+    const { ada, ben } = await twoFriends();
+    await ben.messagesService.justBlockUser(ada);
+    for (const { userNumber: account, sealChange } of [ada, ben]) {
+      const route = { account, chatId: chatOf(ada, ben) };
+      await eventually(() => sealChange(route, EMsgTypes.editMessage, vi.fn())).toBeNull();
+    }
+  });
+
   it.each([EDIT, REACTION, ERASURE])(
     "reaches the friend when the uplink is dead and the app dies as it shows: $name",
     async ({ make, leaves }) => {
@@ -269,10 +289,12 @@ it("nothing follows a text that was erased before it left, but all else that wai
   await (await ada.restart()).goOnline();
   const kinds = () => waitingOn(server, ben).map(({ kind }) => kind);
   await eventually(kinds).toContain("message deleteMessages");
-  expect(kinds().filter((kind) => kind !== "message delivery")).toEqual([
+  // The reaction is to another message. Whether it passes the timer depends on what had been let go as the app died.
+  const others = kinds().filter((kind) => kind !== "message delivery");
+  expect(others.toSorted()).toEqual([
     "message bubbleMessageSetting",
-    "message reaction",
     "message deleteMessages",
+    "message reaction",
   ]);
 });
 

@@ -1,8 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
-import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
-import { type FriendProfile, isBlocked } from "@/wire/records/friend";
+import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
@@ -12,8 +11,8 @@ import { assertSignedIn } from "../friends/store";
 import { controlEnvelope } from "../outbox/envelope";
 import { emitSealed } from "../outbox/handOver";
 import { getChatPushType, getPushObject, validateConversationToken } from "../outbox/push";
-import { commitAndTellChat, sealerOf } from "../outbox/queue";
-import type { Sealed } from "../outbox/sealer";
+import { commitAndTellChat, sealChange } from "../outbox/queue";
+import type { Recipient, Sealed, SealOptions } from "../outbox/sealer";
 import { controlMessage } from "../telling/controlMessage";
 import { amendmentOf } from "./refused";
 
@@ -35,13 +34,11 @@ function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined):
   };
 }
 
-/** Null while one of the two has blocked the other. */
 async function sealForFriend(
   message: WireMessage,
-  friend: FriendProfile | undefined,
+  friend: FriendProfile,
   isSilent: boolean,
-): Promise<Sealed | null> {
-  if (!friend || isBlocked(friend)) return null;
+): Promise<Sealed> {
   const { conversationId, user } = message;
   const { pushToken, syncToken } = await validateConversationToken(conversationId, user);
   const envelope = {
@@ -56,12 +53,14 @@ async function sealForFriend(
   return { eventName: EScoketEvents.chatConfig, envelope };
 }
 
-async function sealForGroup(message: WireMessage, target: MessageRecord, isSilent: boolean) {
-  const { conversationId: chatId, user: account } = message;
-  const route = { account, chatId };
-  const members = await sealerOf(route).reach(route, message.type);
-  const record = messageFrom({ ...message, metaData: { sender: account, receiver: account } });
-  return members.seal(record, { isSilent, reactedTo: target.isMine ? "" : target.user });
+function sealForGroup(
+  message: WireMessage,
+  members: Recipient,
+  options: SealOptions,
+): Promise<Sealed> {
+  const { user: account } = message;
+  const metaData = { sender: account, receiver: account };
+  return members.seal(messageFrom({ ...message, metaData }), options);
 }
 
 async function react(
@@ -75,9 +74,13 @@ async function react(
     const { conversationId } = target;
     const message = reactionMessage(target, emoji);
     const isSilent = !emoji || target.isMine;
-    const sealed = await (isOneToOne(conversationId)
-      ? sealForFriend(message, friend, isSilent)
-      : sealForGroup(message, target, isSilent));
+    const reactedTo = target.isMine ? "" : target.user;
+    const route = { account: me, chatId: conversationId };
+    const sealed = await sealChange(route, EMsgTypes.reaction, (readers) =>
+      friend
+        ? sealForFriend(message, friend, isSilent)
+        : sealForGroup(message, readers, { isSilent, reactedTo }),
+    );
     const list = () =>
       emoji
         ? dbService.addOrUpdateReaction({
@@ -92,7 +95,6 @@ async function react(
             reactionFor: me,
           })
         : dbService.deleteReaction(target, me);
-    const route = { account: me, chatId: conversationId };
     const change = { type: EMsgTypes.reaction, created: message.created } as const;
     const ifRefused = await amendmentOf(stored, change, me);
     await commitAndTellChat(route, {

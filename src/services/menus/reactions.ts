@@ -12,8 +12,8 @@ declare module "@/core/modals" {
       reactions: ReactionMap;
       /** The message that was reacted to; a post has none. */
       message?: MessageRecord;
-      /** Takes my reaction back. */
-      onRemove?(): void;
+      /** Takes my reaction back, where that is possible. */
+      onRemove?: (() => void) | undefined;
       isFromGroup?: boolean;
       dbReactionRows?: ReactionRow[];
       callBack(): void;
@@ -29,7 +29,7 @@ export function getReaction(key: string): string | undefined {
 
 export type ReactedTo = { reactions: ReactionMap } & (
   | { isPost: true }
-  | { message: MessageRecord; isFromGroup: boolean; onRemove(): void }
+  | { message: MessageRecord; isFromGroup: boolean; onRemove: (() => void) | undefined }
 );
 
 const rowsOf = (message: MessageRecord) =>

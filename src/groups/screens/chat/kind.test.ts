@@ -26,6 +26,14 @@ test("a message can be changed while a card waits to be sent", () => {
   expect(kind.footerFace(get())).toBe("contactCard");
 });
 
+test("reactions are offered to all members, and to nobody who has left", () => {
+  const { kind, get, set } = createGroupSession({ groupDetail, messages: [] });
+  set({ chat: { ...groupDetail, admin: [], whoCanPost: WHOCANPOSTINGROUP.ADMIN_ONLY } });
+  expect(kind.takesReactions(get())).toBe(true);
+  set({ chat: { ...groupDetail, chatContainIDs: [], leftUsers: [ME] } });
+  expect(kind.takesReactions(get())).toBe(false);
+});
+
 test("a text that was refused because only admins write now stays so, and “Try again” says why", async () => {
   const { alerts } = await watchOutputs();
   const session = createGroupSession({ groupDetail, messages: [] });

@@ -37,6 +37,8 @@ export function isGroupAdmin({ chat, me }: Pick<GroupState, "chat" | "me">): boo
   return chat.admin.includes(me);
 }
 
+const isMember = ({ chat, me }: GroupState) => chat.chatContainIDs.includes(me);
+
 function footerFace(state: GroupState): FooterFace {
   if (state.selection) return "selection";
   if (areaOf(state) !== "composer") return "closed";
@@ -57,7 +59,7 @@ async function write({ get }: GroupSession, written: Written): Promise<MessageRe
 
 function eraseable(state: GroupState, messages: readonly MessageRecord[]): boolean {
   // The members' phones take nothing more from somebody who has left.
-  if (!state.chat.chatContainIDs.includes(state.me)) return false;
+  if (!isMember(state)) return false;
   if (isGroupAdmin(state)) return true;
   return messages.every(
     ({ isMine, isDeleted, isMsgDeleted }) => isMine && !isDeleted && !isMsgDeleted,
@@ -102,9 +104,8 @@ const follow = (session: GroupSession) => inBackground("Following a group", leav
 
 function tellOfCapture(session: GroupSession): void {
   const { chatId, me, isInFront } = session.get();
-  const isMember =
-    areaOf(session.get()) !== "gone" && session.get().chat.chatContainIDs.includes(me);
-  if (!isInFront || !isMember || isCaptureExempt() || checkIfScreenShotMessageDisabled(me)) return;
+  const isTold = isInFront && isMember(session.get());
+  if (!isTold || isCaptureExempt() || checkIfScreenShotMessageDisabled(me)) return;
   inBackground("Telling of a screenshot", groupActions.tellOfScreenshot(chatId));
 }
 
@@ -117,6 +118,7 @@ const GROUP: ChatKind<GroupState> = {
     return isOpen;
   },
   takesAnswers: (state) => areaOf(state) === "composer",
+  takesReactions: isMember,
   mayEraseForEveryone: eraseable,
   blocksCapture: ({ hasFading }) => hasFading,
   send: write,

@@ -68,9 +68,11 @@ test("a reaction changes my entry alone, however old the copy that was pressed",
   await ada.removeReaction(adasChat, stale);
   await bothHold({ like: [ben.userNumber] });
 
-  const { peer } = adasChat.get();
-  adasChat.set({ peer: { ...peer, person: { ...peer.person, isBlockedByMe: true } } });
+  const noteBlock = (isBlockedByMe: boolean) =>
+    ada.dbService.updateFriend({ userNumber: ben.userNumber, isBlockedByMe });
+  await noteBlock(true);
   await ada.onReaction(adasChat, stale, "laugh");
+  await noteBlock(false);
   await say(ada, ben, "after it");
   await caughtUp(server, ben);
   expect((await rowWith(ada, ben, "from Ben"))?.reactions).toHaveProperty("laugh");

@@ -25,7 +25,7 @@ interface ItemProps {
   reactionRow: Reactor;
   isFromGroup?: boolean;
   messageFallbackTime?: string;
-  onRemove(): void;
+  onRemove: (() => void) | undefined;
 }
 
 function RenderReactionItem({
@@ -39,10 +39,11 @@ function RenderReactionItem({
   if (!person) return null;
 
   const isMe = sender === currentUserNumber();
+  const isRemovable = isMe && onRemove !== undefined;
   const time = reactionRow.time || messageFallbackTime;
   const notes = notesText(
     time && formatReactionDateTime(time),
-    isMe && translateText("TAP_TO_REMOVE_REACTION"),
+    isRemovable && translateText("TAP_TO_REMOVE_REACTION"),
   );
   const content = (
     <>
@@ -58,7 +59,7 @@ function RenderReactionItem({
   );
   return (
     <li>
-      {isMe ? (
+      {isRemovable ? (
         <button type="button" className={styles.reactor} onClick={onRemove}>
           {content}
         </button>
@@ -138,7 +139,7 @@ export function ReactionModal(props: PropsOfModal<"ReactionModal">) {
               reactionRow={reactor}
               isFromGroup={isFromGroup}
               messageFallbackTime={message?.time}
-              onRemove={removeMine}
+              onRemove={onRemove && removeMine}
             />
           ))}
       </ul>

@@ -41,18 +41,35 @@ const NOTICES: Record<Exclude<TypeWith<"shown">, TypeWith<"content"> | EGroupTyp
   [EMsgTypes.marketing]: () => translateText("WELCOME_TO_YARVO"),
 };
 
-function contentLine(message: MessageRecord): string {
+const caption = (message: MessageRecord) => captionOf(message, true);
+
+/** What somebody wrote in it. Null where the name of its type says enough. */
+const WORDS: Record<TypeWith<"content">, ((message: MessageRecord) => string) | null> = {
+  [EMsgTypes.text]: wordsWithNames,
+  [EMsgTypes.image]: caption,
+  [EMsgTypes.video]: caption,
+  [EMsgTypes.multiImages]: null,
+  [EMsgTypes.voice]: null,
+  [EMsgTypes.file]: null,
+  [EMsgTypes.vemmoMediaFile]: null,
+  [EMsgTypes.sticker]: null,
+  [EMsgTypes.shareContact]: null,
+  [EMsgTypes.groupLink]: null,
+};
+
+function contentLine(message: MessageRecord, type: TypeWith<"content">): string {
   // What is read out could be heard without starting the clock.
-  const kind = waitsToBeSeen(message) ? EMsgSendTypes.bubble : message.type;
-  if (kind === EMsgTypes.text && !isUnreadable(message)) return wordsWithNames(message);
-  const line = authoredLine(kind);
-  const caption = kind === message.type && captionOf(message, true);
-  return notesText(line && translateText(line), caption);
+  const isHidden = waitsToBeSeen(message);
+  const words = isHidden || isUnreadable(message) ? "" : WORDS[type]?.(message);
+  if (type === EMsgTypes.text && words) return words;
+  const line = authoredLine(isHidden ? EMsgSendTypes.bubble : type);
+  return notesText(line && translateText(line), words);
 }
 
 /** Empty when there is nothing to say. Of what shows only once, or hasn't been seen yet, it gives nothing away. */
 export function spokenLine(message: MessageRecord, viewer: Viewer): string {
   if (isErased(message)) return deletedText(message, viewer);
-  if (hasTrait(message.type, "content")) return byAuthor(contentLine(message), false, viewer.name);
-  return isKeyOf(NOTICES, message.type) ? NOTICES[message.type](message, viewer) : "";
+  const { type } = message;
+  if (hasTrait(type, "content")) return byAuthor(contentLine(message, type), false, viewer.name);
+  return isKeyOf(NOTICES, type) ? NOTICES[type](message, viewer) : "";
 }

@@ -36,6 +36,7 @@ const PAIR: ChatKind<PairState> = {
   footerFace,
   mayWrite: mayWriteToPartner,
   takesAnswers: (state) => !isPartnerBlocked(state),
+  takesReactions: () => true,
   mayEraseForEveryone,
   blocksCapture,
   send: sendToPartner,

@@ -2,7 +2,7 @@ import { translateText } from "@/core/texts";
 import { showMessageReactionModal } from "@/services/menus/reactions";
 import type { MessageRecord } from "@/wire/records/message";
 import { countByReaction, reactorsInMap } from "../message/reactionRows";
-import { useChatSession } from "../session/context";
+import { useChat, useChatSession } from "../session/context";
 import { isInGroup } from "../session/peer";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { removeReaction } from "./react";
@@ -11,6 +11,7 @@ import styles from "./reactions.module.css";
 /** The chip on a bubble's lower edge. It opens the list of who reacted. */
 export function ReactionOnMessage({ message }: { message: MessageRecord }) {
   const session = useChatSession();
+  const mayRemove = useChat(session.kind.takesReactions);
   const { reactions } = message;
   const reactors = reactorsInMap(reactions);
   const counts = countByReaction(reactors);
@@ -27,7 +28,7 @@ export function ReactionOnMessage({ message }: { message: MessageRecord }) {
           reactions,
           message,
           isFromGroup: isInGroup(session.get()),
-          onRemove: () => void removeReaction(session, message),
+          onRemove: mayRemove ? () => void removeReaction(session, message) : undefined,
         })
       }
     >

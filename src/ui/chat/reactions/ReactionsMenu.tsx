@@ -6,7 +6,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS, type ReactionKey } from "@/wire/records/reactions";
-import { useChatSession } from "../session/context";
+import { useChat, useChatSession } from "../session/context";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { onReaction } from "./react";
 import styles from "./reactions.module.css";
@@ -30,7 +30,8 @@ interface MenuProps {
 
 export function ReactionsMenu({ message, closeContextMenu, className }: MenuProps) {
   const session = useChatSession();
-  if (!checkFeatureAccess("Reaction")) return null;
+  const isOpen = useChat(session.kind.takesReactions);
+  if (!isOpen || !checkFeatureAccess("Reaction")) return null;
   const chosen = reactionOf(message.reactions, currentUserNumber());
 
   return (

@@ -38,6 +38,7 @@ function standInKind() {
     footerFace: (state) => (isAdmin(state) ? "composer" : "closed"),
     mayWrite: isAdmin,
     takesAnswers: isAdmin,
+    takesReactions: () => true,
     mayEraseForEveryone: (state, messages) => isAdmin(state) || messages.every((m) => m.isMine),
     blocksCapture: () => false,
     send: (_, { text, type, metaData, disappearsAfter }) =>

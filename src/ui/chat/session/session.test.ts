@@ -1,8 +1,8 @@
-import { allTold, chatOf, eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
 import { type ChatPhone, openChatPhone, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, test, vi } from "vitest";
-import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 
 async function twoPhones({ areFriends = true } = {}) {
@@ -117,6 +117,22 @@ describe("writing", () => {
     await eventually(() => adas.texts().at(-1)).toBe("Nice");
     // Nobody waits for it a second time.
     expect(load).toHaveBeenCalledOnce();
+  });
+
+  test("whoever looks at a stranger's chat accepts no request that has shown nowhere yet", async () => {
+    const { server, ada, ben } = await twoPhones({ areFriends: false });
+    server.store.accounts.update(ben.userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+    const chatId = chatOf(ada, ben);
+    const ahead = { type: EConvoType.CREATE, to: ben.userNumber, conversation: { chatId } };
+    await ada.socketService.emitAndWait(EScoketEvents.convoConfig, ahead);
+
+    const bens = await openChatWith(ben, ada);
+    await eventually(() => bens.get().isChatExist).toBe(true);
+    await caughtUp(server, ben);
+    const isRequest = () => server.store.conversations.member(chatId, ben.userNumber)?.isSpam;
+    expect(isRequest()).toBe(true);
+    await bens.send("Do I know you?");
+    await eventually(isRequest).toBe(false);
   });
 
   test("a chat under another keeps receiving, and sends to its own partner", async () => {

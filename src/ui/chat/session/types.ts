@@ -43,6 +43,8 @@ export interface ChatKind<State extends ChatState = ChatState> {
   mayWrite(state: State, purpose: WritingPurpose): boolean;
   /** Whether a reply or an edit may be begun. */
   takesAnswers(state: State): boolean;
+  /** Whether a message may be reacted to, or a reaction taken back. */
+  takesReactions(state: State): boolean;
   mayEraseForEveryone(state: State, messages: Messages): boolean;
   blocksCapture(state: State): boolean;
 

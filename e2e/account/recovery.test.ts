@@ -97,9 +97,15 @@ test("whoever has only an email gets a new password by it, and with that a new P
   const phone = await world.phone("phone-a");
   const number = await register(phone, "Ada");
   await recovery.setUpEmail(phone, world);
-  await signOut(phone);
 
-  await enterQuon(phone, number);
+  // From the lock, which doesn't name the Quon. Its owner may not know it by heart.
+  await lookAway(phone);
+  await phone.tap("Forgot PIN?");
+  await phone.tap(/^Email/);
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "Log out" }).click();
+  const login = frontScreen(phone, "loginNumberScreen");
+  await login.getByText("Ada").waitFor();
+  expect((await login.innerText()).replaceAll(/\D/g, "")).not.toContain(number.slice(0, -3));
   await phone.tap("Forgot PIN?");
   await phone.tap(/^Email/);
   await phone.tap("Continue");

@@ -38,6 +38,7 @@ export const modalData: ModalData = {
   ConfirmDeviceLogoutModel: () => ({
     deviceName: "An old phone",
     isLinked: false,
+    needsNewPin: true,
     isAllStored: async () => true,
     needsWords: () => false,
     callBack: ignore,

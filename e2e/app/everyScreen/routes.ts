@@ -13,6 +13,7 @@ const ignore = () => {};
 const group = ({ groupId }: Scene) => ({ groupId });
 export const recoveryMeans = ({ me }: Scene) => ({
   yarvoNumber: me,
+  isRecoveryEmail: true,
   isRecoveryQuestion: true,
   isPassword: true,
   isRecoveryPhrase: true,
@@ -84,7 +85,6 @@ export const routeData: RouteData = {
   accountRecoveryMainParentNavigator: none,
   forgotPin: (scene) => ({
     ...recoveryMeans(scene),
-    isRecoveryEmail: true,
     pinChangedCallback: ignore,
     passwordChangedCallback: ignore,
   }),

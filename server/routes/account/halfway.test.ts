@@ -313,7 +313,8 @@ test.each([false, true])(
     expect(await ask(ada.pin)).toMatchObject({ isAllStored: true, needsWords: false });
     const password = await passwordDigest(ada.number, "5678");
     await choosePin(ada, next, { RecoveryType: "phrase", RecoveryMeta: PHRASE, password });
-    const answer = { isAllStored: false, needsWords: true };
+    // One that waits for the code would be a wrong PIN on the last phone.
+    const answer = { isAllStored: false, needsWords: true, needsNewPin: !hasCode };
     expect(await ask(await createHash("5678"))).toMatchObject(answer);
   },
 );

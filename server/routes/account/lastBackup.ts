@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { LAST_BACKUP_MS } from "@/wire/socket/moving";
 import type { Context } from "../../context";
-import { type DeviceRef, holdsAccount } from "../../store/devices";
+import { type Device, type DeviceRef, holdsAccount } from "../../store/devices";
 
 /**
  * Whether the PIN opens the stored backup no more, since it took the place of a forgotten one. That holds until the new
@@ -12,6 +12,15 @@ export function needsWords({ store }: Context, next: DeviceRef): boolean {
   if (!backup?.isEnabled || !backup.lastCreated || !backup.recoveryPhrase) return false;
   // One that waits for the mailed code takes the key under the old PIN away as it moves the account.
   return !backup.cloudPassword || Boolean(store.devices.find(next)?.deferred.newPin);
+}
+
+/**
+ * Whether `loser` is the phone that has the backup's key, and wraps it under the new PIN once that is entered there.
+ * One that waits for the mailed code would be a wrong PIN to it.
+ */
+export function needsNewPinThere(context: Context, next: DeviceRef, loser: Device): boolean {
+  const isWaiting = Boolean(context.store.devices.find(next)?.deferred.newPin);
+  return loser.role === "primary" && loser.owesNewPin && !isWaiting && needsWords(context, next);
 }
 
 /**

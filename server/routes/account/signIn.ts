@@ -16,7 +16,7 @@ import type { Waits } from "../../security/waits";
 import { type Device, type DeviceRef, holdsAccount } from "../../store/devices";
 import { newPinFor, passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
-import { lastBackup, needsWords } from "./lastBackup";
+import { lastBackup, needsNewPinThere, needsWords } from "./lastBackup";
 
 const fromDevice = z.object({ DeviceModel: optional(field.text()) });
 const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.digest });
@@ -67,13 +67,14 @@ export function signInRoutes(workplace: Workplace): void {
   }
 
   /** Asks for the PIN, with which a device takes the account over. */
-  function deviceChange({ account }: DeviceRef, loser = store.devices.primaryOf(account)) {
+  function deviceChange(claim: DeviceRef, loser = store.devices.primaryOf(claim.account)) {
     return {
       loginStatus: "device_change",
       data: loser?.details.deviceName || loser?.details.deviceModel || "",
       deviceID: loser ? handleOf(loser.udid) : "",
       deviceToken: "",
       isLinked: loser?.role === "linked",
+      needsNewPin: loser ? needsNewPinThere(workplace, claim, loser) : false,
     };
   }
 

@@ -16,14 +16,16 @@ test("whoever needs his twelve words also hears that some messages may not be in
 });
 
 test.each([
-  ["offers to spare a phone's chats", false],
+  ["offers to spare a phone's chats, and says that the new PIN opens the backup there", false],
   ["says that a linked device loses them, and offers nothing else", true],
 ])("the question %s", (_, isLinked) => {
   const props = {
     ...{ deviceName: "Chrome on Linux", isLinked, needsWords: () => false, callBack() {} },
+    needsNewPin: !isLinked,
     isAllStored: async () => true,
   };
   const page = renderToStaticMarkup(createElement(ConfirmDeviceLogoutModel, props));
   expect(page.includes("checkbox")).toBe(!isLinked);
+  expect(page.includes(translateText("ENTER_NEW_PIN_THERE"))).toBe(!isLinked);
   expect(page.includes(translateText("LOGIN_ERASES_LINKED"))).toBe(isLinked);
 });

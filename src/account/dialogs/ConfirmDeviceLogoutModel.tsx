@@ -19,6 +19,8 @@ declare module "@/core/modals" {
       deviceName: string;
       /** It is a linked one, which loses its chats whatever the person wants. */
       isLinked: boolean;
+      /** The backup opens here only once the new PIN was entered there. */
+      needsNewPin: boolean;
       /** Whether the backup is known to have all that is on that device. May take some seconds. */
       isAllStored(): Promise<boolean>;
       /** Asked after that: whether the PIN doesn't open the backup. */
@@ -31,6 +33,7 @@ declare module "@/core/modals" {
 export function ConfirmDeviceLogoutModel({
   deviceName,
   isLinked,
+  needsNewPin,
   isAllStored,
   needsWords,
   callBack,
@@ -57,6 +60,7 @@ export function ConfirmDeviceLogoutModel({
             {translateText(isLinked ? "LOGIN_ERASES_LINKED" : "ONCE_LOGIN_HERE")}
           </p>
         </div>
+        {needsNewPin && <p>{translateText("ENTER_NEW_PIN_THERE")}</p>}
         {deviceName && (
           <dl className={styles.plate}>
             <dt className={styles.note}>{translateText("DEVICE")}</dt>

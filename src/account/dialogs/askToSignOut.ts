@@ -6,13 +6,13 @@ import { costsOfLeaving } from "./askToLeave";
 import { isHeldByCall } from "./heldByCall";
 import { isLinkedHere } from "./linkedHere";
 
-async function wordsOf(question: TextKey): Promise<string> {
+async function wordsOf(question: TextKey, values: string[]): Promise<string> {
   if (isLinkedHere()) {
     const words = [translateText("LEAVE_LINKED_DEVICE_QUESTION")];
     if (await isSending()) words.push(translateText("UNSENT_IS_LOST"));
     return words.join("\n\n");
   }
-  const words = [translateText(question)];
+  const words = [translateText(question, ...values)];
   // That names what is asked for later.
   if (question === "SIGN_OUT_ALERT_TEXT" && corvelService.get().isPsdChange) {
     words.push(translateText("ACCOUNT_HAS_A_PASSWORD"));
@@ -20,11 +20,12 @@ async function wordsOf(question: TextKey): Promise<string> {
   return [...words, ...(await costsOfLeaving())].join("\n\n");
 }
 
-export async function askToSignOut(question: TextKey): Promise<boolean> {
+/** `values` are what the question names. */
+export async function askToSignOut(question: TextKey, ...values: string[]): Promise<boolean> {
   if (isHeldByCall("CANT_SIGNOUT_DURING_CALL")) return false;
   const isSure = await plainAlerts.ask({
     title: "Yarvo",
-    message: await wordsOf(question),
+    message: await wordsOf(question, values),
     confirmText: translateText("SIGN_OUT"),
     style: "destructive",
   });

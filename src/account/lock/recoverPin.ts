@@ -7,6 +7,7 @@ import type { Typed } from "@/core/typed";
 function ownMeans() {
   const user = corvelService.get();
   return {
+    isRecoveryEmail: Boolean(user.isRecoveryEmailAdded),
     isRecoveryQuestion: Boolean(user.isRecoverySQAdded),
     isRecoveryPhrase: Boolean(user.isRecoveryPPAdded),
     isPassword: Boolean(user.isPsdChange),
@@ -14,8 +15,7 @@ function ownMeans() {
 }
 
 /** Whether the signed-in account outlasts a forgotten PIN. */
-export const canRecoverPin = (): boolean =>
-  Boolean(corvelService.get().isRecoveryEmailAdded) || Object.values(ownMeans()).includes(true);
+export const canRecoverPin = (): boolean => Object.values(ownMeans()).includes(true);
 
 /** Offers the signed-in account's means of recovery. `onDone` gets the new PIN if one was chosen. */
 export function recoverPin(onDone: (newPin?: Typed) => void): void {

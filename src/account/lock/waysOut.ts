@@ -1,21 +1,46 @@
 /** What leads away from a pad. It loads with the first tap, or behind the lock. */
+import { currentUserNumber } from "@/core/account";
 import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
 import { entriesJudged } from "@/services/lock/entries";
 import { beginSignOut } from "@/services/session/signingOut";
-import { signoutProcess } from "@/services/session/signOut";
+import { type SignOutOptions, signoutProcess } from "@/services/session/signOut";
 import { askToSignOut } from "../dialogs/askToSignOut";
+import { openAccount } from "../switch/openAccount";
 
 export { switchBackToPreviousAccount } from "../switch/switchBack";
+
+async function signOutBehind(options?: SignOutOptions): Promise<void> {
+  const end = beginSignOut();
+  // Only the account itself can tell its friends of a reverse PIN that was just typed.
+  await entriesJudged();
+  await signoutProcess(options);
+  end();
+}
 
 /** Tells `onSure` once the person has said so. */
 export async function signOutOfLock(onSure: () => void): Promise<void> {
   if (!(await askToSignOut("SIGN_OUT_ALERT_TEXT"))) return;
   onSure();
-  const end = beginSignOut();
-  // Only the account itself can tell its friends of a reverse PIN that was just typed.
-  await entriesJudged();
-  await signoutProcess();
-  end();
+  await signOutBehind();
+}
+
+/**
+ * For who has forgotten a secret. The sign-in has every way to a new one, and this opens nothing. It goes on with the
+ * account, since its owner may not know his Quon by heart.
+ */
+export async function recoverAtSignIn(account: string, showLastUser = false): Promise<void> {
+  await withMainSpinner(() => signOutBehind({ account, showLastUser }));
+  // With the stored password a quick login would lead back to this lock.
+  openAccount({ userNumber: account });
+}
+
+/** An email wins only a new password, and the sign-in alone makes a new PIN of that. */
+export async function recoverByEmail(): Promise<void> {
+  const account = currentUserNumber();
+  const button = translateText("FORGOT_PIN");
+  if (await askToSignOut("EMAIL_HELPS_AT_LOGIN", button)) await recoverAtSignIn(account);
 }
 
 export async function signOutOfSignIn(): Promise<void> {

@@ -61,6 +61,7 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
     const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", {
       deviceName: other.deviceName,
       isLinked: other.isLinked === true,
+      needsNewPin: other.needsNewPin === true,
       isAllStored: () => signIn.isAllStored(),
       needsWords: () => signIn.needsWords,
     });

@@ -8,17 +8,17 @@ export function onForgotPinFromLogin(
   callbacks: Pick<ParamsOfRoute<"forgotPin">, "pinChangedCallback" | "passwordChangedCallback">,
 ): void {
   const means = {
+    isRecoveryEmail: recovery.isRecoveryE,
     isRecoveryQuestion: recovery.isRecoveryQ,
     isRecoveryPhrase: recovery.isRecoveryP,
     isPassword: recovery.isPsdChange,
   };
-  if (!recovery.isRecoveryE && !Object.values(means).includes(true)) {
+  if (!Object.values(means).includes(true)) {
     plainAlerts.show(translateText("TO_RESET_PIN"));
     return;
   }
   const params = {
     ...means,
-    isRecoveryEmail: recovery.isRecoveryE,
     phraseHint: recovery.phraseHint,
     yarvoNumber: userNumber,
     ...callbacks,

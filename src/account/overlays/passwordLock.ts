@@ -14,10 +14,10 @@ import { lastProofGiven } from "@/services/erasing/deadline";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { forgiveGuesses, judgeGuess, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
-import { signOutForLockout, signoutProcess } from "@/services/session/signOut";
+import { signOutForLockout } from "@/services/session/signOut";
 import { askToSignOut } from "../dialogs/askToSignOut";
+import { recoverAtSignIn } from "../lock/waysOut";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
-import { openAccount } from "../switch/openAccount";
 
 async function signOutLockedOut(account: string, notice: string): Promise<void> {
   endAccountSwitch();
@@ -58,15 +58,12 @@ export function verifyPassCode(password: Typed): Promise<void> {
   });
 }
 
-/** For who has forgotten it. The sign-in has every way to a new one, and this opens nothing. */
+/** For who has forgotten it. */
 export async function recoverPassword(): Promise<void> {
   const account = currentUserNumber();
   const user = corvelService.get();
   if (!(user.isRecoveryEmailAdded || user.isRecoverySQAdded || user.isRecoveryPPAdded)) {
     return plainAlerts.show(translateText("ALERT11"));
   }
-  if (!(await askToSignOut("SIGN_OUT_FOR_PASSWORD"))) return;
-  await signoutProcess({ account, showLastUser: true });
-  // With the stored password a quick login would lead back to this lock.
-  openAccount({ userNumber: account });
+  if (await askToSignOut("SIGN_OUT_FOR_PASSWORD")) await recoverAtSignIn(account, true);
 }

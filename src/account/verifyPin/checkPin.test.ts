@@ -89,13 +89,16 @@ test("whoever logs out at the lock hears that a password will be asked for as we
   await eventually(ada.alerts).toEqual([expect.stringMatching(/Quon and PIN.*has a password/s)]);
 });
 
-test("the page after a log-out at the lock names nobody, whoever has logged out before", async () => {
+test.each<[string, (phone: SignInPhone) => Promise<void>]>([
+  ["a log-out at the lock", (phone) => phone.signOutOfLock(() => {})],
+  ["a log-out there for a new PIN by email", (phone) => phone.recoverByEmail()],
+])("after %s, the start page names nobody, whoever has logged out before", async (_, leave) => {
   const { server, ada } = await adaSignedIn();
   const eve = await openAccountPhone(server, "Eve");
   await ada.signOut(true);
   expect(await ada.dbService.getLastLoggedOutAccount()).toMatchObject({ userName: "Ada" });
   await signInOn(ada, eve);
-  await logOut(ada, () => ada.signOutOfLock(() => {}));
+  await logOut(ada, () => leave(ada));
   expect(await ada.dbService.getLastLoggedOutAccount()).toBeNull();
 });
 

@@ -59,6 +59,8 @@ const signInOutcome = z.union([
     deviceID: textOrEmpty,
     /** Older servers name no linked device. */
     isLinked: z.optional(z.boolean()),
+    /** Whether the backup opens here only once the new PIN was entered there. No older server says it. */
+    needsNewPin: z.optional(z.boolean()),
     /** Whether the backup has all that is on that device. Said only to whoever waits for it, and by no older server. */
     isAllStored: z.optional(z.boolean()),
     /** Said with that: whether only the recovery phrase opens the backup, since the PIN was forgotten. */

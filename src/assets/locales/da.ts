@@ -166,7 +166,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Din gendannelsesfrase er klar.",
   BACKUP_PHRASE_RECOVER_TITLE: "Åbn din backup",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Din pinkode åbner ikke backuppen af denne konto. Skriv de tolv ord, du har gemt.",
+    "Din pinkode åbner ikke backuppen af denne konto. Skriv de tolv ord, du har gemt. Eller log ind på din gamle telefon og derefter her igen.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Åbn",
   BACKUP_PHRASE_RECOVERING: "Åbner…",
   BACKUP_PHRASE_RECOVER_DONE: "Din backup er åben på denne telefon.",
@@ -1923,6 +1923,7 @@ const texts: TextTable = {
     "Når du logger ind her, bliver du logget ud der, så snart enheden er online. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup. Er backup slået til, så åbn Yarvo der nu, så de nyeste også kommer med.",
   LOGIN_ERASES_LINKED:
     "Når du logger ind her, logges dine tilknyttede enheder ud, så snart de er online, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
+  ENTER_NEW_PIN_THERE: "For at åbne din backup her skal du først indtaste din nye pinkode der.",
   DEVICE: "Enhed",
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed, så snart den er online",
   NOT_ERASED_THERE: "Dine beskeder på den anden enhed er ikke blevet slettet.",

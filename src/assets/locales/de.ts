@@ -180,7 +180,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Deine Wiederherstellungsphrase ist eingerichtet.",
   BACKUP_PHRASE_RECOVER_TITLE: "Backup öffnen",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Deine PIN öffnet das Backup dieses Kontos nicht. Gib die zwölf Wörter ein, die du notiert hast.",
+    "Deine PIN öffnet das Backup dieses Kontos nicht. Gib die zwölf Wörter ein, die du notiert hast. Oder melde dich auf deinem alten Telefon an und dann wieder hier.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Öffnen",
   BACKUP_PHRASE_RECOVERING: "Wird geöffnet…",
   BACKUP_PHRASE_RECOVER_DONE: "Dein Backup ist auf diesem Telefon geöffnet.",
@@ -2007,6 +2007,7 @@ const texts: TextTable = {
     "Wenn du dich hier anmeldest, wirst du dort abgemeldet, sobald das Gerät online ist. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück. Ist das Backup eingeschaltet, öffne jetzt dort Yarvo, damit auch die neuesten hineinkommen.",
   LOGIN_ERASES_LINKED:
     "Wenn du dich hier anmeldest, werden deine verknüpften Geräte abgemeldet, sobald sie online sind, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
+  ENTER_NEW_PIN_THERE: "Um dein Backup hier zu öffnen, gib zuerst dort deine neue PIN ein.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen, sobald es online ist",
   NOT_ERASED_THERE: "Deine Nachrichten auf dem anderen Gerät wurden nicht gelöscht.",

@@ -172,7 +172,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Tu frase de recuperación está lista.",
   BACKUP_PHRASE_RECOVER_TITLE: "Abre tu copia de seguridad",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Tu PIN no abre la copia de esta cuenta. Escribe las doce palabras que guardaste.",
+    "Tu PIN no abre la copia de esta cuenta. Escribe las doce palabras que guardaste. O inicia sesión en tu teléfono anterior y luego otra vez aquí.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Abrir",
   BACKUP_PHRASE_RECOVERING: "Abriendo…",
   BACKUP_PHRASE_RECOVER_DONE: "Tu copia está abierta en este teléfono.",
@@ -1946,6 +1946,7 @@ const texts: TextTable = {
     "Si inicias sesión aquí, se cierra allí en cuanto ese dispositivo tenga conexión. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad. Si la copia está activada, abre Yarvo allí ahora para incluir los más recientes.",
   LOGIN_ERASES_LINKED:
     "Si inicias sesión aquí, se cierra en tus dispositivos vinculados en cuanto tengan conexión, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
+  ENTER_NEW_PIN_THERE: "Para abrir tu copia de seguridad aquí, escribe primero allí tu PIN nuevo.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo en cuanto tenga conexión",
   NOT_ERASED_THERE: "Tus mensajes en el otro dispositivo no se han borrado.",

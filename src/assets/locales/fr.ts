@@ -175,7 +175,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Votre phrase de récupération est prête.",
   BACKUP_PHRASE_RECOVER_TITLE: "Ouvrez votre sauvegarde",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Votre code PIN n’ouvre pas la sauvegarde de ce compte. Saisissez les douze mots que vous avez conservés.",
+    "Votre code PIN n’ouvre pas la sauvegarde de ce compte. Saisissez les douze mots que vous avez conservés. Ou connectez-vous sur votre ancien téléphone, puis de nouveau ici.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Ouvrir",
   BACKUP_PHRASE_RECOVERING: "Ouverture…",
   BACKUP_PHRASE_RECOVER_DONE: "Votre sauvegarde est ouverte sur ce téléphone.",
@@ -1996,6 +1996,8 @@ const texts: TextTable = {
     "Vous connecter ici vous déconnecte là-bas dès que l’appareil est en ligne. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde. Si la sauvegarde est activée, ouvrez Yarvo là-bas maintenant pour y inclure les plus récents.",
   LOGIN_ERASES_LINKED:
     "Vous connecter ici déconnecte vos appareils associés dès qu’ils sont en ligne, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
+  ENTER_NEW_PIN_THERE:
+    "Pour ouvrir votre sauvegarde ici, saisissez d’abord votre nouveau code PIN là-bas.",
   DEVICE: "Appareil",
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil dès qu’il est en ligne",
   NOT_ERASED_THERE: "Vos messages sur l’autre appareil n’ont pas été effacés.",

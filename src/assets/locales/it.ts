@@ -171,7 +171,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "La tua frase di recupero è pronta.",
   BACKUP_PHRASE_RECOVER_TITLE: "Apri il tuo backup",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Il tuo PIN non apre il backup di questo account. Scrivi le dodici parole che hai messo da parte.",
+    "Il tuo PIN non apre il backup di questo account. Scrivi le dodici parole che hai messo da parte. Oppure accedi dal tuo vecchio telefono e poi di nuovo qui.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Apri",
   BACKUP_PHRASE_RECOVERING: "Apertura…",
   BACKUP_PHRASE_RECOVER_DONE: "Il tuo backup è aperto su questo telefono.",
@@ -1953,6 +1953,7 @@ const texts: TextTable = {
     "Se accedi qui, lì la sessione si chiude appena il dispositivo è online. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup. Se il backup è attivo, apri ora Yarvo lì per includere i più recenti.",
   LOGIN_ERASES_LINKED:
     "Se accedi qui, la sessione si chiude sui dispositivi collegati appena sono online, e le tue chat ne vengono cancellate. I messaggi precedenti tornano solo da un backup.",
+  ENTER_NEW_PIN_THERE: "Per aprire il backup qui, inserisci prima lì il nuovo PIN.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo appena è online",
   NOT_ERASED_THERE: "I tuoi messaggi sull’altro dispositivo non sono stati cancellati.",

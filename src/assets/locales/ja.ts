@@ -174,7 +174,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "復元フレーズを設定しました。",
   BACKUP_PHRASE_RECOVER_TITLE: "バックアップを開く",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "このアカウントのバックアップは、PINでは開けません。控えておいた12個の単語を入力してください。",
+    "このアカウントのバックアップは、PINでは開けません。控えておいた12個の単語を入力してください。または、前のスマホでログインしてから、ここでもう一度ログインしてください。",
   BACKUP_PHRASE_RECOVER_BUTTON: "開く",
   BACKUP_PHRASE_RECOVERING: "開いています…",
   BACKUP_PHRASE_RECOVER_DONE: "このスマホでバックアップを開きました。",
@@ -1943,6 +1943,7 @@ const texts: TextTable = {
     "ここでログインすると、別の端末ではオンラインになりしだいログアウトします。リンク済みの端末もログアウトし、そこからチャットが消去されます。以前のメッセージはバックアップからのみ戻せます。バックアップがオンの場合は、今その端末でYarvoを開くと、最新のメッセージも含められます。",
   LOGIN_ERASES_LINKED:
     "ここでログインすると、リンク済みの端末ではオンラインになりしだいログアウトし、そこからチャットが消去されます。以前のメッセージはバックアップからのみ戻せます。",
+  ENTER_NEW_PIN_THERE: "ここでバックアップを開くには、先にその端末で新しいPINを入力してください。",
   DEVICE: "端末",
   DELETE_ALL_MY_MESSAGES: "その端末がオンラインになりしだい、メッセージを消去",
   NOT_ERASED_THERE: "別の端末のメッセージは消去されていません。",

@@ -164,7 +164,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "복구 문구를 설정했어요.",
   BACKUP_PHRASE_RECOVER_TITLE: "백업 열기",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "PIN으로는 이 계정의 백업을 열 수 없어요. 보관해 둔 단어 12개를 입력해 주세요.",
+    "PIN으로는 이 계정의 백업을 열 수 없어요. 보관해 둔 단어 12개를 입력해 주세요. 또는 이전 휴대폰에서 로그인한 다음, 여기서 다시 로그인해 주세요.",
   BACKUP_PHRASE_RECOVER_BUTTON: "열기",
   BACKUP_PHRASE_RECOVERING: "여는 중…",
   BACKUP_PHRASE_RECOVER_DONE: "이 휴대폰에서 백업을 열었어요.",
@@ -1889,6 +1889,7 @@ const texts: TextTable = {
     "여기서 로그인하면 그 기기가 온라인이 되는 대로 거기서 로그아웃돼요. 연결된 기기에서도 로그아웃되고 거기에 있는 채팅이 지워져요. 예전 메시지는 백업에서만 되돌릴 수 있어요. 백업이 켜져 있다면 지금 그 기기에서 Yarvo를 열어 최신 메시지도 백업에 담기게 하세요.",
   LOGIN_ERASES_LINKED:
     "여기서 로그인하면 연결된 기기가 온라인이 되는 대로 로그아웃되고 거기에 있는 채팅이 지워져요. 예전 메시지는 백업에서만 되돌릴 수 있어요.",
+  ENTER_NEW_PIN_THERE: "여기서 백업을 열려면 먼저 그 기기에서 새 PIN을 입력해 주세요.",
   DEVICE: "기기",
   DELETE_ALL_MY_MESSAGES: "그 기기가 온라인이 되는 대로 내 메시지 지우기",
   NOT_ERASED_THERE: "다른 기기에 있는 내 메시지가 지워지지 않았어요.",

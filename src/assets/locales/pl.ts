@@ -170,7 +170,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Fraza odzyskiwania jest gotowa.",
   BACKUP_PHRASE_RECOVER_TITLE: "Otwórz kopię zapasową",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Twój PIN nie otwiera kopii zapasowej tego konta. Wpisz dwanaście zapisanych słów.",
+    "Twój PIN nie otwiera kopii zapasowej tego konta. Wpisz dwanaście zapisanych słów. Możesz też zalogować się na starym telefonie, a potem znowu tutaj.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Otwórz",
   BACKUP_PHRASE_RECOVERING: "Otwieranie…",
   BACKUP_PHRASE_RECOVER_DONE: "Kopia zapasowa jest otwarta na tym telefonie.",
@@ -1937,6 +1937,7 @@ const texts: TextTable = {
     "Logując się tutaj, wylogujesz się tam, gdy tylko tamto urządzenie będzie online. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej. Jeśli kopia zapasowa jest włączona, otwórz tam teraz Yarvo, aby objęła też najnowsze.",
   LOGIN_ERASES_LINKED:
     "Gdy zalogujesz się tutaj, połączone urządzenia zostaną wylogowane, gdy tylko będą online, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
+  ENTER_NEW_PIN_THERE: "Aby otworzyć tutaj kopię zapasową, najpierw podaj tam nowy PIN.",
   DEVICE: "Urządzenie",
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu, gdy tylko będzie online",
   NOT_ERASED_THERE: "Twoje wiadomości na drugim urządzeniu nie zostały skasowane.",

@@ -170,7 +170,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "A sua frase de recuperação está pronta.",
   BACKUP_PHRASE_RECOVER_TITLE: "Abra o seu backup",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "O seu PIN não abre o backup desta conta. Digite as doze palavras que você guardou.",
+    "O seu PIN não abre o backup desta conta. Digite as doze palavras que você guardou. Ou entre na conta no seu telefone antigo e depois de novo aqui.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Abrir",
   BACKUP_PHRASE_RECOVERING: "Abrindo…",
   BACKUP_PHRASE_RECOVER_DONE: "O seu backup está aberto neste telefone.",
@@ -1964,6 +1964,7 @@ const texts: TextTable = {
     "Se você entrar aqui, sai de lá assim que aquele dispositivo tiver conexão. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup. Se o backup estiver ativado, abra o Yarvo lá agora para incluir as mais recentes.",
   LOGIN_ERASES_LINKED:
     "Se você entrar aqui, sai dos dispositivos conectados assim que eles tiverem conexão, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup.",
+  ENTER_NEW_PIN_THERE: "Para abrir o seu backup aqui, digite primeiro lá o seu novo PIN.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES:
     "Apagar as minhas mensagens naquele dispositivo assim que ele tiver conexão",

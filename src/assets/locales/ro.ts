@@ -170,7 +170,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Fraza ta de recuperare este pregătită.",
   BACKUP_PHRASE_RECOVER_TITLE: "Deschide-ți backupul",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "PIN-ul tău nu deschide backupul acestui cont. Scrie cele douăsprezece cuvinte pe care le-ai păstrat.",
+    "PIN-ul tău nu deschide backupul acestui cont. Scrie cele douăsprezece cuvinte pe care le-ai păstrat. Sau intră în cont pe telefonul vechi, apoi din nou aici.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Deschide",
   BACKUP_PHRASE_RECOVERING: "Se deschide…",
   BACKUP_PHRASE_RECOVER_DONE: "Backupul tău este deschis pe acest telefon.",
@@ -1967,6 +1967,7 @@ const texts: TextTable = {
     "Dacă intri aici, ieși de acolo imediat ce acel dispozitiv este online. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup. Dacă backupul este activat, deschide acum Yarvo acolo, ca să le cuprindă și pe cele mai noi.",
   LOGIN_ERASES_LINKED:
     "Dacă intri aici, ieși de pe dispozitivele asociate imediat ce sunt online, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup.",
+  ENTER_NEW_PIN_THERE: "Ca să deschizi backupul aici, introdu mai întâi noul PIN acolo.",
   DEVICE: "Dispozitiv",
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv imediat ce este online",
   NOT_ERASED_THERE: "Mesajele tale de pe celălalt dispozitiv nu au fost șterse.",

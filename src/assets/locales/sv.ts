@@ -174,7 +174,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Din återställningsfras är klar.",
   BACKUP_PHRASE_RECOVER_TITLE: "Öppna säkerhetskopian",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Din PIN-kod öppnar inte det här kontots säkerhetskopia. Skriv de tolv orden som du sparade.",
+    "Din PIN-kod öppnar inte det här kontots säkerhetskopia. Skriv de tolv orden som du sparade. Eller logga in på din gamla telefon och sedan här igen.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Öppna",
   BACKUP_PHRASE_RECOVERING: "Öppnar…",
   BACKUP_PHRASE_RECOVER_DONE: "Säkerhetskopian är öppen på den här telefonen.",
@@ -1943,6 +1943,7 @@ const texts: TextTable = {
     "När du loggar in här loggas du ut där så snart enheten är online. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia. Om säkerhetskopiering är på, öppna Yarvo där nu så att de senaste också kommer med.",
   LOGIN_ERASES_LINKED:
     "När du loggar in här loggas dina länkade enheter ut så snart de är online, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
+  ENTER_NEW_PIN_THERE: "För att öppna din säkerhetskopia här anger du först din nya PIN-kod där.",
   DEVICE: "Enhet",
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten så snart den är online",
   NOT_ERASED_THERE: "Dina meddelanden på den andra enheten har inte raderats.",

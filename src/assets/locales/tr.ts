@@ -169,7 +169,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Kurtarma kelimeleriniz hazır.",
   BACKUP_PHRASE_RECOVER_TITLE: "Yedeğinizi açın",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "PIN kodunuz bu hesabın yedeğini açmıyor. Sakladığınız on iki kelimeyi yazın.",
+    "PIN kodunuz bu hesabın yedeğini açmıyor. Sakladığınız on iki kelimeyi yazın. Ya da eski telefonunuzda, ardından yeniden burada giriş yapın.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Aç",
   BACKUP_PHRASE_RECOVERING: "Açılıyor…",
   BACKUP_PHRASE_RECOVER_DONE: "Yedeğiniz bu telefonda açıldı.",
@@ -1943,6 +1943,7 @@ const texts: TextTable = {
     "Burada giriş yaparsanız o cihaz çevrimiçi olur olmaz orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir. Yedekleme açıksa en yeni mesajların da yedeğe girmesi için şimdi orada Yarvo uygulamasını açın.",
   LOGIN_ERASES_LINKED:
     "Burada giriş yaparsanız bağlı cihazlarınızda, çevrimiçi olur olmaz çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
+  ENTER_NEW_PIN_THERE: "Yedeğinizi burada açmak için önce o cihazda yeni PIN kodunuzu girin.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı çevrimiçi olur olmaz sil",
   NOT_ERASED_THERE: "Diğer cihazdaki mesajlarınız silinmedi.",

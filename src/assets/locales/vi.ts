@@ -169,7 +169,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_DONE: "Đã thiết lập cụm từ khôi phục.",
   BACKUP_PHRASE_RECOVER_TITLE: "Mở bản sao lưu của bạn",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Mã PIN không mở được bản sao lưu của tài khoản này. Hãy nhập mười hai từ bạn đã cất giữ.",
+    "Mã PIN không mở được bản sao lưu của tài khoản này. Hãy nhập mười hai từ bạn đã cất giữ. Hoặc đăng nhập trên điện thoại cũ, rồi đăng nhập lại ở đây.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Mở",
   BACKUP_PHRASE_RECOVERING: "Đang mở…",
   BACKUP_PHRASE_RECOVER_DONE: "Đã mở bản sao lưu trên điện thoại này.",
@@ -1936,6 +1936,7 @@ const texts: TextTable = {
     "Khi đăng nhập ở đây, bạn sẽ bị đăng xuất trên thiết bị kia ngay khi thiết bị đó trực tuyến. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu. Nếu sao lưu đang bật, hãy mở Yarvo ở đó ngay bây giờ để sao lưu cả những tin nhắn mới nhất.",
   LOGIN_ERASES_LINKED:
     "Khi đăng nhập ở đây, các thiết bị đã liên kết sẽ bị đăng xuất ngay khi trực tuyến và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
+  ENTER_NEW_PIN_THERE: "Để mở bản sao lưu ở đây, trước tiên hãy nhập mã PIN mới trên thiết bị đó.",
   DEVICE: "Thiết bị",
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó ngay khi thiết bị trực tuyến",
   NOT_ERASED_THERE: "Tin nhắn của bạn trên thiết bị kia chưa bị xóa.",

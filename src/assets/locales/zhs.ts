@@ -158,7 +158,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_MISMATCH: "这与显示给你的单词不同。请检查后重试。",
   BACKUP_PHRASE_SETUP_DONE: "恢复短语已设置好。",
   BACKUP_PHRASE_RECOVER_TITLE: "打开你的备份",
-  BACKUP_PHRASE_RECOVER_SUBTITLE: "你的 PIN 码打不开此账号的备份。请输入你保存的12个单词。",
+  BACKUP_PHRASE_RECOVER_SUBTITLE:
+    "你的 PIN 码打不开此账号的备份。请输入你保存的12个单词。也可以先在旧手机上登录，再回到这里重新登录。",
   BACKUP_PHRASE_RECOVER_BUTTON: "打开",
   BACKUP_PHRASE_RECOVERING: "正在打开…",
   BACKUP_PHRASE_RECOVER_DONE: "备份已在这部手机上打开。",
@@ -1824,6 +1825,7 @@ const texts: TextTable = {
     "在这里登录后，那台设备一联网就会退出登录。已关联的设备也会退出登录，上面的聊天会被删除。以前的消息只能从备份中恢复。如果备份已开启，请现在在那台设备上打开 Yarvo，以便包含最新的消息。",
   LOGIN_ERASES_LINKED:
     "在这里登录后，已关联的设备一联网就会退出登录，上面的聊天会被删除。以前的消息只能从备份中恢复。",
+  ENTER_NEW_PIN_THERE: "要在这里打开备份，请先在那台设备上输入新的 PIN 码。",
   DEVICE: "设备",
   DELETE_ALL_MY_MESSAGES: "那台设备一联网就删除上面我的消息",
   NOT_ERASED_THERE: "另一台设备上你的消息还没有删除。",

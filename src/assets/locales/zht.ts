@@ -158,7 +158,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_MISMATCH: "這與顯示給你的字詞不同。請檢查後再試。",
   BACKUP_PHRASE_SETUP_DONE: "已設定復原短語。",
   BACKUP_PHRASE_RECOVER_TITLE: "開啟你的備份",
-  BACKUP_PHRASE_RECOVER_SUBTITLE: "你的 PIN 碼無法開啟此帳戶的備份。請輸入你保存的 12 個字詞。",
+  BACKUP_PHRASE_RECOVER_SUBTITLE:
+    "你的 PIN 碼無法開啟此帳戶的備份。請輸入你保存的 12 個字詞。亦可先在舊手機登入，再在這裏重新登入。",
   BACKUP_PHRASE_RECOVER_BUTTON: "開啟",
   BACKUP_PHRASE_RECOVERING: "正在開啟…",
   BACKUP_PHRASE_RECOVER_DONE: "已在這部手機上開啟你的備份。",
@@ -1824,6 +1825,7 @@ const texts: TextTable = {
     "在這裏登入後，那部裝置一連接網絡便會登出。已連結的裝置亦會登出，上面的對話會被刪除。以前的訊息只能從備份還原。如備份功能已開啟，請現在在該裝置上開啟 Yarvo，以便包含最新的訊息。",
   LOGIN_ERASES_LINKED:
     "在這裏登入後，已連結的裝置一連接網絡便會登出，上面的對話會被刪除。以前的訊息只能從備份還原。",
+  ENTER_NEW_PIN_THERE: "要在這裏開啟備份，請先在該裝置上輸入新的 PIN 碼。",
   DEVICE: "裝置",
   DELETE_ALL_MY_MESSAGES: "那部裝置一連接網絡便刪除上面我的訊息",
   NOT_ERASED_THERE: "另一部裝置上你的訊息尚未刪除。",

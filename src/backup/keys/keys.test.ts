@@ -1,3 +1,4 @@
+import { ok } from "@testing/phones/accounts";
 import {
   type BackupPhone,
   openBackupPhone,
@@ -121,6 +122,39 @@ test("where the PIN opens nothing the phrase does, and no other key takes its pl
   expect(keyOn(second)).toBe(key);
   expect(keyOn(await signInOnNewPhone(server, ada, ada.pin))).toBe(key);
 });
+
+test.each([
+  ["before the account moves, as the sign-in advises", true],
+  ["once the account has moved", false],
+])(
+  "a PIN that replaced a forgotten one opens the key after a log-in on the last phone, %s",
+  async (_, isAhead) => {
+    const { server, ada, key } = await adaWithKeys();
+    const { userNumber } = ada;
+    server.store.backups.save(userNumber, { isEnabled: true, lastCreated: "2024-03-01 10:00:00" });
+    ada.admitOwner(userNumber, ada.pin);
+    await ok(ada.apiService.setRecoveryPhrase({ phrase: "seven quiet herons", PhraseHint: "" }));
+    const next = await openBlankBackupPhone(server);
+    const proof = { type: "phrase", meta: "seven quiet herons", code: "" } as const;
+    await next.resetPin("1357", { userNumber, recoveryMeta: proof, isPassword: false });
+
+    const account = { userNumber, pin: typed("1357") };
+    const signIn = new next.SignIn(userNumber);
+    expect(await signIn.onLoginPin(account.pin)).toMatchObject({ other: { needsNewPin: true } });
+    if (!isAhead) {
+      await signInOn(next, account);
+      expect(await next.resolveEnablePath(userNumber)).toBe("needs-phrase");
+    }
+    await signInOn(ada, account);
+    await eventually(() => server.store.backups.find(userNumber)?.cloudPassword).not.toBe("");
+    expect(await signIn.onLoginPin(account.pin)).toMatchObject({ other: { needsNewPin: false } });
+    await signInOn(next, account);
+    // Some seconds have passed meanwhile.
+    next.invalidateBackupKeys();
+    expect(await next.resolveEnablePath(userNumber)).toBe("ready");
+    expect(next.getBackupSecretKey(userNumber)).toBe(key);
+  },
+);
 
 test("a phone whose key was replaced on another one backs up with the new key alone", async () => {
   const { server, ada, key } = await adaWithKeys();

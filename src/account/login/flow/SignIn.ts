@@ -84,8 +84,8 @@ async function countWrongAttempt(
 }
 
 function deviceChange(answer: SignInOutcome & { loginStatus: "device_change" }): Outcome {
-  const { data: deviceName, deviceID: deviceUdid, isLinked } = answer;
-  return { kind: "deviceChange", other: { deviceName, deviceUdid, isLinked } };
+  const { data: deviceName, deviceID: deviceUdid, isLinked, needsNewPin } = answer;
+  return { kind: "deviceChange", other: { deviceName, deviceUdid, isLinked, needsNewPin } };
 }
 
 function failed(error: unknown): Outcome {

@@ -26,6 +26,8 @@ export interface OtherDevice {
   deviceName: string;
   deviceUdid: string;
   isLinked?: boolean | undefined;
+  /** It replaced a forgotten one, and opens the backup once it was entered there. */
+  needsNewPin?: boolean | undefined;
 }
 
 /** A confirmed move, of which the other device has still to be told. */

@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { inBackground } from "@/core/debugLog";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -12,6 +11,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { passwordDigest } from "@/wire/digest";
 import { maskedNumber } from "@/wire/numbers";
 import type { Recovery } from "../../changePin/savePin";
+import { recoverByEmail } from "../../lock/waysOut";
 import styles from "../../login/login.module.css";
 import { onForgotPassword } from "../../login/recoveryLinks";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
@@ -23,6 +23,7 @@ import recoveryStyles from "../recovery.module.css";
 /** The account, and how it can be proven. */
 interface Means {
   yarvoNumber: string;
+  isRecoveryEmail: boolean;
   isRecoveryQuestion: boolean;
   isPassword: boolean;
   isRecoveryPhrase: boolean;
@@ -30,7 +31,6 @@ interface Means {
 }
 
 interface ForgotPinParams extends Means {
-  isRecoveryEmail: boolean;
   pinChangedCallback: (newPin: string) => void;
   /** From now on the account has a password of its own, whether or not a new PIN follows. */
   passwordChangedCallback: () => void;
@@ -55,11 +55,11 @@ interface ChooserProps {
   means: Means;
   pages: ProofPages;
   onProven: (recoveryMeta: RecoveryMeta) => void;
-  /** One more way, as a row. */
-  children?: ReactNode;
+  /** An email proves nothing here, and leads on by a way of its own. */
+  onEmail: () => void;
 }
 
-function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) {
+function PinRecoveryChooser({ means, pages, onProven, onEmail }: ChooserProps) {
   const { yarvoNumber: number, phraseHint } = means;
   const leave = useLeave();
   useBackHandler(() => {
@@ -77,8 +77,6 @@ function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) 
       },
     });
 
-  const { isRecoveryQuestion, isPassword, isRecoveryPhrase } = means;
-  const hasWay = isRecoveryQuestion || isPassword || isRecoveryPhrase || Boolean(children);
   return (
     <Screen>
       <SettingHeaderComponent hideBorder onBack={leave} />
@@ -86,22 +84,20 @@ function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) 
         <QuestionPicture icon="ChangePIN" />
         <h1>{translateText("RECOVER_YOUR_YARVO_PIN")}</h1>
         <p className={styles.explanation}>
-          {hasWay
-            ? translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", maskedNumber(number))
-            : translateText("EMAIL_HELPS_AT_LOGIN", translateText("FORGOT_PIN"))}
+          {translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", maskedNumber(number))}
         </p>
-        {hasWay && (
-          <Block className={recoveryStyles.options}>
-            {isRecoveryQuestion && (
-              <QuestionsRow onClick={() => void pages.askQuestions(number, callback)} />
-            )}
-            {isPassword && <PasswordRow onClick={proveByPassword} />}
-            {isRecoveryPhrase && (
-              <PhraseRow onClick={() => pages.askPhrase(number, phraseHint, callback)} />
-            )}
-            {children}
-          </Block>
-        )}
+        <Block className={recoveryStyles.options}>
+          {means.isRecoveryQuestion && (
+            <QuestionsRow onClick={() => void pages.askQuestions(number, callback)} />
+          )}
+          {means.isPassword && <PasswordRow onClick={proveByPassword} />}
+          {means.isRecoveryPhrase && (
+            <PhraseRow onClick={() => pages.askPhrase(number, phraseHint, callback)} />
+          )}
+          {means.isRecoveryEmail && (
+            <EmailRow detail={translateText("CREATE_NEW_PASSWORD")} onClick={onEmail} />
+          )}
+        </Block>
       </ScrollArea>
     </Screen>
   );
@@ -140,11 +136,12 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
     );
 
   return (
-    <PinRecoveryChooser means={params} pages={onScreens} onProven={chooseNewPin}>
-      {params.isRecoveryEmail && (
-        <EmailRow detail={translateText("CREATE_NEW_PASSWORD")} onClick={replacePassword} />
-      )}
-    </PinRecoveryChooser>
+    <PinRecoveryChooser
+      means={params}
+      pages={onScreens}
+      onProven={chooseNewPin}
+      onEmail={replacePassword}
+    />
   );
 }
 
@@ -161,5 +158,12 @@ export function ForgotPinModal({ callback, ...means }: PropsOfModal<"ForgotPinMo
     });
   }
 
-  return <PinRecoveryChooser means={means} pages={inModals} onProven={chooseNewPin} />;
+  return (
+    <PinRecoveryChooser
+      means={means}
+      pages={inModals}
+      onProven={chooseNewPin}
+      onEmail={() => inBackground("Recovering the PIN by email", recoverByEmail())}
+    />
+  );
 }

@@ -92,7 +92,7 @@ export const backup = {
   BACKUP_PHRASE_SETUP_DONE: "Your recovery phrase is set up.",
   BACKUP_PHRASE_RECOVER_TITLE: "Open your backup",
   BACKUP_PHRASE_RECOVER_SUBTITLE:
-    "Your PIN doesn’t open the backup of this account. Type the twelve words that you kept.",
+    "Your PIN doesn’t open the backup of this account. Type the twelve words that you kept. Or log in on your old phone, then here again.",
   BACKUP_PHRASE_RECOVER_BUTTON: "Open",
   BACKUP_PHRASE_RECOVERING: "Opening…",
   BACKUP_PHRASE_RECOVER_DONE: "Your backup is open on this phone.",

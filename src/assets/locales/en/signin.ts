@@ -47,6 +47,7 @@ export const signin = {
     "Logging in here logs you out there as soon as that device is online. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup. If backup is on, open Yarvo there now to include the latest ones.",
   LOGIN_ERASES_LINKED:
     "Logging in here logs out your linked devices as soon as they’re online, and your chats are erased from them. Earlier messages come back only from a backup.",
+  ENTER_NEW_PIN_THERE: "To open your backup here, first enter your new PIN there.",
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on the other device as soon as it’s online",
   NOT_ERASED_THERE: "Your messages on the other device haven’t been erased.",

@@ -19,8 +19,9 @@ export const REASONS = {
   number_not_reserved: "This number is no longer reserved for you. Go back and take a new one.",
   too_many_accounts: "Too many accounts were made from this network today. Try again tomorrow.",
   is_decoy_pin: "That, forwards or backwards, is your decoy PIN. Choose another.",
-  // Named as the app's own text for it.
+  // Named as the app's own texts for them.
   alert30: "With the reverse PIN on, your PIN can’t read the same backwards. Choose another.",
+  decoy_pin_cannot_be_yarvo_pin_reverse: "That’s your real PIN backwards. Choose another.",
   login_id_taken: "That login ID is taken.",
 
   friend_not_exists: "No account has this number.",

@@ -85,11 +85,12 @@ export function replaceSecret(
   change: Change,
 ): void {
   const { store } = context;
+  const formerReversedPin = store.secrets.hashOf(account, "reversedPin") ?? "";
   store.transaction(() => {
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);
     store.accounts.update(account, change.profile);
-    if (change.kind === "pin") store.devices.oweNewPin({ account, udid });
+    if (change.kind === "pin") store.devices.oweNewPin({ account, udid }, formerReversedPin);
     store.tokens.outdate(account, token);
     store.backupObjects.endSessions(account);
     if (change.isForgotten) forgetKeyUnderPin(store, account);

@@ -3,6 +3,7 @@ import { refuse } from "../refusal";
 import type { DeviceRef } from "../store/devices";
 import type { CodePurpose, SecretKind } from "../store/secrets";
 import { type Attempt, createAttempts, type Guesser } from "./attempts";
+import { endDeferredPin } from "./secondStep";
 
 /** The address that a code is mailed to, where that is the account's own already. */
 const MAILED_TO: Partial<Record<CodePurpose, "recoveryEmail" | "twoStepEmail">> = {
@@ -19,9 +20,14 @@ export function createGuard(context: Context) {
   /** A PIN that the device has replaced by a proof, and which waits for the mailed code. */
   const newPinOf = (device: DeviceRef) => store.devices.find(device)?.deferred.newPin;
 
-  /** It was the account's present PIN. */
-  function noteShown(claim: Guesser): void {
-    if (store.devices.find(claim)?.owesNewPin) store.devices.setOwesNewPin(claim, false);
+  const isReverseOn = ({ account }: DeviceRef) =>
+    store.accounts.get(account).profile.isReversePinEnabled;
+
+  /** It was the account's present PIN, or its reverse. */
+  function noteShown(claim: Guesser, kind: SecretKind): void {
+    const isPin = kind === "pin";
+    if (isPin && store.devices.find(claim)?.owesNewPin) store.devices.setOwesNewPin(claim, false);
+    if (isPin || (kind === "reversedPin" && isReverseOn(claim))) endDeferredPin(context, claim);
   }
 
   function hashFor(claim: Guesser, kind: SecretKind): string | null {
@@ -33,20 +39,24 @@ export function createGuard(context: Context) {
     const hash = hashFor(claim, kind);
     // A secret that was replaced meanwhile wins nothing.
     const isRight = (await hasher.matches(claim, secret, hash)) && hash === hashFor(claim, kind);
-    if (isRight && kind === "pin" && !newPinOf(claim)) noteShown(claim);
+    if (isRight && !newPinOf(claim)) noteShown(claim, kind);
     return isRight;
   }
 
   /**
    * Whoever had the owner's phone may have chosen a new PIN there by a proof. Its owner, who hasn't forgotten his
-   * own, types that and is rid of the other.
+   * own, types that, or its reverse, and is rid of the other.
    */
-  async function voidsNewPin(claim: Guesser, digest: string): Promise<boolean> {
-    const own = secrets.hashOf(claim.account, "pin");
+  async function voidsNewPin(
+    claim: Guesser,
+    digest: string,
+    kind: "pin" | "reversedPin" = "pin",
+  ): Promise<boolean> {
+    const own = secrets.hashOf(claim.account, kind);
     if (!newPinOf(claim) || !(await hasher.matches(claim, digest, own))) return false;
-    if (own !== secrets.hashOf(claim.account, "pin")) return false;
-    store.devices.defer(claim, { newPin: null });
-    noteShown(claim);
+    if (own !== secrets.hashOf(claim.account, kind)) return false;
+    if (kind === "reversedPin" && !isReverseOn(claim)) return false;
+    noteShown(claim, kind);
     return true;
   }
 
@@ -79,8 +89,7 @@ export function createGuard(context: Context) {
       if (await matches(claim, "pin", digest)) return { isReversed: false };
       // Compared in any case, or the time that it takes would tell whoever guesses that they count.
       const isReversed = await matches(claim, "reversedPin", digest);
-      const { isReversePinEnabled } = store.accounts.get(claim.account).profile;
-      return isReversePinEnabled && isReversed && { isReversed };
+      return isReverseOn(claim) && isReversed && { isReversed };
     },
     refusal: "invalid-creds",
   });
@@ -96,7 +105,9 @@ export function createGuard(context: Context) {
     pinOrReversed(claim: Guesser, digest: string) {
       const trial = eitherPinAttempt(claim, digest);
       const test = async () =>
-        (await trial.test()) || ((await voidsNewPin(claim, digest)) && { isReversed: false });
+        (await trial.test()) ||
+        ((await voidsNewPin(claim, digest)) && { isReversed: false }) ||
+        ((await voidsNewPin(claim, digest, "reversedPin")) && { isReversed: true });
       return attempt(claim, { ...trial, test });
     },
     password: (claim: Guesser, digest: string) => attempt(claim, passwordAttempt(claim, digest)),

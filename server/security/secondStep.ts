@@ -1,7 +1,7 @@
 /** The app finishes signing in before it asks for the mailed code. What it asks for meanwhile waits. */
 import type { Context } from "../context";
 import { refuse } from "../refusal";
-import { type DeviceRef, holdsAccount, type NewPin } from "../store/devices";
+import { type DeviceRef, holdsAccount, mayUseAccount, type NewPin } from "../store/devices";
 import { replaceSecret } from "./credentials";
 import { handleOf } from "./deviceHandle";
 import type { Asker } from "./lookups";
@@ -69,13 +69,29 @@ export function settleMove(
 export function deferPin(context: Context, device: DeviceRef, newPin: NewPin): void {
   const { devices, secrets } = context.store;
   context.store.transaction(() => {
-    if (!holdsAccount(devices.find(device))) admitCandidate(context, device);
+    const own = devices.find(device);
+    const isCodeForPin = mayUseAccount(own) || own?.deferred.isCodeForPin === true;
+    if (!holdsAccount(own)) admitCandidate(context, device);
     // Its owner may have asked for one to sign in, and doesn't know of this PIN.
     secrets.removeCode(device, "secondStep");
     devices.setSecondStepPending(device, true);
-    devices.defer(device, { newPin });
+    devices.defer(device, { newPin, isCodeForPin });
   });
   context.events.emit("standingsChanged", device);
+}
+
+/** Its owner has typed the account's own PIN there. So he needs no other, nor the code that is owed for that alone. */
+export function endDeferredPin({ store, events }: Context, device: DeviceRef): void {
+  const { newPin = null, isCodeForPin = false } = store.devices.find(device)?.deferred ?? {};
+  if (newPin) store.devices.defer(device, { newPin: null });
+  if (!isCodeForPin) return;
+  store.transaction(() => {
+    store.devices.setSecondStepPending(device, false);
+    // Whoever has chosen the PIN may have asked for the rest.
+    store.devices.defer(device, { publicKey: "", toErase: "", isCodeForPin: false });
+  });
+  events.emit("standingsChanged", device);
+  events.emit("secondStepPassed", device);
 }
 
 /** `named` may hold a token, which lasts until the device has renewed it with a new PIN. */
@@ -88,7 +104,8 @@ export function passSecondStep(context: Context, named: DeviceRef & { token?: st
   const { publicKey, toErase, newPin } = device.deferred;
   const tellReplaced = store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
-    store.devices.defer(device, { publicKey: "", toErase: "", newPin: null });
+    const nothing = { publicKey: "", toErase: "", newPin: null, isCodeForPin: false };
+    store.devices.defer(device, nothing);
     if (newPin) replaceSecret(context, named, { kind: "pin", ...newPin, isForgotten: true });
     if (role === "candidate") store.devices.makePrimary(device);
     const tell = role === "linked" ? null : settleMove(context, device, toErase);

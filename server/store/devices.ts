@@ -47,6 +47,8 @@ const deferredSchema = z.object({
   toErase: text,
   storedAt: z.number().default(0),
   newPin: newPinSchema.nullable().default(null),
+  /** The code is owed for such a PIN alone, which may have been voided since. */
+  isCodeForPin: z.boolean().default(false),
 });
 
 const deviceRow = z.object({
@@ -68,6 +70,8 @@ const deviceRow = z.object({
    * there.
    */
   namesNobody: flagColumn,
+  /** The hash of the PIN by which it still goes, read backwards. Empty if that is the present one, or isn't known. */
+  formerReversedPin: z.string(),
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,
   /** Null until it has connected, or has said what becomes of the data on the device before it. */
@@ -193,7 +197,8 @@ export function deviceStore(db: Database) {
     setClearData: set("clearData"),
     setOwesNewPin({ account, udid }: DeviceRef, owes: boolean): void {
       db.run(
-        "UPDATE devices SET owesNewPin = ?1, namesNobody = ?1 WHERE account = ?2 AND udid = ?3",
+        `UPDATE devices SET owesNewPin = ?1, namesNobody = ?1, formerReversedPin = ''
+         WHERE account = ?2 AND udid = ?3`,
         ...[owes, account, udid],
       );
     },
@@ -212,11 +217,13 @@ export function deviceStore(db: Database) {
       db.run("UPDATE devices SET udid = ? WHERE account = ? AND udid = ?", id, account, udid);
     },
 
-    /** Signed out or not, all but the one on which the PIN was changed. */
-    oweNewPin({ account, udid }: DeviceRef): void {
+    /** Signed out or not, all but the one on which the PIN was changed. `reversedPin` is the hash of the one until now. */
+    oweNewPin({ account, udid }: DeviceRef, reversedPin = ""): void {
       db.run(
-        "UPDATE devices SET owesNewPin = udid <> ?1, namesNobody = udid <> ?1 WHERE account = ?2",
-        ...[udid, account],
+        `UPDATE devices SET owesNewPin = udid <> ?1, namesNobody = udid <> ?1,
+           formerReversedPin = CASE WHEN udid = ?1 THEN '' WHEN owesNewPin THEN formerReversedPin ELSE ?3 END
+         WHERE account = ?2`,
+        ...[udid, account, reversedPin],
       );
     },
 
@@ -226,11 +233,12 @@ export function deviceStore(db: Database) {
      */
     beginLink(device: DeviceRef, by: DeviceRef): void {
       const isNew = !isLinked(find(device));
-      const { owesNewPin = false, namesNobody = false } = find(by) ?? {};
+      const { owesNewPin = false, namesNobody = false, formerReversedPin = "" } = find(by) ?? {};
       setRole(device, "linked");
       if (isNew || owesNewPin) {
         set("owesNewPin")(device, owesNewPin);
         set("namesNobody")(device, namesNobody);
+        set<string>("formerReversedPin")(device, formerReversedPin);
       }
       if (isNew) setLinkingSince(device, Date.now());
     },

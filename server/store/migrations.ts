@@ -821,6 +821,8 @@ const TAKEN_BACK_BY_EACH = `
 
 const NAMES_NOBODY = "ALTER TABLE devices ADD COLUMN namesNobody INTEGER NOT NULL DEFAULT 0";
 
+const FORMER_PINS = "ALTER TABLE devices ADD COLUMN formerReversedPin TEXT NOT NULL DEFAULT ''";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -883,4 +885,5 @@ export const MIGRATIONS: readonly string[] = [
   PLACES_COUNTED,
   TAKEN_BACK_BY_EACH,
   NAMES_NOBODY,
+  FORMER_PINS,
 ];

@@ -55,9 +55,14 @@ function isPasswordOwed(): boolean {
   return proofsOf(currentUserNumber()).isPasswordOwed === true;
 }
 
-/** The sign-in waits for the code that was mailed, and so do the chats. */
+/**
+ * The sign-in waits for the code that was mailed, and so do the chats. A decoy doesn't, where only a PIN that somebody has
+ * chosen at the lock has made the code due.
+ */
 export function isCodeOwed(): boolean {
-  return currentUserNumber() !== "" && isSecondStepOwed(ownRecord.get());
+  const user = ownRecord.get();
+  const isDecoys = isByDecoy && Boolean(user.isPinUnconfirmed);
+  return currentUserNumber() !== "" && isSecondStepOwed(user) && !isDecoys;
 }
 
 /** A page that mustn't be left stands in the place of every lock, though nobody may have entered the PIN. */

@@ -6,11 +6,13 @@
 import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
 import type { NewPinWord } from "@/wire/records/newPin";
 import { currentUserNumber } from "./account";
 import { isEmptyAppOpen, subscribeToLock } from "./appLock";
 import { EListners } from "./channels";
+import { recordPorts } from "./corePorts";
 import { corvelService, ownRecord } from "./corvel";
 import { inBackground } from "./debugLog";
 import { emitLocalEvent } from "./events";
@@ -29,6 +31,15 @@ export function pinChangeOf({ changedPinDT, changedPinBy }: Omit<NewPinWord, "pi
 type PinChange = ReturnType<typeof pinChangeOf>;
 
 const storedNote = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
+
+/** The same in the account's row: the database still takes it on a full phone. */
+const noteInRow = (newerPin: string | null) =>
+  recordPorts.records.noteNewerPin(currentUserNumber(), newerPin);
+
+function newestNote(): Record<string, unknown> {
+  const [stored, inRow] = [storedNote().get(), recordFrom(corvelService.get().newerPin)];
+  return numberFrom(inRow.changedPinDT) > numberFrom(stored.changedPinDT) ? inRow : stored;
+}
 
 /** In seconds; 0 while the phone knows of no newer PIN. */
 const changedElsewhereAt = () => numberFrom(globalState.updatedPinValues?.changedPinDT);
@@ -54,7 +65,12 @@ export function followPin(newPin: NewPinWord | undefined): void {
   if (numberFrom(change.changedPinDT) <= changedElsewhereAt() || (pin && isNoted(change))) return;
   setChangedPin(change);
   const pinLength = pinLengthOf(newPin);
-  const saved = [storedNote().save({ ...change, pinLength }), corvelService.set({ pinLength })];
+  const note = { ...change, pinLength };
+  const saved = [
+    noteInRow(JSON.stringify(note)),
+    storedNote().save(note),
+    corvelService.set({ pinLength }),
+  ];
   inBackground("Noting a changed PIN", Promise.all(saved));
   // An open empty app has nothing to close, and would tell of the change. Without a PIN, a page asks for it already.
   if (pin && !isEmptyAppOpen()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
@@ -70,7 +86,7 @@ export function ownChangeIn(server: AccountRecord): Partial<PinChange> {
  * At a start, ahead of the lock. Without a line, a finder could otherwise open the phone with the old PIN, or with none.
  */
 export function recallChangedPin(): void {
-  const { changedPinDT, changedPinBy, pinLength } = storedNote().get();
+  const { changedPinDT, changedPinBy, pinLength } = newestNote();
   const { changedPinDT: acceptedDT } = corvelService.get();
   if (numberFrom(changedPinDT) <= numberFrom(acceptedDT)) return;
   setChangedPin({ changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) });
@@ -101,6 +117,8 @@ export function settleChangedPin(changedPinDT = "", heardBefore?: PinChange): st
 export function forgetChangedPin(): void {
   dropChangedPin();
   storedNote().remove();
+  corvelService.merge({ newerPin: null });
+  inBackground("Forgetting a changed PIN", noteInRow(null));
 }
 
 /**

@@ -13,6 +13,7 @@ export interface PendingWipe {
 interface Records {
   getUserByYarvoNumber(userNumber: string): Promise<Corvel | null>;
   addUser(record: Corvel): Promise<unknown>;
+  noteNewerPin(userNumber: string, newerPin: string | null): Promise<void>;
   clearVariables(): void;
   deleteDatabase(): Promise<void>;
 }

@@ -74,6 +74,7 @@ function withoutDevice(user: object): Corvel {
     unAuthToken: null,
     thumbLocalUrl: null,
     reverseTypedAt: null,
+    newerPin: null,
     isBiometricEnabled: 0,
     isFaceIDEnabled: 0,
   };

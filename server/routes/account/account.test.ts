@@ -514,6 +514,68 @@ test("no PIN takes the place of the decoy, and what ends it has it forgotten", a
   expect(decoy()).toMatchObject({ isEnticeKey: false, enticeKey: "" });
 });
 
+test("no device that has yet to hear of a new PIN takes it for the reverse PIN", async () => {
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  const laptop = await openRawDevice(server);
+  await ada.change("POST users/device", { deviceUdid: laptop.udid });
+  laptop.token = String((await renew(laptop.udid)).data);
+  const next = await openRawDevice(server);
+  const reset = async (pin: string, phrase = "seven quiet herons") =>
+    next.ask("POST users/resetpin", {
+      userNumber: ada.number,
+      RecoveryType: "phrase",
+      RecoveryMeta: phrase,
+      PIN: await pinPair(pin),
+      pinStatus: "FOUR",
+      password: await passwordDigest(ada.number, pin),
+    });
+  const backwards = refused("decoy_pin_cannot_be_yarvo_pin_reverse");
+  expect(await reset("4321", "a guess")).toMatchObject(refused("not_matched"));
+  expect(await reset("4321")).toMatchObject(backwards);
+  // It waits for the mailed code then, and the owner may look for that on the phone.
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  expect(await reset("4321")).toMatchObject(backwards);
+  server.store.accounts.update(ada.number, { twoStepEmail: "" });
+
+  const [PIN, password] = [await pinPair("1357"), await passwordDigest(ada.number, "1357")];
+  await ada.change("POST users/changepin", { PIN, pinStatus: "FOUR", password });
+  // The laptop still goes by the first one.
+  for (const pin of ["7531", "4321"]) expect(await reset(pin)).toMatchObject(backwards);
+  ada.token = String((await renew(ada.udid, password)).data);
+  const decoy = { PIN: await createHash("1357"), EnticeKey: await createHash("4321") };
+  expect(await ada.ask("POST users/enticekey", decoy)).toMatchObject(backwards);
+  laptop.token = String((await renew(laptop.udid, password)).data);
+  await laptop.read("POST users/verifypin", { pin: await createHash("1357") });
+  expect((await reset("4321")).status).toBe("ok");
+});
+
+test("whoever has a proof can't find out the PIN by choosing new ones that wait for the mailed code", async () => {
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  const thief = await openRawDevice(server);
+  const choose = async (pin: string) =>
+    thief.ask("POST users/resetpin", {
+      userNumber: ada.number,
+      RecoveryType: "phrase",
+      RecoveryMeta: "seven quiet herons",
+      PIN: await pinPair(pin),
+      pinStatus: "FOUR",
+      password: await passwordDigest(ada.number, pin),
+    });
+  for (let pin = 4311; pin < 4321; pin++) await choose(String(pin));
+  expect(await choose("4321")).toMatchObject(refused("too_many_requests"));
+
+  // Nor keep the owner from replacing a forgotten one on his own phone.
+  const own = {
+    RecoveryType: "phrase",
+    RecoveryMeta: "seven quiet herons",
+    PIN: await pinPair("1357"),
+    pinStatus: "FOUR",
+    password: await passwordDigest(ada.number, "1357"),
+  };
+  expect((await ada.ask("POST users/changepin", own)).status).toBe("ok");
+});
+
 test("reversed digits are a wrong PIN until their owner switches them on", async () => {
   const pin = await createHash("4321");
   expect((await ada.ask("POST Users/verifypin", { pin })).status).toBe("error");

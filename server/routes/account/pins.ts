@@ -10,6 +10,7 @@ import {
   requireNewest,
 } from "../../security/credentials";
 import { deferPin } from "../../security/secondStep";
+import { holdsAccount, mayUseAccount } from "../../store/devices";
 import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
@@ -42,6 +43,31 @@ function refusePalindrome({ isReversePinEnabled }: Profile, { PIN, RPIN }: PinPa
 }
 
 /**
+ * A device that has yet to hear of the new PIN would take this for the reverse PIN, and erase its chats. So it is refused
+ * whether that is on or not: the device may not know either that it was switched off, and nobody learns it here.
+ */
+async function refuseBackwards(
+  { store, hasher }: Workplace,
+  changer: Changer,
+  digest: string,
+): Promise<void> {
+  const { account } = changer;
+  const former = store.devices.holding(account).map(({ formerReversedPin }) => formerReversedPin);
+  const hashes = new Set([store.secrets.hashOf(account, "reversedPin"), ...former]);
+  for (const hash of hashes) {
+    if (hash && (await hasher.matches(changer, digest, hash))) {
+      refuse("decoy_pin_cannot_be_yarvo_pin_reverse");
+    }
+  }
+}
+
+/** A device that holds the account has a share of its own: whoever else knows a proof mustn't keep its owner out. */
+function spendChoice({ store, limiter }: Workplace, { account, udid, token }: Changer): void {
+  const isHolder = token !== undefined && holdsAccount(store.devices.find({ account, udid }));
+  limiter.spend("pinsByProof", isHolder ? `${account} ${udid}` : account);
+}
+
+/**
  * An account without a password of its own gets the one made from the new PIN along with it. `provenBy` says what has
  * taken the place of a forgotten PIN.
  */
@@ -54,11 +80,14 @@ export async function replacePin(
   const { PIN, pinStatus, password } = change;
   const before = workplace.store.accounts.get(changer.account).profile;
   const { isPsdChange } = before;
-  refusePalindrome(before, PIN);
-  const decoy = decoyBeside(before, change);
   if (!isPsdChange && !password) {
     refuse("invalid_request", { message: "password: needed while it is made from the PIN" });
   }
+  if (provenBy) spendChoice(workplace, changer);
+  refusePalindrome(before, PIN);
+  const decoy = decoyBeside(before, change);
+  // Digits that read the same both ways are the real PIN to whichever device knows them.
+  if (PIN.PIN !== PIN.RPIN) await refuseBackwards(workplace, changer, PIN.PIN);
   const hashes = await hashPin(workplace, changer, PIN, isPsdChange ? undefined : password);
   const changedPinDT = dateText(Date.now());
   const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
@@ -86,10 +115,12 @@ export function pinRoutes(workplace: Workplace): void {
       const digest = "pin" in input ? input.pin : input.PIN;
       const check = "pin" in input ? guard.typed : guard.stored;
       const { isReversed } = await check.pinOrReversed(caller, digest);
-      if (caller.standing === "full")
+      // The PIN may just have ended the wait for a mailed code.
+      const device = store.devices.find(caller);
+      if (mayUseAccount(device))
         store.accounts.update(caller.account, { isReversePinApplied: isReversed });
       const { changedPinDT } = store.accounts.get(caller.account).profile;
-      return { rpin: isReversed, changedPinDT };
+      return { rpin: isReversed, changedPinDT, hasPassedSecondStep: !device?.secondStepPending };
     },
     WHILE_SIGNING_IN,
   );
@@ -115,6 +146,7 @@ export function pinRoutes(workplace: Workplace): void {
       await guard.stored.pin(caller, PIN);
       // The decoy digest is stored readable, so it must never be that of the real PIN.
       if (EnticeKey === PIN) refuse("not_possible");
+      await refuseBackwards(workplace, caller, EnticeKey);
       changeRecord(workplace, caller, () =>
         store.accounts.update(caller.account, { enticeKey: EnticeKey }),
       );

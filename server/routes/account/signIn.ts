@@ -87,6 +87,7 @@ export function signInRoutes(workplace: Workplace): void {
     const { account } = claim;
     const { twoStepEmail } = store.accounts.get(account).profile;
     store.devices.setSecondStepPending(claim, twoStepEmail !== "");
+    store.devices.defer(claim, { isCodeForPin: false });
     workplace.events.emit("standingsChanged", { account });
   }
 

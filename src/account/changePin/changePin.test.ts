@@ -42,7 +42,7 @@ test.each([
   ["1221", { isReversePinEnabled: true }, "ALERT30"],
   ["1221", {}, undefined],
   ["0852", { isReversePinEnabled: true }, "DECOY_PIN_CANNOT_BE_YARVO_PIN_REVERSE"],
-  ["0852", {}, undefined],
+  ["0852", {}, "DECOY_PIN_CANNOT_BE_YARVO_PIN_REVERSE"],
 ])(
   "%s as the new PIN in place of 2580 with %o and the decoy 1234: %s",
   async (pin, settings, problem) => {
@@ -166,6 +166,15 @@ test("a new decoy PIN is told to the other devices, sealed", async () => {
 
   await eventually(() => JSON.stringify(waitingOn(server, tablet))).toContain("decoyPinChanged");
   expect(JSON.stringify(waitingOn(server, tablet))).not.toContain(decoyPin);
+});
+
+test("a decoy PIN that a full phone can't store isn't on anywhere", async () => {
+  const { ada, profile } = await signedIn();
+  ada.device.setDiskFull(true, { sparesDatabase: true });
+  await expect(ada.saveDecoyPin(DECOY_PIN)).rejects.toThrow(/full/);
+  expect([profile().isEnticeKey, profile().enticeKey]).toEqual([false, ""]);
+  expect(ada.corvelService.get().isDecoyPinEnabled).toBeFalsy();
+  expect(await enter(ada, DECOY_PIN)).toBe(false);
 });
 
 test("whoever came in by the decoy PIN can open no way into the account", async () => {

@@ -3,7 +3,7 @@ import { RefusalError } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { requireKeyedFriend } from "@/messaging/friends/lookup";
 import { emitChangeDecoyPinSync, emitDecoyModeSync } from "@/messaging/telling/ownDevices";
@@ -22,17 +22,26 @@ async function tellOtherDevices(account: string, decoy: string, digest: string):
   });
 }
 
-/** Resolves with the fields that it stored, which it does only after the server has them. */
+/**
+ * Resolves with the fields that it stored. That comes first: a full phone would lose the PIN, and the server go on with it.
+ * If the server doesn't take it, what held before does so again.
+ */
 export async function saveDecoyPin(decoy: string): Promise<Corvel> {
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
   const fields = { decoyPin: await createHash(decoy), isDecoyPinEnabled: true };
   async function save(): Promise<void> {
-    const { pin, isDecoyPinEnabled } = corvelService.get();
-    const reply = await apiService.updateDecoyPin(pin ?? "", fields.decoyPin);
-    if (reply.status === "error") throw new RefusalError(reply.data);
-    if (isSameAccount() && !isDecoyPinEnabled) await apiService.updateUser({ IsEnticeKey: true });
-    if (isSameAccount()) await corvelService.set(fields);
+    const { pin, isDecoyPinEnabled, decoyPin } = corvelService.get();
+    try {
+      await corvelService.set(fields);
+      const reply = await apiService.updateDecoyPin(pin ?? "", fields.decoyPin);
+      if (reply.status === "error") throw new RefusalError(reply.data);
+      if (isSameAccount() && !isDecoyPinEnabled) await apiService.updateUser({ IsEnticeKey: true });
+    } catch (error) {
+      const before = { isDecoyPinEnabled, decoyPin };
+      if (isSameAccount()) await tolerate("Keeping the last decoy PIN", corvelService.set(before));
+      throw error;
+    }
   }
   await orFollow(changeOwnSettings(save));
   if (isSameAccount()) {

@@ -11,8 +11,9 @@ export async function newPinProblem(pin: string, user: Corvel): Promise<TextKey 
   const decoy = user.isDecoyPinEnabled ? user.decoyPin : undefined;
   if (forwards === decoy) return "YARVO_PIN_CANNOT_BE_DECOY_PIN";
   if (user.isReversePinEnabled && forwards === backwards) return "ALERT30";
-  // A device that hasn't heard of the change would erase its chats.
-  if (user.isReversePinEnabled && backwards === user.pin) {
+  // A device that has yet to hear of the change would erase its chats, if it takes the reverse PIN to be on. The server
+  // refuses it, too.
+  if (backwards === user.pin && forwards !== backwards) {
     return "DECOY_PIN_CANNOT_BE_YARVO_PIN_REVERSE";
   }
   return backwards === decoy ? "YARVO_PIN_CANNOT_BE_DECOY_PIN_REVERSE" : undefined;

@@ -3,6 +3,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { isCodeOwed, openChats } from "@/core/appLock";
 import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
+import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
@@ -24,9 +25,12 @@ import {
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import { isDecoy } from "@/services/security/pinMeaning";
 import { applyRversePin } from "@/services/security/reversePin";
+import { verifySecurityPIN } from "@/services/security/verifyPin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
+import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { finishLogin, stopsForRestore } from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
@@ -98,6 +102,12 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
     return { kind: "accepted" };
   }
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
+  // The phone was signed in before somebody chose a PIN there by a proof, and its decoy still opens.
+  const user = corvelService.get();
+  if (purpose === "signIn" && user.isPinUnconfirmed && isDecoy(await createHash(entry), user)) {
+    await verifySecurityPIN(entry);
+    return { kind: "accepted" };
+  }
   const reply = await judgeAtServer(entry);
   if (reply.status === "error") {
     const lockout = serverLockoutText(reply.data);

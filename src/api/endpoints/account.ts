@@ -96,6 +96,8 @@ const pinVerdict = z.object({
   rpin: z._default(z.boolean(), false),
   /** When that PIN was chosen. Earlier servers don't say. */
   changedPinDT: z.optional(z.string()),
+  /** Whether this device owes no mailed code any more. Earlier servers don't say. */
+  hasPassedSecondStep: z._default(z.boolean(), false),
 });
 
 /** Refused for a wrong PIN; `rpin` tells that the digits were the PIN reversed. */

@@ -16,6 +16,7 @@ import type { Corvel } from "@/core/corvel";
 import type { NavigationRequest } from "@/core/navigation";
 import { typed } from "@/core/typed";
 import { passwordDigest } from "@/wire/digest";
+import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 vi.mock("@/ui/shell/keyboard");
@@ -37,6 +38,7 @@ async function openWithViews() {
     ...(await load()),
     ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
+    ...(await import("@/core/changedPin")),
     ...(await import("@/core/channels")),
     ...(await import("@/core/modals")),
     ...(await import("@/core/navigation")),
@@ -339,5 +341,37 @@ test.each(Object.entries(WAYS_OUT))(
     expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
     const front = ada.rootStack.get().at(-1);
     expect(front && ada.routes[front.name]?.concealing).toBe("shown");
+  },
+);
+
+const CLOSED: typeof WAYS_OUT = {
+  ...WAYS_OUT,
+  async "the PIN was changed elsewhere"(ada) {
+    const changedPinDT = new Date().toISOString();
+    ada.followPin({ changedPinDT, changedPinBy: "yarvo", pinStatus: PINLENGTH.FOUR });
+  },
+};
+
+test.each(Object.entries(CLOSED))(
+  "where %s on a phone that stores no setting any more, the PIN opens nothing at the next start, without a line too",
+  async (_, close) => {
+    vi.stubGlobal("requestAnimationFrame", setTimeout);
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { ada } = await openWithViews();
+    await ada.dbStorage.setCurrentUserNumber(ada.userNumber);
+    await ada.corvelService.set({ isLoggedIn: true });
+    ada.device.setDiskFull(true, { sparesDatabase: true });
+    await close(ada);
+    // What it writes in the background comes before this.
+    await ada.dbService.getStoredAccounts();
+    await ada.goOffline();
+
+    const next = await ada.restart();
+    next.wireViews();
+    next.startNavigator();
+    next.startModalHost();
+    next.forgetProofs();
+    await next.initConstructor();
+    expect(next.globalState.currentUser && (await enter(next, PIN))).toBeFalsy();
   },
 );

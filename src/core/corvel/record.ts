@@ -47,6 +47,8 @@ export interface StoredFields extends Followed {
   onScreenCount: number;
   /** When the reverse PIN was typed in an earlier run, if that was ended before it was judged. */
   reverseTypedAt: number;
+  /** What this phone has heard of a PIN that was chosen on another device, as JSON: see `core/changedPin.ts`. */
+  newerPin: string;
   pinDisabled: Flag;
   pinDisabledTime: string;
   isFaceIDEnabled: Flag;

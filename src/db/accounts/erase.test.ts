@@ -295,7 +295,7 @@ test("only an erase without a number forgets who is signed in", async () => {
   await dbService.deleteMyData(ME);
   expect(await dbService.getCurrentUser()).toBe(ME);
   await dbService.deleteMyData();
-  expect(await dbService.getCurrentUser()).toBeNull();
+  expect(await dbService.getCurrentUser()).toBe("");
 });
 
 test("self-destruct doesn't report success while friends remain", async () => {

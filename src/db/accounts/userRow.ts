@@ -16,6 +16,8 @@ const NEVER_WRITTEN = new Set<string>([
   "purgeMessage",
   // Written with the guess alone: a save that has begun before would undo it.
   "reverseTypedAt",
+  // Written alone: a full phone has no room for the secrets, which a save of the record begins with.
+  "newerPin",
   ...SECRET_FIELDS,
 ]);
 const WRITTEN = new Set<string>(columnsOf("user").filter((name) => !NEVER_WRITTEN.has(name)));

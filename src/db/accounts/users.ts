@@ -80,6 +80,10 @@ export async function forgetReverseTyped(number: string): Promise<void> {
   await updateRows("user", { reverseTypedAt: null }, { userNumber: padNumber(number) });
 }
 
+export async function noteNewerPin(number: string, newerPin: string | null): Promise<void> {
+  await updateRows("user", { newerPin }, { userNumber: padNumber(number) });
+}
+
 /** Deletes the account's row and its secrets. */
 export function deleteQuonFromUsers(number: string): Promise<void> {
   const userNumber = padNumber(number);

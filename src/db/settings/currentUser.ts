@@ -1,5 +1,5 @@
 import type { SqlResult } from "@/device";
-import { readRow, write, writeAll } from "../engine/execute";
+import { readRow, writeAll } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 
@@ -8,18 +8,22 @@ const DELETE_ALL = "DELETE FROM currentUser";
 /** On a full disk the table still names whoever has signed out. Only the next start goes by that. */
 let isSignedOut = false;
 
+/** Empty after a sign-out, and null where the table has yet to hear of anybody. */
 export async function getCurrentUser(): Promise<string | null> {
-  if (isSignedOut) return null;
-  return (await readRow<Row<"currentUser">>("SELECT * FROM currentUser"))?.currentUser || null;
+  if (isSignedOut) return "";
+  return (await readRow<Row<"currentUser">>("SELECT * FROM currentUser"))?.currentUser ?? null;
 }
+
+const store = (currentUser: string): Promise<SqlResult[]> =>
+  writeAll([{ sql: DELETE_ALL }, insertStatement("currentUser", { currentUser })]);
 
 export async function setCurrentUser(currentUser: string): Promise<void> {
   isSignedOut = false;
-  await writeAll([{ sql: DELETE_ALL }, insertStatement("currentUser", { currentUser })]);
+  await store(currentUser);
 }
 
 /** In force at once; resolves when it is stored. */
-export function deleteCurrentUser(): Promise<SqlResult> {
+export async function deleteCurrentUser(): Promise<void> {
   isSignedOut = true;
-  return write(DELETE_ALL);
+  await store("");
 }

@@ -26,9 +26,11 @@ function publish(userNumber: string | null): void {
 async function getCurrentUserNumber(): Promise<void> {
   const before = globalState.currentUser;
   const userNumber = await getCurrentUser();
+  // A sign-out or a switch during the read is newer than what was read. A full phone may have kept an earlier sign-out
+  // from the preference, which would bring the account back.
+  const isNews = userNumber !== null && globalState.currentUser === before;
+  if (isNews) publish(userNumber || null);
   if (!userNumber) throw new ExpectedError("Nobody is signed in");
-  // A sign-out or a switch during the read is newer than what was read.
-  if (globalState.currentUser === before) publish(userNumber);
 }
 
 /** In force at once; resolves when it is stored. */
@@ -43,8 +45,8 @@ async function clearCurrentUserNumber(): Promise<void> {
   const stopped = userNumber && backupEngine.ifLoaded()?.stopBackupMediaQueue(userNumber);
   if (stopped) inBackground("Stopping the backup uploads", stopped);
   publish(null);
-  // A start looks at both.
-  await Promise.all([deleteCurrentUser(), prefs.currentUser.save("")]);
+  // A start goes by the table. The preference may find no room where the database still has some.
+  await deleteCurrentUser();
 }
 
 async function setDBStorage<Value>(name: string, value: Value): Promise<Value> {

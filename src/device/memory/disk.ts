@@ -1,6 +1,8 @@
 /** What outlives a run of the app. */
 export interface Disk {
   isFull: boolean;
+  /** The database has room all the same. */
+  sparesDatabase: boolean;
   /** The free bytes that the phone reports. Writing doesn't lessen them. */
   freeBytes: number;
   values: Map<string, string>;
@@ -14,6 +16,7 @@ export interface Disk {
 
 export const createDisk = (): Disk => ({
   isFull: false,
+  sparesDatabase: false,
   freeBytes: 64 * 1024 ** 3,
   values: new Map(),
   files: new Map(),
@@ -25,6 +28,7 @@ export const createDisk = (): Disk => ({
 /** A copy that the old run can no longer change. */
 export const copyDisk = (disk: Disk): Disk => ({
   isFull: disk.isFull,
+  sparesDatabase: disk.sparesDatabase,
   freeBytes: disk.freeBytes,
   values: new Map(disk.values),
   files: new Map(disk.files),

@@ -43,7 +43,8 @@ export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
   const write = vfs.jWrite.bind(vfs);
   const hasRoomFor = (file: number, bytes: Uint8Array, offset: number) => {
     const grows = offset + bytes.byteLength > (vfs.mapIdToFile.get(file)?.size ?? 0);
-    return !disk.isFull && (!grows || databaseBytesOn(disk) < disk.databaseRoom);
+    const isRefused = disk.isFull && !disk.sparesDatabase;
+    return !isRefused && (!grows || databaseBytesOn(disk) < disk.databaseRoom);
   };
   vfs.jWrite = (...args) => (hasRoomFor(...args) ? write(...args) : SQLITE_FULL);
   return createEngineHost({ sqlite, vfs, files: plainFilesOn(disk) });

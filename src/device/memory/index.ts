@@ -41,8 +41,11 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   wakeBackup(): void;
   /** The test plays the companion app. */
   installCompanion(app: Partial<CompanionApp>): void;
-  /** While it is full, every write of a setting, credential, file or database page fails. */
-  setDiskFull(isFull: boolean): void;
+  /**
+   * While it is full, every write of a setting, credential or file fails, and of a database page unless that is spared: a
+   * browser's database has some room of its own.
+   */
+  setDiskFull(isFull: boolean, how?: { sparesDatabase: boolean }): void;
   setFreeBytes(bytes: number): void;
   /** How much larger the database's files may grow. */
   setDatabaseSpace(bytes: number): void;
@@ -164,10 +167,11 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     wakeBackup,
     installCompanion: (app) =>
       void Object.assign(companion, { isInstalled: async () => true }, app),
-    setDiskFull(isFull) {
+    setDiskFull(isFull, { sparesDatabase } = { sparesDatabase: false }) {
       // Writes of this very tick came before the disk filled up.
       if (!disk.isFull) disk.values = new Map(values);
       disk.isFull = isFull;
+      disk.sparesDatabase = sparesDatabase;
     },
     setFreeBytes(bytes) {
       disk.freeBytes = bytes;

@@ -6,11 +6,15 @@ import { ok } from "@testing/phones/accounts";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, copyRecord, openServer } from "@testing/phones/messenger";
 import {
+  DECOY_PIN,
   enter,
   load as loadGuarded,
   openGuarded,
   openGuardedWith,
   PIN,
+  REVERSE_PIN,
+  switchOnDecoyPin,
+  switchOnReversePin,
 } from "@testing/phones/security";
 import { expect, test } from "vitest";
 import { typed } from "@/core/typed";
@@ -27,6 +31,7 @@ const load = async () => ({
   ...(await import("@/core/appLock")),
   ...(await import("@/core/state/proofs")),
   ...(await import("@/core/changedPin")),
+  ...(await import("../session/serverCopy")),
 });
 
 async function openTwo() {
@@ -111,16 +116,53 @@ test.each<[string, (ada: Phone) => Promise<unknown>]>([
   ["lock", (ada) => enter(ada, PIN)],
   ["start", (ada) => ada.checkPin(PIN, "signIn")],
 ])(
-  "an owner who types his own PIN there at the %s is asked again at each return, whatever the other has chosen",
+  "an owner who types his own PIN there at the %s needs no code, and is asked again at each return, whatever the other has chosen",
   async (_, typeOwn) => {
-    const { server, ada } = await openTwo();
+    const { ada } = await openTwo();
     await choosePin(ada);
     await typeOwn(ada);
-    await ada.mailSignInCode();
-    expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
     expect(ada.mayShowChats()).toBe(true);
     ada.checkSixDigit();
     expect(ada.mayShowChats()).toBe(false);
+  },
+);
+
+test.each<[string, (ada: Phone) => Promise<unknown>, change?: string]>([
+  ["lock", (ada) => enter(ada, REVERSE_PIN)],
+  ["start", (ada) => ada.checkPin(REVERSE_PIN, "signIn")],
+  ["lock once another phrase holds", (ada) => enter(ada, REVERSE_PIN), "another phrase holds"],
+])(
+  "the owner's reverse PIN, typed there at the %s, erases the chats here and at her friends'",
+  async (_, typeIt, change = "") => {
+    const { server, ada, laptop } = await openTwo();
+    const ben = await openGuarded(server, "Ben");
+    await befriend(ada, ben);
+    await say(ada, ben, "see you at nine");
+    await switchOnReversePin(ada);
+    await choosePin(ada);
+    await CHANGES[change]?.(laptop);
+    await typeIt(ada);
+    expect([ada.isConcealing(), ada.isCodeOwed()]).toEqual([true, false]);
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    await eventually(() => textsOf(ada, ben)).toEqual([]);
+  },
+);
+
+test.each<[string, (ada: Phone) => Promise<unknown>]>([
+  ["lock", (ada) => enter(ada, DECOY_PIN)],
+  ["start", (ada) => ada.checkPin(DECOY_PIN, "signIn")],
+])(
+  "the decoy PIN, typed there at the %s, opens an empty chat list, and its owner's PIN the chats after that",
+  async (_, typeIt) => {
+    const { ada } = await openTwo();
+    await switchOnDecoyPin(ada);
+    await choosePin(ada);
+    await ada.followServer();
+    await typeIt(ada);
+    expect([ada.isConcealing(), ada.isCodeOwed()]).toEqual([true, false]);
+    expect(ada.navigations.at(-1)).toMatchObject({ routeName: "messages", params: { chats: [] } });
+    expect(await enter(ada, PIN)).toBe(true);
+    expect(ada.mayShowChats()).toBe(true);
   },
 );
 

@@ -835,9 +835,11 @@ describe("the reverse PIN", () => {
 
 describe("a PIN that was changed elsewhere", () => {
   async function changedTo(pin: string) {
-    const { ada, ben } = await chatting();
+    const { server, ada, ben } = await chatting();
     await switchOnReversePin(ada);
     await enter(ada, PIN, true);
+    // Earlier servers took the old one backwards, too.
+    server.store.secrets.save(ada.userNumber, { reversedPin: "" });
     const password = await passwordDigest(ada.userNumber, pin);
     const pair = await ada.createPinPair(pin);
     await ada.apiService.changepin({ pin: pair, password, pinStatus: PINLENGTH.FOUR });

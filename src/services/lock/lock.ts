@@ -13,8 +13,6 @@ import {
   TYPED_RECENTLY,
 } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
-import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -148,7 +146,7 @@ function lockAfterCall(): void {
  * covers puts it off.
  */
 export function checkSixDigit(): void {
-  if (isSecondStepOwed(corvelService.get()) || !ownPin() || globalState.showedPinModal) return;
+  if (isCodeOwed() || !ownPin() || globalState.showedPinModal) return;
   if (callState.get().isOnVideoCall) {
     putLockOff();
     return;

@@ -513,6 +513,7 @@ test("a phone that is killed as it hears of the change, before it could note tha
   const never = () => new Promise<void>(() => {});
   vi.spyOn(settings, "setSettingAsync").mockImplementation(never);
   vi.spyOn(settings, "flush").mockImplementation(never);
+  vi.spyOn(ada.dbService, "noteNewerPin").mockImplementation(never);
   ada.line.restore();
   void ada.apiService.getAuthToken(true);
   await eventually(ada.mayShowChats).toBe(false);

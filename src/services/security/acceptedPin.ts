@@ -14,13 +14,16 @@ import { pinFields, reversed } from "./ownPin";
 import { closeSkipWindow } from "./skipWindow";
 import { forgetFormerReversePin } from "./untoldReversePin";
 
-async function acceptedPinFields(pin: string) {
+async function acceptedPinFields(pin: string, hasPassedSecondStep: boolean) {
   const record = corvelService.get();
-  const { userNumber, isPsdChange } = record;
+  const { userNumber, isPsdChange, isPinUnconfirmed } = record;
+  // The account's own PIN ends the wait for a code that only another one has made due.
+  const isCodeVoid = Boolean(isPinUnconfirmed) && hasPassedSecondStep;
   return {
     ...(await pinFields([...pin])),
+    ...(isCodeVoid && { is2FAVerified: true }),
     // While a code is owed, it may be the one that waits for that.
-    ...(!isSecondStepOwed(record) && { isPinUnconfirmed: false }),
+    ...((isCodeVoid || !isSecondStepOwed(record)) && { isPinUnconfirmed: false }),
     // Until the account has a password of its own, its tokens are renewed with the PIN.
     ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
   };
@@ -34,8 +37,8 @@ export async function judgeAtServer(entry: Typed) {
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
   if (reply.status === "error") return reply;
 
-  const { rpin, changedPinDT } = reply.data;
-  const fields = await acceptedPinFields(rpin ? reversed(entry) : entry);
+  const { rpin, changedPinDT, hasPassedSecondStep } = reply.data;
+  const fields = await acceptedPinFields(rpin ? reversed(entry) : entry, hasPassedSecondStep);
   const forgetting = forgetFormerReversePin(currentUserNumber(), fields.pin);
   await tolerate("Forgetting a former reverse PIN", forgetting);
   if (!isSameAccount()) throw new ExpectedError("The account changed after the check");

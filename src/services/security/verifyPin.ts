@@ -10,6 +10,7 @@ import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
+import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
@@ -123,7 +124,10 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
     case "reverse":
       return applyRversePin({ target, isReported: isServerAsked });
     case "decoy":
-      await Promise.all([setReversePinApplied("decoy"), openEmptyApp(target)]);
+      await Promise.all([
+        setReversePinApplied("decoy"),
+        openEmptyApp(user.isPinUnconfirmed ? Screens.messages : target),
+      ]);
       return { code: "empty_app" };
     case "real":
       await requireErased(requireCurrentUser());

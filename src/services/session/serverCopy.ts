@@ -51,7 +51,9 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     // Even if nothing waits for a code any more: this phone's PIN may be void, and the server judges until it accepts one.
     const { isPinUnconfirmed } = now;
     const judged: Answers = isPinUnconfirmed ? { isPinUnconfirmed } : {};
-    const fields = { ...settingsIn(server), ...email, ...unsent, ...judged };
+    // Withheld until the mailed code has come. This phone may have been signed in before that was due.
+    const decoy: Answers = server.hasPassedSecondStep ? {} : { decoyPin: now.decoyPin };
+    const fields = { ...settingsIn(server), ...email, ...unsent, ...judged, ...decoy };
     const { news: settings, isOutrun } = newsIn(fields, asked);
     // The copy of the picture on this phone is outdated.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");

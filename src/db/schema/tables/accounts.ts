@@ -74,6 +74,7 @@ export const accountTables = {
       wrongCount: "INTEGER DEFAULT 0",
       onScreenCount: "INTEGER DEFAULT 0",
       reverseTypedAt: "INTEGER",
+      newerPin: "TEXT",
       pinDisabled: "INTEGER DEFAULT 0",
       pinDisabledTime: "TEXT",
       isFaceIDEnabled: "INTEGER DEFAULT 0",

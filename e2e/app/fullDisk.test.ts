@@ -55,6 +55,7 @@ test("a phone that a friend's texts have filled says so, takes its PIN after a k
   await ada.tap("Erase for me");
   await ada.tap("Confirm");
   await buttonOf(/^Ben/).getByText("Is there room for this?").waitFor();
+  await ada.noLongerSees(/no room for new messages/);
 });
 
 test("whoever has no room for an update that is demanded gets to his chats behind the PIN, and is asked again", async () => {

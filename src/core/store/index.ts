@@ -1,6 +1,6 @@
 export * from "./actions";
 export * from "./appStore";
-export { sayNews, sayUntilClosed } from "./news";
+export { sayNews, sayUntilClosed, takeBackNews } from "./news";
 export type { AppStoreState } from "./reducers";
 export { syncLoadingState } from "./syncLoadingState";
 export * from "./types";

@@ -6,7 +6,7 @@ import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected } from "@/core/state/socket";
-import { sayNews } from "@/core/store";
+import { sayNews, takeBackNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { formatUTCYYYYMMDD, getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -163,4 +163,5 @@ export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> 
   retries.reset(key);
   // Another app may have made room, too.
   if (lackingRoom.size > 0) fetchingIntoRoom.request();
+  else takeBackNews(translateText("NO_ROOM_FOR_MESSAGES"));
 }

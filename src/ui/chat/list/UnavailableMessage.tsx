@@ -1,5 +1,7 @@
 import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
@@ -12,6 +14,7 @@ import { boxOf } from "../media/pictures/box";
 import { CancelUpload } from "../media/transfer/CancelUpload";
 import { ProgressRing } from "../media/transfer/ProgressRing";
 import { useUpload } from "../media/transfer/useUpload";
+import player from "../media/voice/player.module.css";
 import styles from "./list.module.css";
 
 interface ComingProps {
@@ -36,10 +39,30 @@ function Coming({ message, isPicture }: ComingProps) {
   );
 }
 
+/** As wide as a document's bubble and a voice note's will be. */
+function CardOnItsWay(props: BubbleProps) {
+  const { message } = props;
+  const isVoiceNote = message.type === EMsgTypes.voice;
+  return (
+    <BubbleFrame
+      {...props}
+      isStandIn
+      look={isVoiceNote ? undefined : "card"}
+      className={isVoiceNote ? player.bubble : undefined}
+    >
+      <div className={classNames(styles.card, !isVoiceNote && styles.document)}>
+        <Coming message={message} isPicture={false} />
+        <BubbleMeta message={message} />
+      </div>
+    </BubbleFrame>
+  );
+}
+
 /** Stands in for a message whose bubble is on its way. Seeing it starts no countdown. */
 export function LoadingMessage(props: BubbleProps) {
   const { message } = props;
-  const isPicture = hasTrait(message.type, "inGallery") && !isReceivedViewOnce(message);
+  if (!hasTrait(message.type, "inGallery")) return <CardOnItsWay {...props} />;
+  const isPicture = !isReceivedViewOnce(message);
   // As large as the bubble will be, which has the time in the picture, or beside a caption.
   const isBare = isPicture && captionOf(message, true) === "";
   return (

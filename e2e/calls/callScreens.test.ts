@@ -233,7 +233,8 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await ben.tap("Decline");
   await callGone(ben);
   await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Voice" }).click();
-  await ada.tap("Record");
+  // The second of a double tap lands where "Stop" has just appeared.
+  await ada.page.getByRole("button", { name: "Record" }).dblclick();
   // Less than a second is no recording.
   await ada.page
     .getByTestId("recordTimer")

@@ -32,7 +32,13 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   await expect.poll(() => rowOf(cleo.userNumber).getAttribute("aria-pressed")).toBe("true");
   await expect.poll(() => rowOf(bensNumber).getAttribute("aria-pressed")).toBe("false");
   await rowOf(bensNumber).click();
-  await expect.poll(() => picker.getByRole("button", { name: "Remove Sam" }).count()).toBe(2);
+  const chosen = picker.getByRole("button", { name: "Remove Sam" });
+  await expect.poll(() => chosen.count()).toBe(2);
+  // The next one comes where the first was, and isn't meant.
+  await chosen.first().dblclick();
+  await expect.poll(() => chosen.count()).toBe(1);
+  await rowOf(cleo.userNumber).click();
+  await expect.poll(() => chosen.count()).toBe(2);
   await ada.tap("Send separately");
   await picker.waitFor({ state: "detached" });
 

@@ -233,6 +233,33 @@ test("photos that are being prepared outlast a lock with their words", async () 
   await messageRow(ben, "The bay, as promised").waitFor();
 });
 
+test("a double tap takes one photo away, and leaves view once on", async () => {
+  const { ada } = await openFriends();
+  const { page } = ada;
+  await openChat(ada, "Ben");
+  await attach(ada, "Photos", [PHOTO, PHOTO, PHOTO]);
+  await page.getByRole("button", { name: "Photo 3 of 3" }).waitFor();
+  await page.getByRole("button", { name: "Remove photo" }).dblclick();
+  await page.getByRole("button", { name: "Photo 2 of 2" }).waitFor();
+
+  const badge = page.getByRole("button", { name: "View once", exact: true });
+  const isOn = () => expect.poll(() => badge.getAttribute("aria-pressed"));
+  // The first time explains it.
+  await ada.tap("Disappearing message");
+  await page.getByRole("menuitemradio", { name: "View once" }).click();
+  await ada.tap("Done");
+  await ada.tap("Disappearing message");
+  await page.getByRole("menuitemradio", { name: "Off" }).click();
+  await isOn().toBe("false");
+  await badge.dblclick();
+  await isOn().toBe("true");
+  const notice = page.getByText("Set to view once");
+  expect(await notice.count()).toBe(1);
+  await page.getByRole("switch", { name: "Let Ben save this" }).click();
+  await isOn().toBe("false");
+  expect(await notice.count()).toBe(0);
+});
+
 test("the words under photos that a killed app had ready are in the chat's field", async () => {
   const { ada } = await openFriends();
   await openChat(ada, "Ben");

@@ -12,7 +12,7 @@ import { type Place, PlaceContext, useStanding } from "@/ui/shell/views/placeCon
 import { CallScreen } from "./call/CallScreen";
 import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
 import { CallNotAnswered } from "./followUp/CallNotAnswered";
-import { useFocusInCall } from "./useFocusInCall";
+import { useCallStage } from "./useCallStage";
 
 /** True once the end of the call has been shown long enough. */
 function useHasLingered(call: Call): boolean {
@@ -56,7 +56,7 @@ export function CallLayer({ call }: { call: Call }) {
     if (isOpen) dismissKeyboard();
   }, [isOpen]);
 
-  useFocusInCall(call.phase);
+  useCallStage(call.phase);
 
   // These sheets would wait under the call, and be in the way after it. One in which somebody has chosen goes on then.
   useEffect(() => {

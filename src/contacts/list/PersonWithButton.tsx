@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { formatNumber } from "@/wire/numbers";
 import styles from "./person.module.css";
 
@@ -12,10 +13,11 @@ interface PersonWithButtonProps extends ComponentProps<typeof AppButton> {
   };
   /** Empty when only the number is known. */
   name: string;
+  onClick(): unknown;
 }
 
 /** Somebody on a list, and the button that takes them off it. */
-export function PersonWithButton({ user, name, ...button }: PersonWithButtonProps) {
+export function PersonWithButton({ user, name, onClick, ...button }: PersonWithButtonProps) {
   const isNumberShown = !name || user.hideQuon !== false;
   return (
     <div className={styles.person}>
@@ -24,7 +26,7 @@ export function PersonWithButton({ user, name, ...button }: PersonWithButtonProp
         {name && <p className={styles.name}>{name}</p>}
         {isNumberShown && <p className={styles.number}>{formatNumber(user.userNumber)}</p>}
       </div>
-      <AppButton variant="soft" compact {...button} />
+      <AppButton variant="soft" compact onClick={unlessSecondTap(onClick)} {...button} />
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { translateText } from "@/core/texts";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { catchSecondTap } from "@/ui/kit/layers/secondTap";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./picker.module.css";
 
@@ -17,6 +18,7 @@ export function useChosenPeople() {
   return { people, numbers, toggle, clear: () => setPeople([]) };
 }
 
+/** Once it has gone, the next chip is in its place, or somebody on the list. */
 function Chip({ user, onRemove }: { user: FriendProfile; onRemove(): void }) {
   const name = user.userName || user.userAlias;
   return (
@@ -24,7 +26,10 @@ function Chip({ user, onRemove }: { user: FriendProfile; onRemove(): void }) {
       type="button"
       className={styles.chip}
       aria-label={translateText("REMOVE_NAMED", name)}
-      onClick={onRemove}
+      onClick={() => {
+        onRemove();
+        catchSecondTap();
+      }}
     >
       <FirstCharComponent user={user} size={45} />
       <Icon name="close-circle" size={20} className={styles.cross} />

@@ -1,3 +1,4 @@
+import type { MouseEvent } from "react";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { ListRow } from "@/ui/kit/rows/ListRow";
@@ -9,7 +10,7 @@ interface ContactChoiceProps {
   subtitle?: string | undefined;
   /** The contact can't be chosen, so there is no mark either. */
   disabled?: boolean;
-  onClick(): void;
+  onClick(event: MouseEvent): void;
   "data-testid"?: string;
 }
 

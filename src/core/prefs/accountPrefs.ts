@@ -129,7 +129,7 @@ export const accountPrefs = {
   draft: ofChat("draft_{chat}_{account}", plain(unsent)),
   /** What was written so far in an edit, beside the draft that lies under it. */
   edit: ofChat("edit_{chat}_{account}", plain(record)),
-  /** What was written so far under photos or a video in their preview. */
+  /** What was written so far under photos or a video in their preview, or a text whose message is being stored. */
   caption: ofChat("caption_{chat}_{account}", plain(unsent)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(unsent)),
   /**

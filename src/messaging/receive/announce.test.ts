@@ -76,6 +76,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
     ["the chat under the call's window", text, underCall, ["banner in the call"]],
     ["a reaction in the chat under the call's window", heart, underCall, ["banner in the call"]],
+    ["the same, with sounds only", text, { ...underCall, wantsSoundOnly: true }, []],
     ["a hidden app in a call", text, away, ["New message"]],
     ["a hidden app in a call, locked", text, { ...away, showedPinModal: true }, ["New message"]],
     ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],

@@ -23,6 +23,8 @@ export interface Written {
   metaData?: MessageMetaData;
   /** Seconds that the message lives once it has been seen; 0 keeps it. */
   disappearsAfter?: number;
+  /** Is told the message's `created` right before that is stored. */
+  onStoring?: ((created: string) => void) | undefined;
 }
 
 /** Goes to a person, or to a group that is here already. */
@@ -95,8 +97,10 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
   const account = requireCurrentUser();
   const chatId = groupId ?? createChatID(account, to);
   const route = { account, chatId };
-  const store = (message: MessageRecord) =>
-    to === account ? storeNote(message) : dbService.addMessage(message, { account });
+  function store(message: MessageRecord) {
+    written.onStoring?.(message.created);
+    return to === account ? storeNote(message) : dbService.addMessage(message, { account });
+  }
   let message = recordOf(written, route);
 
   await inTurn(chatId, async () => {

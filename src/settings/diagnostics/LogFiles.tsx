@@ -14,6 +14,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { titleOf } from "./deviceLogNames";
@@ -78,7 +79,7 @@ export function LogFiles() {
                     name="Delete-01"
                     label={translateText("DELETE")}
                     className={styles.bad}
-                    onClick={() => run(deleteLogFile(file).then(list))}
+                    onClick={unlessSecondTap(() => run(deleteLogFile(file).then(list)))}
                   />
                   <TextButton onClick={() => run(upload(file))}>Upload</TextButton>
                   <IconButton name="eye" label={titleOf(file)} onClick={() => run(view(file))} />

@@ -9,7 +9,6 @@ import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { partnerInChat } from "@/wire/chatId";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -34,7 +33,7 @@ function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlo
       user={friend ?? { userNumber, userName: "" }}
       name={name}
       aria-label={translateText("UNLOCK_NAMED", name || userNumber)}
-      onClick={unlessSecondTap(unlock)}
+      onClick={unlock}
     >
       {translateText("UNLOCK")}
     </PersonWithButton>

@@ -8,6 +8,7 @@ import { SearchBarComponent } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { VirtualList } from "@/ui/kit/rows/VirtualList";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { formatNumber } from "@/wire/numbers";
@@ -73,7 +74,8 @@ export function ContactSelector(props: ContactSelectorProps) {
             user={user}
             subtitle={user.hideQuon ? formatNumber(user.userNumber) : undefined}
             isSelected={isChosen(user)}
-            onClick={() => setChosen(toggled(chosen, user.userNumber))}
+            // The row moves among the others, and the next one comes to its place.
+            onClick={unlessSecondTap(() => setChosen(toggled(chosen, user.userNumber)))}
           />
         )}
         empty={

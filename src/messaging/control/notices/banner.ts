@@ -37,19 +37,19 @@ export function playSoundFor(type: string): void {
 
 /**
  * Resolves when the banner has gone. During a call, the call's screen shows the message instead. Who
- * wants no banners hears the sound alone.
+ * wants no banners hears the sound alone, and nothing during a call.
  */
 export async function showInAppNotification(
   message: MessageDraft,
   sender: BannerSender,
 ): Promise<{ pressed: boolean }> {
   if (!mayShowChats()) return { pressed: false };
-  if (isInCall()) {
-    emitLocalEvent(EListners.inCallMessageNotification, { message, friend: sender });
-    return { pressed: false };
-  }
   if (corvelService.get().messageNotificationAlertType === "sound_only") {
     playSoundFor(message.type);
+    return { pressed: false };
+  }
+  if (isInCall()) {
+    emitLocalEvent(EListners.inCallMessageNotification, { message, friend: sender });
     return { pressed: false };
   }
   const isSameAccount = watchAccount();

@@ -22,7 +22,8 @@ function open(chatId = CHAT) {
     },
     edit: (message: MessageRecord | null) => composer.setEditing(message),
   };
-  const composer = createComposer({ ...owner, chatId, me: ME });
+  const send = (text: string) => owner.send(text);
+  const composer = createComposer({ ...owner, send, chatId, me: ME });
   return {
     ...composer,
     owner,
@@ -71,6 +72,14 @@ describe("drafts", () => {
 test.each([
   ["come back if the app was closed before a message had them", async () => {}, "The bay"],
   ["don't once it has", () => store(own(0, { content: "The bay" })), ""],
+  [
+    "nor once that has gone again",
+    async () => {
+      await store(own(0, { content: "The bay" }));
+      await dbService.deleteMessagebyCreated(own(0));
+    },
+    "",
+  ],
 ])("words under photos %s", async (_, send, shown) => {
   const kept = prefs.caption.of(CHAT, ME);
   kept.set({ value: "The bay", edits: own(0).created });

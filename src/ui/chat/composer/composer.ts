@@ -1,8 +1,10 @@
 import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
+import { dbService } from "@/db";
 import { readLiving } from "@/messaging/files/erasure";
 import { mayBeEdited } from "@/services/menus/contextMenu";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { isPreviewed } from "../preview/keptCaption";
 import { keepIfSame } from "../session/keepIfSame";
@@ -17,6 +19,7 @@ import {
 } from "./composition";
 import { createDraftKeeper } from "./draftKeeper";
 import { editableText, withNamedMentions } from "./editableText";
+import { isSending, keepSentText } from "./sentTexts";
 
 export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
   chatId: string;
@@ -91,25 +94,30 @@ export function createComposer(owner: ComposerOwner) {
   async function sendDraft(): Promise<void> {
     const sent = draft;
     if (!hasText(sent)) return;
+    const kept = keepSentText(owner.chatId, owner.me, sent);
     setDraft(NOTHING_WRITTEN);
     let isStored = false;
     try {
-      isStored = await owner.send(outgoingText(sent));
+      isStored = await owner.send(outgoingText(sent), EMsgTypes.text, kept.noteMessage);
     } finally {
       if (!isStored) setDraft(withUnsent(draft, sent));
       drafts.save();
+      kept.letGo();
     }
   }
 
   let isCaptionRead = false;
 
-  /** The words under photos that were never sent, since the app was closed, come back here. */
+  /** A text, or the words under photos, comes back here if the app was closed before a message had it. */
   async function takeCaption(): Promise<void> {
     const { edits: created, ...left } = captions.read();
-    if (isCaptionRead || isPreviewed(owner.chatId) || !hasText(left)) return;
+    const isInUse = isPreviewed(owner.chatId) || isSending(owner.chatId);
+    if (isCaptionRead || isInUse || !hasText(left)) return;
     isCaptionRead = true;
     const key = { conversationId: owner.chatId, user: owner.me };
-    const isSent = created && (await readLiving({ ...key, created }, owner.me));
+    // The message may have gone again since, and mustn't leave its words behind.
+    const isSent =
+      created && (await dbService.isMessageKnown({ ...key, created, time: created }, owner.me));
     if (!isSent) {
       setDraft(withUnsent(draft, left));
       drafts.save();

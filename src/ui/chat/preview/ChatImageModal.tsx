@@ -5,6 +5,7 @@ import { processing } from "@/services/pickers/choose";
 import { cropImageonEdit, type Photo, readPhotos } from "@/services/pickers/photos";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Pager } from "@/ui/kit/frame/Pager";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { useFilled } from "@/ui/shell/modals/filled";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
@@ -83,7 +84,11 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
             label={translateText("CROP_PHOTO")}
             onClick={() => void crop(active.photo)}
           />
-          <IconButton name="Delete-01" label={translateText("REMOVE_PHOTO")} onClick={remove} />
+          <IconButton
+            name="Delete-01"
+            label={translateText("REMOVE_PHOTO")}
+            onClick={unlessSecondTap(remove)}
+          />
         </>
       }
       strip={

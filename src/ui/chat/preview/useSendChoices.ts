@@ -71,6 +71,8 @@ export function useSendChoices({ to, bubbleDuration, allowDownload, medium }: Op
       }
       announceViewOnce();
     }
+    // It may still say that view once is on.
+    if (choices.viewOnce && !next.viewOnce) setNotice(undefined);
     // Only the switch itself is remembered, not what view once does to it.
     if (pressed.on === "download" && offer.downloadChoiceOf) {
       const chosen = chooseAllowDownload(pressed.isAllowed, offer.downloadChoiceOf);

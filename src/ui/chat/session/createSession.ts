@@ -24,7 +24,7 @@ export function createChatSession<State extends ChatState>(
     ...paging,
     reload: () => reloadChat(session, renew),
 
-    send: (text, type) => send(session, text, type),
+    send: (...written) => send(session, ...written),
     submitEdit: (text) => submitEdit(session, text),
     resend: (message) => resend(session, message),
     sendPendingContact: () => sendPendingContact(session),

@@ -19,7 +19,7 @@ import { secondsOf } from "../message/voiceTimes";
 import { contactCardOf, takeWaitingCard } from "./card";
 import { isInGroup, peerName } from "./peer";
 import { isLockedForMe } from "./state";
-import type { Attached, ChatSession } from "./types";
+import type { Attached, ChatSession, Written } from "./types";
 import { refusalInChat } from "./voiceRefusal";
 
 export function mayWrite(
@@ -85,14 +85,17 @@ export async function send(
   session: ChatSession,
   written: string,
   type: EMsgTypes = EMsgTypes.text,
+  onStoring?: Written["onStoring"],
 ): Promise<boolean> {
   if (!trim(written)) return false;
   const state = session.get();
   const disappearsAfter = hasTrait(type, "card") && !isInGroup(state) ? 0 : state.bubbleDuration;
   return sendWithReply(
     session,
-    (metaData) =>
-      session.kind.send(session, { text: safeTrim(written), type, metaData, disappearsAfter }),
+    (metaData) => {
+      const text = safeTrim(written);
+      return session.kind.send(session, { text, type, metaData, disappearsAfter, onStoring });
+    },
     () => translateText("MESSAGE_NOT_STORED"),
   );
 }

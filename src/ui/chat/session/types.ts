@@ -12,6 +12,9 @@ export type ChatStore<State extends ChatState = ChatState> = RecordStore<State>;
 /** What stands at the foot of the chat. For `closed` the kind's screen says why. */
 export type FooterFace = "composer" | "contactCard" | "selection" | "closed";
 
+/** Is told the `created` of a message right before that is stored. */
+type OnStoring = (created: string) => void;
+
 /** A text or a card, as the session has put it together. */
 export interface Written {
   text: string;
@@ -19,6 +22,7 @@ export interface Written {
   metaData: MessageMetaData;
   /** Seconds; 0 keeps it. */
   disappearsAfter: number;
+  onStoring?: OnStoring | undefined;
 }
 
 /** A picture, a recording or a document, with what was chosen for it. */
@@ -89,7 +93,7 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
    * Sends a text, or a card as its JSON text, with the pending reply and the chat's timer. False
    * when nothing was stored: the person has been told why, and the composer keeps the text.
    */
-  send(text: string, type?: EMsgTypes): Promise<boolean>;
+  send(text: string, type?: EMsgTypes, onStoring?: OnStoring): Promise<boolean>;
   /** Saves and sends the new text of the message being edited, and ends the editing. */
   submitEdit(text: string): Promise<boolean>;
   /** Sends a failed message again, under a new time. Resolves when the attempt is over. */

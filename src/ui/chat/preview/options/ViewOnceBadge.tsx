@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames, px } from "@/ui/kit/classNames";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import type { Choosing } from "../useSendChoices";
 import { markViewOnceHintShown, shouldShowViewOnceHint } from "./firstUse";
@@ -75,7 +76,7 @@ export function ViewOnceBadge({ choosing: { offer, choices, press } }: { choosin
         label={translateText("VIEW_ONCE")}
         aria-pressed={choices.viewOnce}
         className={classNames(choices.viewOnce && styles.on, anchor && styles.spotlight)}
-        onClick={onViewOnceBadgePress}
+        onClick={unlessSecondTap(onViewOnceBadgePress)}
       />
       {anchor && <ViewOnceHint anchor={anchor} onDismiss={dismissViewOnceHint} />}
     </>

@@ -7,6 +7,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { catchSecondTap } from "@/ui/kit/layers/secondTap";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { useFilled } from "@/ui/shell/modals/filled";
 import styles from "../share.module.css";
@@ -20,6 +21,7 @@ const MOST_TARGETS = 5;
 
 type Props = PropsOfModal<"ShareMediaModal">;
 
+/** Once it has gone, the next chip is in its place, or a chat on the list. */
 function Chip({ target, onRemove }: { target: Target; onRemove(): void }) {
   const name = nameOfTarget(target);
   return (
@@ -27,7 +29,10 @@ function Chip({ target, onRemove }: { target: Target; onRemove(): void }) {
       type="button"
       className={styles.chip}
       aria-label={translateText("REMOVE_NAMED", name)}
-      onClick={onRemove}
+      onClick={() => {
+        onRemove();
+        catchSecondTap();
+      }}
     >
       <TargetAvatar target={target} size={24} />
       <span className="one-line">{name}</span>

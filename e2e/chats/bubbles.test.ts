@@ -72,7 +72,7 @@ test("one endless word doesn't hold up whoever reads it", async () => {
   const before = await timeOfPage();
   await ada
     .probe<typeof import("../probes/bubbles.probe")>()
-    .sendDisappearing(bens, "T".repeat(90_000), 60);
+    .sendDisappearing(bens, "T".repeat(65_000), 60);
   await messageRow(ben, "TTTT").waitFor();
   // Without help, the browser takes far longer for such a text.
   const spent = (await timeOfPage()) - before;

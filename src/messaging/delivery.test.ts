@@ -242,7 +242,7 @@ test("a later page of what waited doesn't overtake one that couldn't be stored",
   const { created } = await say(ada, ben, "Monday");
   // Too large to share a page with each other.
   for (const content of ["Tuesday", "Friday"]) {
-    const sealed = { created, content, padding: "x".repeat(110_000) };
+    const sealed = { created, content, padding: "x".repeat(60_000) };
     await sendByHand(ada, ben, { type: EMsgTypes.editMessage, sealed });
   }
 

@@ -173,11 +173,12 @@ test("a new PIN whose answer was lost is right where the open app asks for it", 
 
 test("a new PIN that the server never got is no wrong guess at the lock, and opens nothing", async () => {
   const ada = await openAda();
-  const mend = dropRequests("POST users/changepin");
+  vi.spyOn(ada.apiService, "changepin").mockImplementation(async () => {
+    // Otherwise the phone's question about the change could be answered ahead of the entry.
+    ada.transport.disconnectSocket();
+    throw new ada.ApiError("network", "The request was lost");
+  });
   await ada.savePin(NEW_PIN).catch(() => {});
-  // Otherwise the phone's question about the change would be answered first.
-  ada.transport.disconnectSocket();
-  mend();
   expect(await enter(ada, NEW_PIN)).toBe(false);
   await eventually(() => ada.alerts().at(-1)).toMatch(/wasn’t changed/);
   expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeFalsy();

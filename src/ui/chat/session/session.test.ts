@@ -412,6 +412,7 @@ describe("strangers", () => {
       const chatId = chatOf(ada, ben);
       conversations.open(ada.userNumber, ben.userNumber);
       const isSpam = () => conversations.member(chatId, ben.userNumber)?.isSpam;
+      conversations.updateMember(chatId, ada.userNumber, { firstMessages: ["1"] });
       conversations.updateMember(chatId, ben.userNumber, { isSpam: true, isDeleted: true });
       if (isBlocked) await ben.apiService.blockFriend({ friendNumber: ada.userNumber });
       await storeFriend(ben, ada);

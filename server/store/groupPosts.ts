@@ -153,13 +153,13 @@ export function groupPostStore(db: Database) {
         ...[groupId, sender, created],
       ),
 
-    /** Undefined once the post was taken back, or everybody has it. */
-    bodyOf: (groupId: string, sender: string, created: string) =>
+    /** Undefined once the post waits for the device no more. */
+    bodyOf: ({ account, udid }: DeviceRef, groupId: string, sender: string, created: string) =>
       db.get(
         waitingRow.pick({ body: true }),
-        `SELECT body FROM groupPosts
-         WHERE groupId = ? AND sender = ? AND created = ? AND body <> ''`,
-        ...[groupId, sender, created],
+        `SELECT body FROM groupPosts JOIN groupCopies ON id = post
+         WHERE ${IS_IN_BOX} AND groupId = ? AND sender = ? AND created = ?`,
+        ...[account, udid, groupId, sender, created],
       )?.body,
 
     /** Gives the post's id. One that has the same name is replaced, and keeps its place. */

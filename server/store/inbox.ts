@@ -257,13 +257,23 @@ export function inboxStore(db: Database) {
         ...[account, udid, chatId, JSON.stringify(kinds), after, namesOf(named)],
       ),
 
-    /** To be called when all that waits has been sent to the device, or all of these chats that lies behind that position. */
-    markHandedOver({ account, udid }: DeviceRef, since = 0, chatIds?: readonly string[]): void {
+    /** To be called when all that waits has been sent to the device. */
+    markHandedOver({ account, udid }: DeviceRef): void {
       db.run(
         `UPDATE inbox INDEXED BY inboxInOrder SET isHandedOver = 1
-         WHERE ${IS_OF} AND position > ?3 AND NOT isHandedOver
-         AND (?4 IS NULL OR conversationId IN (SELECT value FROM json_each(?4)))`,
-        ...[account, udid, since, chatIds ? JSON.stringify(chatIds) : null],
+         WHERE ${IS_OF} AND NOT isHandedOver`,
+        ...[account, udid],
+      );
+    },
+
+    /** The same for some of it. */
+    markSomeHandedOver({ account, udid }: DeviceRef, names: readonly ItemName[]): void {
+      db.run(
+        `UPDATE inbox SET isHandedOver = 1 WHERE position IN (
+           SELECT position FROM json_each(?) CROSS JOIN inbox ON ${IS_OF}
+           AND created = value ->> 'created' AND conversationId = value ->> 'conversationId'
+           AND sender = value ->> 'sender' AND kind = value ->> 'kind')`,
+        ...[JSON.stringify(names), account, udid],
       );
     },
 

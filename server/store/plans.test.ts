@@ -57,8 +57,9 @@ test.each<[string, (store: Store) => unknown]>([
     "reading a message that has waited for its turn",
     ({ inbox, groupPosts }) => {
       const name = { created: "1", conversationId: "chat", sender: ada, kind: "message text" };
-      inbox.bodyOf({ account: ada, udid: "a" }, name);
-      groupPosts.bodyOf("1700000000000", ada, "1");
+      const device = { account: ada, udid: "a" };
+      inbox.bodyOf(device, name);
+      groupPosts.bodyOf(device, "1700000000000", ada, "1");
     },
   ],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
@@ -112,7 +113,9 @@ test.each<[string, (store: Store) => unknown]>([
     ({ inbox, groupPosts }) => {
       const device = { account: ada, udid: "a" };
       inbox.placesOf(device, [1, 9]);
-      inbox.markHandedOver(device, 1, ["1"]);
+      inbox.markSomeHandedOver(device, [
+        { sender: ada, conversationId: "1", created: "1", kind: "message text" },
+      ]);
       groupPosts.placesOf(device, 1, 9);
       groupPosts.waitingAmong(device, [1]);
     },

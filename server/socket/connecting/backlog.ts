@@ -115,24 +115,15 @@ export function handOver(
   const steps = greetings(hub, connection, begin);
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
-  const since = hub.store.inbox.lastPosition();
 
   /** Not in groups, whose posts come last. */
   function letPass(): void {
     const { left } = connection;
     if (!left || line.unsent() > MOST_AHEAD) return;
-    const end = held.findIndex(({ followsAll }) => followsAll);
-    const passing = new Set(
-      held
-        .slice(0, end < 0 ? held.length : end)
-        .filter(({ chat }) => isOneToOne(chat) && !left.has(chat)),
-    );
+    const passing = new Set(held.filter(({ chat }) => isOneToOne(chat) && !left.has(chat)));
     if (passing.size === 0) return;
-    hub.store.inbox.markHandedOver(
-      connection,
-      since,
-      [...passing].map(({ chat }) => chat),
-    );
+    const items = [...passing].flatMap(({ item }) => item ?? []);
+    hub.store.inbox.markSomeHandedOver(connection, items);
     hub.turns.afterCommit(() => {
       for (const parcel of held.splice(0)) {
         if (!passing.has(parcel)) {

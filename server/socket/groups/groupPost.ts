@@ -144,13 +144,14 @@ const namesAwaited = ({ type, user }: GroupRecord, account: string) =>
 /** Makes the event once more of the stored post. One that changes the group isn't read again: later changes may wait for it. */
 function rereading(
   { store }: Hub,
+  { account, udid }: DeviceRef,
   { type, user, created }: GroupRecord,
   event: { groupId: string },
   more: object,
 ) {
   if (!hasTrait(type, "content")) return undefined;
   return () => {
-    const body = store.groupPosts.bodyOf(event.groupId, user, created);
+    const body = store.groupPosts.bodyOf({ account, udid }, event.groupId, user, created);
     return body && { ...event, message: { ...body, ...more } };
   };
 }
@@ -185,11 +186,12 @@ export function shareInGroup(
     const present = presentOf(hub, account, from);
     if (present.length === 0) continue;
     const payload = payloadFor(account);
-    const reread = rereading(hub, record, around, namesAwaited(record, account) ? forAuthor : {});
+    const more = namesAwaited(record, account) ? forAuthor : {};
     for (const [index, connection] of present.toReversed().entries()) {
       // Past that, the oldest are greeted anew, as if they had been slow.
       if (index >= most) connection.isBehind = true;
       const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
+      const reread = rereading(hub, connection, record, around, more);
       hub.post.sendInOrder(connection, from, said, group.id, { reread });
     }
   }

@@ -1,5 +1,6 @@
 /** What waits to leave on a line. Those from whom it comes take turns, so behind a flood nobody's words wait for long. */
 import type { Socket } from "socket.io";
+import type { ItemName } from "../../store/inbox";
 
 /** The share of all to whom the receiver has never written. */
 export const STRANGERS = "strangers";
@@ -16,6 +17,8 @@ export interface Parcel {
   bytes: number;
   /** It may take away what others have said, in whichever chat, and so leaves behind all that was there before it. */
   followsAll?: boolean;
+  /** Its name in the inbox, if it waits there too. */
+  item?: ItemName | undefined;
   /** No greeting brings it again. */
   isFleeting?: boolean;
   /** False when there is nothing left of it. */

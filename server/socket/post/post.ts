@@ -96,7 +96,7 @@ function chatAbout(payload: unknown, account: string): string {
   return isOneToOne(named) ? "" : named;
 }
 
-interface Delivery {
+interface Delivery extends Pick<Parcel, "item"> {
   isErasure?: boolean | undefined;
   /** Gives the payload once more out of the store, or nothing if it was taken back meanwhile. */
   reread?: (() => unknown) | undefined;
@@ -129,12 +129,12 @@ interface Live {
   payload: unknown;
   sizeLimit: SizeLimit;
   isErasure?: boolean | undefined;
-  rebuild: Rebuild;
+  /** For messages alone. A notice may share its name with one, and is deleted with it. */
+  rebuild?: Rebuild;
 }
 
 /** Made apart from the message itself, which mustn't stay in the memory for it. */
 const inEnvelope = (envelope: object) => (message: unknown) => ({ ...envelope, message });
-const payloadIn = (body: unknown) => recordFrom(body).payload;
 
 /** The ways in which something reaches a device. To be used within a turn. */
 export function createPost(
@@ -173,7 +173,7 @@ export function createPost(
     sender: Asker,
     [event, payload]: readonly [event: string, payload: unknown],
     groupId?: string,
-    { isErasure = false, reread }: Delivery = {},
+    { isErasure = false, item, reread }: Delivery = {},
   ): void {
     const { held, line, account } = connection;
     const isLive = takesLive(connection);
@@ -189,7 +189,7 @@ export function createPost(
     turns.afterCommit(() => {
       if (!isLive && connection.isBehind) return;
       const parcel: Parcel = {
-        ...{ chat, followsAll: isErasure && chat === "" },
+        ...{ chat, item, followsAll: isErasure && chat === "" },
         from: turnsOf(sender, account, groupId),
         ...contentOf(connection, [event, payload], reread),
       };
@@ -208,12 +208,10 @@ export function createPost(
    */
   const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
 
-  const rereading =
-    (device: DeviceRef, { sender, conversationId, created, kind }: ItemName, build: Rebuild) =>
-    () => {
-      const body = inbox.bodyOf(device, { sender, conversationId, created, kind });
-      return body && build(body);
-    };
+  const rereading = (device: DeviceRef, name: ItemName, build: Rebuild) => () => {
+    const body = inbox.bodyOf(device, name);
+    return body && build(body);
+  };
 
   /**
    * Sends the event to each of the audience's devices that is here, and keeps the item for all. Past the sender's limit
@@ -234,21 +232,23 @@ export function createPost(
     countReached(context, audience, Math.max(kilobytes, lookUp));
     countSent(context, audience.sender, audience.account, kilobytes);
     const copy = { isFromStranger: isFromStranger(audience), ...item };
+    const { sender, conversationId, created, kind } = item;
+    const name = { sender, conversationId, created, kind };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
       const isHandedOver = isLive && present.some(takesLive);
       inbox.put(device, copy, isHandedOver, text);
       countStored(context, audience.sender, kilobytes);
+      const reread = rebuild && rereading(device, name, rebuild);
       for (const connection of isLive ? present : []) {
-        const reread = rereading(device, item, rebuild);
-        const more = { isErasure, reread };
+        const more = { isErasure, item: name, reread };
         sendInOrder(connection, audience.sender, [event, payload], undefined, more);
       }
       return present.length > 0;
     });
     if (isFromStranger(audience)) {
-      const { sender, account } = audience;
-      inbox.noteNetwork(sender.account, account, networkOf(sender.address));
+      const { account, address } = audience.sender;
+      inbox.noteNetwork(account, audience.account, networkOf(address));
     }
     return presences.includes(true) ? "sent" : "kept";
   }
@@ -285,7 +285,6 @@ export function createPost(
     }
     distribute(audience, addressees, item, {
       sizeLimit: isOwn ? "ownNoticeKb" : "noticeKb",
-      rebuild: payloadIn,
       ...notice,
     });
   }

@@ -8,6 +8,7 @@ import {
   eventsOf,
   eventually,
   heardBy,
+  link,
   OK,
   open,
   server,
@@ -146,6 +147,33 @@ test("behind a flood nobody else waits, with what he wrote before or writes mean
   readAll();
   await eventually(liveIds).toEqual([live.id, early.id, "31"]);
   expect(createdsIn(receiver)).toEqual([early.id, ...CREATEDS]);
+});
+
+test("whatever passes a backlog can be deleted by its name, and doesn't come again", async () => {
+  const friend = await connect(ada);
+  const { socket: flooder, toBobFromEve } = await openEve();
+  await writeAMegabyte(flooder, toBobFromEve);
+  const [early, laptop] = [toBob(nextTime()), await connect(link(bob))];
+  await friend.ask("chatConfig", early);
+
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await eventually(() => createdsIn(receiver)).toEqual([early.id]);
+  await laptop.ask("convoConfig", { type: "mute", chatId, muteFor: 60 });
+  // Sealed anew, since its phone has had no answer.
+  await friend.ask("chatConfig", toBob(early.id, { content: "sealed anew" }));
+  readOn();
+  const readAll = receiver.lag();
+  const named = () => receiver.payloadsOf("UPDATE_USER_SETTING").map(recordFrom);
+  await eventually(named).toMatchObject([{ type: "mute", chatId }]);
+  await eventually(() => receiver.payloadsOf("chatConfig")).toHaveLength(1);
+  expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
+  const [{ created, conversationId } = {}] = named();
+  await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(String(created), String(conversationId)));
+  await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(early.id));
+  const left = server.store.inbox.waitingFor({ account: bob.number, udid: bob.udid });
+  expect(left.map((it) => it.created)).toEqual(CREATEDS);
+  readAll();
 });
 
 test("nor in a group behind a flood in another, of which nothing more comes once it is erased", async () => {

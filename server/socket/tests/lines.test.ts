@@ -7,6 +7,7 @@ import {
   befriend,
   bob,
   connect,
+  deletion,
   eventsOf,
   eventually,
   heardBy,
@@ -28,6 +29,7 @@ import {
   rawEnvelope,
 } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { overfull } from "../../http/unsent";
@@ -250,7 +252,7 @@ describe("behind a flood on a slow line", () => {
       expect(await flooder.ask("chatConfig", text)).toMatchObject(OK);
     }
     expect(await flooder.ask("GROUP_CONFIG", inGroup("4", content))).toMatchObject(OK);
-    return { phone, laptop, friend, readOn };
+    return { phone, laptop, friend, eve, readOn };
   }
 
   test("a friend's words come next, and those of a chat in their order", async () => {
@@ -307,6 +309,30 @@ describe("behind a flood on a slow line", () => {
     readOn();
     await eventually(() => eventsOf(phone)).toContain("UPDATE_USER_SETTING");
     expect(createdsOn(phone)).toEqual(["1", "6", "4"]);
+  });
+
+  test("nor does what others wrote in a group that he has deleted elsewhere", async () => {
+    const { phone, laptop, eve, readOn } = await flooded();
+    await laptop.ask("REMOVE_USER_FROM_GROUP_USER", { groupId: GROUP });
+    const device = { account: bob.number, udid: bob.udid };
+    const isWaiting = () => server.store.groupPosts.has(device, GROUP, eve.number, "4");
+    await eventually(isWaiting).toBe(false);
+    readOn();
+    const types = () => phone.payloadsOf("GROUP_CONFIG").map((it) => recordFrom(it).type);
+    await eventually(types).toContain("DELETE_GROUP");
+    expect(createdsOn(phone)).not.toContain("4");
+  });
+
+  test("a notice comes, though the phone is done with a message of the same name", async () => {
+    const { phone, eve, readOn } = await flooded();
+    const info = { type: "FRIEND_UPDATED", to: bob.number, data: { created: "1" } };
+    await (await connect(eve)).ask("UPDATE_USER_REAL_TIMEINFO", info);
+    const chat = createChatID(eve.number, bob.number);
+    const device = { account: bob.number, udid: bob.udid };
+    phone.tell("DELETE_MULTIPLE_MESSAGES", deletion("1", chat));
+    await eventually(() => server.store.inbox.has(device, "1", chat)).toBe(false);
+    readOn();
+    await eventually(() => eventsOf(phone)).toContain("UPDATE_USER_REAL_TIMEINFO");
   });
 
   test("what he changes in a group is answered behind what others had changed there", async () => {

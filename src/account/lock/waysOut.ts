@@ -1,4 +1,6 @@
 /** What leads away from a pad. It loads with the first tap, or behind the lock. */
+import { apiService } from "@/api";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
@@ -7,7 +9,6 @@ import { entriesJudged } from "@/services/lock/entries";
 import { beginSignOut } from "@/services/session/signingOut";
 import { type SignOutOptions, signoutProcess } from "@/services/session/signOut";
 import { askToSignOut } from "../dialogs/askToSignOut";
-import { openAccount } from "../switch/openAccount";
 
 export { switchBackToPreviousAccount } from "../switch/switchBack";
 
@@ -26,21 +27,22 @@ export async function signOutOfLock(onSure: () => void): Promise<void> {
   await signOutBehind();
 }
 
-/**
- * For who has forgotten a secret. The sign-in has every way to a new one, and this opens nothing. It goes on with the
- * account, since its owner may not know his Quon by heart.
- */
-export async function recoverAtSignIn(account: string, showLastUser = false): Promise<void> {
-  await withMainSpinner(() => signOutBehind({ account, showLastUser }));
-  // With the stored password a quick login would lead back to this lock.
-  openAccount({ userNumber: account });
-}
+/** For who has forgotten a secret. The sign-in has every way to a new one, and this opens nothing. */
+export const recoverAtSignIn = (account: string, showLastUser = false): Promise<void> =>
+  withMainSpinner(() => signOutBehind({ account, showLastUser, isForRecovery: true }));
 
 /** An email wins only a new password, and the sign-in alone makes a new PIN of that. */
 export async function recoverByEmail(): Promise<void> {
   const account = currentUserNumber();
   const button = translateText("FORGOT_PIN");
-  if (await askToSignOut("EMAIL_HELPS_AT_LOGIN", button)) await recoverAtSignIn(account);
+  if (!(await askToSignOut("EMAIL_HELPS_AT_LOGIN", button))) return;
+  try {
+    // The sign-in doesn't open without a line, and the start page names nobody.
+    await withMainSpinner(apiService.checkHeartBeat);
+  } catch (error) {
+    return alertFailure("Looking for the server", error);
+  }
+  await recoverAtSignIn(account);
 }
 
 export async function signOutOfSignIn(): Promise<void> {

@@ -102,6 +102,26 @@ test.each<[string, (phone: SignInPhone) => Promise<void>]>([
   expect(await ada.dbService.getLastLoggedOutAccount()).toBeNull();
 });
 
+test.each<[string, (phone: SignInPhone) => void, string?]>([
+  ["stays where he is without a line", (phone) => phone.line.cut()],
+  ["goes on with the account, and sees no other page first", () => {}, "initSelectionPage"],
+  [
+    "hears that a full phone hasn't kept the log-out, which the sign-in's new page would undo",
+    (phone) => phone.device.setDiskFull(true),
+    "intializing",
+  ],
+  [
+    "finds nothing of it on a linked device",
+    (phone) => phone.prefs.IS_LINKED_DEVICE.of(phone.userNumber).set(true),
+    "intializing",
+  ],
+])("whoever logs out at the lock for a new PIN by email %s", async (_, arrange, routeName) => {
+  const { ada } = await adaSignedIn();
+  arrange(ada);
+  await logOut(ada, ada.recoverByEmail);
+  expect(ada.moves).toMatchObject(routeName ? [{ routeName }] : []);
+});
+
 test.each([
   { who: "its typist", isLeft: false },
   { who: "whoever finds the phone", isLeft: true },

@@ -40,6 +40,8 @@ interface Manner {
   skipServerLogout?: boolean;
   /** The start page offers the account again. */
   showLastUser?: boolean;
+  /** Its owner has forgotten a secret, and goes on at the account's sign-in. He may not know his Quon by heart. */
+  isForRecovery?: boolean;
   /**
    * Whoever has another account here goes on with that, and may not know his own Quon by heart. Neither a lock that
    * nobody has opened nor a decoy tells who else is here.
@@ -93,8 +95,12 @@ async function showSignedOutScreens(
   isOffered: boolean,
 ): Promise<void> {
   closeWhatIsOpen();
-  if (isOffered) {
-    await apiService.setAPIInstance();
+  if (options.isForRecovery || isOffered) await apiService.setAPIInstance();
+  if (options.isForRecovery) {
+    // With the stored password a quick login would lead back to the lock.
+    const params = { isFromSettings: true, user: { userNumber: account } };
+    navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
+  } else if (isOffered) {
     navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
   } else {
     const offersAccount = options.showLastUser && !options.isDeviceChange;
@@ -146,7 +152,7 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
   // A silent sign-out only makes way for another account.
   const isUnlinked = given.isUnlinked || (isLinked && !given.staysLinked && !given.isSilent);
   const keepsNothing = isUnlinked || isOrdered;
-  const options = keepsNothing ? { ...given, showLastUser: false } : given;
+  const options = keepsNothing ? { ...given, showLastUser: false, isForRecovery: false } : given;
   const { isDeviceChange = false } = options;
   const isDeleteData = keepsNothing || given.isDeleteData === true;
   const takesOthers = !isLinked && (given.takesOthers ?? takesLinkedAlong());
@@ -229,7 +235,11 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
   const isErased = await eraseWhatGoes(account, parting);
   // What was erased has made room.
   const isStored = !ended || ended.isStored || currentUserNumber() !== "" || (await storeSignOut());
-  if (ended && !parting.isSilent) await showSignedOutScreens(account, parting, ended.isOffered);
+  // The sign-in begins on a new page: that would find the account still here, and take along what is said below.
+  const isForRecovery = parting.isForRecovery && isStored;
+  if (ended && !parting.isSilent) {
+    await showSignedOutScreens(account, { ...parting, isForRecovery }, ended.isOffered);
+  }
   // Another account may be open by the time that somebody reads it.
   const whose = { title: maskedNumber(account) };
   if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"), whose);

@@ -87,8 +87,16 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   expect(await isAnsweredUnseen).toBe(false);
   await ben.sees("Incoming voice call");
   await callScreen(ada, "ringing");
-  await ben.tap("Accept");
+  // The call may go on under a finger that means its button.
+  const mute = ada.page.getByRole("button", { name: "Mute", exact: true });
+  await mute.hover();
+  const answering = ben.tap("Accept");
+  await ada.page.mouse.down();
+  await ada.page.locator('[data-phase]:not([data-phase="ringing"])').waitFor();
+  await ada.page.mouse.up();
+  await answering;
   for (const phone of [ada, ben]) await callScreen(phone, "connected");
+  expect(await mute.getAttribute("aria-pressed")).toBe("true");
   // The status is there before the call ends, or a screen reader wouldn't be told of the end.
   const status = ada.page.getByTestId("callStatus").getByRole("status");
   await status.waitFor({ state: "attached" });

@@ -9,7 +9,7 @@ import { ECALLSTATES } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { CallButton } from "../call/CallButton";
 import stage from "../call/stage.module.css";
-import { useCallStage } from "../useCallStage";
+import { useTappedStage } from "../useCallStage";
 import { CalledPerson } from "./CalledPerson";
 import styles from "./followUp.module.css";
 import { callBack, leaveText, leaveVideo, leaveVoice, mayLeaveVoice } from "./leave";
@@ -29,7 +29,7 @@ export function CallNotAnswered(props: CallNotAnsweredProps) {
   const { otherUser, isAudio = true, notAnsweredText, onClose } = props;
   const friend = friendProfileFrom({ ...otherUser });
   const [isRecording, setRecording] = useState(false);
-  useCallStage(isRecording ? "recording" : "choosing");
+  useTappedStage(isRecording ? "recording" : "choosing");
 
   const thenClose = (step: () => void) => () => {
     onClose(true);

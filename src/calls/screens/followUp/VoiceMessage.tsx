@@ -11,7 +11,7 @@ import { Logo } from "@/ui/kit/marks/Brand";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { CallButton } from "../call/CallButton";
 import stage from "../call/stage.module.css";
-import { useCallStage } from "../useCallStage";
+import { useTappedStage } from "../useCallStage";
 import { CalledPerson } from "./CalledPerson";
 import styles from "./followUp.module.css";
 import { createVoiceTake, type VoiceTake } from "./voiceTake";
@@ -26,7 +26,7 @@ interface VoiceMessageProps {
 export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) {
   const [take] = useState(() => createVoiceTake(otherUser.userNumber));
   const { phase, seconds, path } = useStore(take);
-  useCallStage(phase);
+  useTappedStage(phase);
   useEffect(() => () => inBackground("Keeping a recording", take.leave()), [take]);
 
   const record = () => inBackground("Recording a voice message", take.record());

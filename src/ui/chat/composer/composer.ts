@@ -96,6 +96,8 @@ export function createComposer(owner: ComposerOwner) {
     if (!hasText(sent)) return;
     const kept = keepSentText(owner.chatId, owner.me, sent);
     setDraft(NOTHING_WRITTEN);
+    // In one write with what is kept, or a kill would leave the words in both.
+    drafts.save();
     let isStored = false;
     try {
       isStored = await owner.send(outgoingText(sent), EMsgTypes.text, kept.noteMessage);

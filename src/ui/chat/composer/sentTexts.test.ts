@@ -27,9 +27,9 @@ test.each([
     if (isStored) await addMessage(...message);
     return new Promise(() => {});
   });
+  composer.saveDraft();
   void composer.submit();
   expect(composer.get().value).toBe("");
-  composer.saveDraft();
   await eventually(() => storing).toHaveBeenCalledOnce();
   const rows = () => ada.dbService.getMessagebyChatId(chatId);
   await eventually(rows).toHaveLength(isStored ? 1 : 0);

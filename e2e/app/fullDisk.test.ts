@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto";
-import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { APP_SETTINGS } from "@server/seed/appSettings";
 import { expect, onTestFinished, test } from "vitest";
@@ -8,7 +7,7 @@ import { BLANK_PATH, type Phone } from "../harness";
 import { enterPin, frontScreen, unlock } from "../steps/accounts";
 import { chatScreen, messageField, openChat } from "../steps/chats";
 import { openAda, openFriends } from "../steps/friends";
-import { replaceIn } from "../steps/releases";
+import { releaseWorker } from "../steps/releases";
 import { leaveRoom } from "../steps/storage";
 
 /** Ends the browser, and starts the app where the site may store no byte more. */
@@ -63,7 +62,7 @@ test("whoever has no room for an update that is demanded gets to his chats behin
   const { LINK_ANDROID_BUILD } = APP_SETTINGS;
   onTestFinished(() => void Object.assign(APP_SETTINGS, { LINK_ANDROID_BUILD }));
   APP_SETTINGS.LINK_ANDROID_BUILD = String(Number(APP_BUILD) + 1);
-  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await releaseWorker(world, 2);
 
   for (let start = 0; start < 2; start++) {
     await restartFull(ada);

@@ -14,7 +14,7 @@ import { leaveProfile, messageRow, messageRows, openChat, write } from "../steps
 import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
 import { attach, fixture, sendFrom } from "../steps/picking";
-import { release, releaseOf, releasePage, replaceIn } from "../steps/releases";
+import { release, releaseOf, releasePage, releaseWorker, replaceIn } from "../steps/releases";
 import { openSettings, settingRow } from "../steps/settings";
 import { leaveRoom, limitStorage } from "../steps/storage";
 
@@ -147,7 +147,7 @@ test("a new release isn't kept with a network's sign-in page in place of its own
   const page = await readFile(file);
   // First, since the app may look for a new release at any moment.
   await writeFile(file, "<form>Room number</form>");
-  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await releaseWorker(world, 2);
   expect(await isNextKept()).toBe(false);
   await writeFile(file, page);
   expect(await isNextKept()).toBe(true);

@@ -17,11 +17,16 @@ export function releasePage({ siteFolder }: World, version: number): Promise<voi
   return replaceIn(page, /(?<=name="description" content=")[^"]*/, `Release ${version}`);
 }
 
+/** The other half: from now on phones fetch it. */
+export function releaseWorker({ siteFolder }: World, version: number): Promise<void> {
+  const worker = join(siteFolder, "service-worker.js");
+  return replaceIn(worker, /"version":"\w+"/, `"version":"${version}"`);
+}
+
 /** Has the site go on to another release. */
 export async function release(world: World, version: number): Promise<void> {
   await releasePage(world, version);
-  const worker = join(world.siteFolder, "service-worker.js");
-  await replaceIn(worker, /"version":"\w+"/, `"version":"${version}"`);
+  await releaseWorker(world, version);
 }
 
 /** The name of the release that the phone shows. */

@@ -6,7 +6,7 @@ export async function limitStorage(phone: Phone, quotaSize?: number): Promise<vo
   await browser.send("Storage.overrideQuotaForOrigin", { origin: phone.origin, quotaSize });
 }
 
-/** Those that the app has taken. */
+/** How many bytes the app has stored. */
 export async function usedBytes(phone: Phone): Promise<number> {
   const browser = await phone.page.context().newCDPSession(phone.page);
   return (await browser.send("Storage.getUsageAndQuota", { origin: phone.origin })).usage;

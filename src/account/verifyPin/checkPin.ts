@@ -106,6 +106,8 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   const user = corvelService.get();
   if (purpose === "signIn" && user.isPinUnconfirmed && isDecoy(await createHash(entry), user)) {
     await verifySecurityPIN(entry);
+    // As at the lock: who sees the next wrong PIN mustn't learn that this wasn't the real one.
+    await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
     return { kind: "accepted" };
   }
   const reply = await judgeAtServer(entry);

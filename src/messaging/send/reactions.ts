@@ -74,12 +74,11 @@ async function react(
     const { conversationId } = target;
     const message = reactionMessage(target, emoji);
     const isSilent = !emoji || target.isMine;
-    const reactedTo = target.isMine ? "" : target.user;
     const route = { account: me, chatId: conversationId };
     const sealed = await sealChange(route, EMsgTypes.reaction, (readers) =>
       friend
         ? sealForFriend(message, friend, isSilent)
-        : sealForGroup(message, readers, { isSilent, reactedTo }),
+        : sealForGroup(message, readers, { isSilent, reactedTo: target.isMine ? "" : target.user }),
     );
     const list = () =>
       emoji

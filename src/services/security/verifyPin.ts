@@ -124,6 +124,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
     case "reverse":
       return applyRversePin({ target, isReported: isServerAsked });
     case "decoy":
+      // A decoy doesn't wait for a code that only a PIN chosen at the lock has made due, as `isCodeOwed` has it.
       await Promise.all([
         setReversePinApplied("decoy"),
         openEmptyApp(user.isPinUnconfirmed ? Screens.messages : target),

@@ -45,7 +45,7 @@ async function isSureToRestart(): Promise<boolean> {
   });
 }
 
-/** On a full phone the copies of the database make way for it, as they do for messages. */
+/** On a full phone all copies of the database make way for it. */
 async function fetchRelease(): Promise<void> {
   try {
     await device.screen.fetchRelease();

@@ -216,16 +216,17 @@ function reachOver(type = ""): string {
   return "keptOutUpTo";
 }
 
-function isWithin(reach: string, message: Dated, account: string): Filter {
+function isWithin(message: Dated, account: string): Filter {
   return where(
-    `EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reach} >= ?)`,
+    `EXISTS (SELECT 1 FROM erasures
+       WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reachOver(message.type)} >= ?)`,
     ...[account, message.conversationId, ALL_CHATS, writtenAt(message)],
   );
 }
 
 /** Holds when the message was erased here, by itself or with its chat. */
 export function wasErased(message: Dated, account: string): Filter {
-  return either(hasMarker(message, account), isWithin(reachOver(message.type), message, account));
+  return either(hasMarker(message, account), isWithin(message, account));
 }
 
 /** Like `wasErased`, for a message from a backup, which may bring back what went from this phone alone. */

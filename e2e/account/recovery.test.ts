@@ -54,7 +54,10 @@ test("a phone that has never seen the account replaces its PIN and its password"
   await fresh.tap("Forgot PIN?");
   await recovery.proveByQuestions(fresh, ["Biscuit", "Mrs Okafor", "wrong"]);
   await dismiss(fresh, "Not all of the answers are right");
-  await recovery.proveByQuestions(fresh);
+  // The others are still there.
+  for (const _ of ["Biscuit", "Mrs Okafor"]) await fresh.tap("Continue");
+  await fresh.page.getByRole("textbox", { name: "Your answer" }).fill("Elm Row");
+  await fresh.tap("Continue");
   await recovery.chooseNewPin(fresh, "1357");
   await fresh.tap("Forgot PIN?");
   await recovery.proveByPhrase(fresh);

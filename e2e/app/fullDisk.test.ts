@@ -39,6 +39,10 @@ test("a phone that a friend's texts have filled says so, takes its PIN after a k
   await sendLong(ben);
   await send(ben, "Is there room for this?");
   await ada.sees(/no room for new messages/);
+  await openChat(ada, "Ben");
+  await chatScreen(ada)
+    .getByText(/no room for new messages/)
+    .waitFor();
 
   await restartFull(ada);
   await enterPin(ada, "1111");

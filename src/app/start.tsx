@@ -5,7 +5,7 @@ import { showMessage } from "@/core/alerts";
 import { isAppLocked } from "@/core/appLock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
+import { onChoiceLost, prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { applyTheme } from "@/core/theme/applyTheme";
 import { noteActivity } from "@/core/time/idle";
@@ -49,7 +49,7 @@ async function letSignUpLoad(): Promise<void> {
 const NOT_SAVED_PAUSE_MS = 60_000;
 let notSavedToldAt = -NOT_SAVED_PAUSE_MS;
 
-/** On a full disk every write fails, and each message that comes makes some. So several failures make one notice. */
+/** A draft is stored again and again while it is typed, so several failures make one notice. */
 function tellNotSaved(): void {
   if (performance.now() - notSavedToldAt < NOT_SAVED_PAUSE_MS) return;
   notSavedToldAt = performance.now();
@@ -63,7 +63,7 @@ export async function startApp(): Promise<void> {
   const lastUser = prefs.currentUser.get();
   globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(lastUser).get();
   prefs.isPinVerified.set(false);
-  device.settings.onWriteFailure(tellNotSaved);
+  onChoiceLost(tellNotSaved);
   provideShellPorts({ hideSplash: revealApp, loadEngines });
   wireViews();
   for (const type of ["pointerdown", "keydown", "input", "wheel"]) {

@@ -216,7 +216,7 @@ test("a full phone keeps its line and obeys erasures, and what waits comes once 
   await caughtUp(server, ben);
 });
 
-test("what waited behind an erasure is tried once for each that makes room, and by no clock", async () => {
+test("what waited behind an erasure is tried once for each that makes room, and not soon again", async () => {
   const { server, ada, ben } = await twoFriends();
   const [secret, hello] = [await say(ada, ben, "secret"), await say(ada, ben, "hello")];
   await caughtUp(server, ben);
@@ -232,6 +232,30 @@ test("what waited behind an erasure is tried once for each that makes room, and 
   await eventually(tries).toBe(2);
   await delay(FIRST_RETRY_MS);
   expect(tries()).toBe(2);
+});
+
+test("room that is made outside the app is found by looking now and then, which doesn't cut the line", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  const storing = vi.spyOn(ben.dbService, "addMessages");
+  storing.mockRejectedValue(new SqlError(SqlErrorCode.quota, "database or disk is full"));
+  const lost = vi.fn();
+  onTestFinished(ben.socketState.subscribe(lost));
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  const lookAgain = () => timers.mock.calls.findLast(([, ms]) => ms === 30_000)?.[0]();
+  const tries = () => storing.mock.calls.length;
+
+  await say(ada, ben, "Monday");
+  await eventually(tries).toBe(1);
+  lookAgain();
+  await eventually(tries).toBe(2);
+  expect(lost).not.toHaveBeenCalled();
+
+  storing.mockRestore();
+  lookAgain();
+  await eventually(() => textsOf(ben, ada)).toEqual(["hello", "Monday"]);
+  await caughtUp(server, ben);
 });
 
 test("a later page of what waited doesn't overtake one that couldn't be stored", async () => {

@@ -27,9 +27,12 @@ export async function signOutOfLock(onSure: () => void): Promise<void> {
   await signOutBehind();
 }
 
-/** For who has forgotten a secret. The sign-in has every way to a new one, and this opens nothing. */
-export const recoverAtSignIn = (account: string, showLastUser = false): Promise<void> =>
-  withMainSpinner(() => signOutBehind({ account, showLastUser, isForRecovery: true }));
+/**
+ * For who has forgotten a secret. The sign-in has every way to a new one, and this opens nothing. Whoever leaves it to read
+ * a mailed code finds the account at the start page, under the name and the three digits that the lock shows.
+ */
+export const recoverAtSignIn = (account: string): Promise<void> =>
+  withMainSpinner(() => signOutBehind({ account, showLastUser: true, isForRecovery: true }));
 
 /** An email wins only a new password, and the sign-in alone makes a new PIN of that. */
 export async function recoverByEmail(): Promise<void> {

@@ -65,5 +65,5 @@ export async function recoverPassword(): Promise<void> {
   if (!(user.isRecoveryEmailAdded || user.isRecoverySQAdded || user.isRecoveryPPAdded)) {
     return plainAlerts.show(translateText("ALERT11"));
   }
-  if (await askToSignOut("SIGN_OUT_FOR_PASSWORD")) await recoverAtSignIn(account, true);
+  if (await askToSignOut("SIGN_OUT_FOR_PASSWORD")) await recoverAtSignIn(account);
 }

@@ -89,17 +89,18 @@ test("whoever logs out at the lock hears that a password will be asked for as we
   await eventually(ada.alerts).toEqual([expect.stringMatching(/Quon and PIN.*has a password/s)]);
 });
 
-test.each<[string, (phone: SignInPhone) => Promise<void>]>([
-  ["a log-out at the lock", (phone) => phone.signOutOfLock(() => {})],
-  ["a log-out there for a new PIN by email", (phone) => phone.recoverByEmail()],
-])("after %s, the start page names nobody, whoever has logged out before", async (_, leave) => {
+test.each<[string, string, (phone: SignInPhone) => Promise<void>, string | undefined]>([
+  ["a log-out at the lock", "nobody", (phone) => phone.signOutOfLock(() => {}), undefined],
+  ["one for a new PIN by email", "its account", (phone) => phone.recoverByEmail(), "Eve"],
+])("after %s, the start page names %s, whoever has logged out before", async (...row) => {
+  const [, , leave, userName] = row;
   const { server, ada } = await adaSignedIn();
   const eve = await openAccountPhone(server, "Eve");
   await ada.signOut(true);
   expect(await ada.dbService.getLastLoggedOutAccount()).toMatchObject({ userName: "Ada" });
   await signInOn(ada, eve);
   await logOut(ada, () => leave(ada));
-  expect(await ada.dbService.getLastLoggedOutAccount()).toBeNull();
+  expect((await ada.dbService.getLastLoggedOutAccount())?.userName).toBe(userName);
 });
 
 test.each<[string, (phone: SignInPhone) => void, string?]>([

@@ -1,7 +1,7 @@
 import { device } from "@/device";
 import { currentUserNumber } from "../account";
 import { isConcealing } from "../appLock";
-import { tolerate } from "../debugLog";
+import { inBackground, tolerate } from "../debugLog";
 import { prefs } from "../prefs";
 
 /** The unsent text of a chat. */
@@ -37,7 +37,7 @@ export function hasVoiceDraft(chatId: string, account = currentUserNumber()): bo
 }
 
 export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
-  prefs.draft.of(chatId, userNumber).set(EMPTY_DRAFT);
+  inBackground("Emptying a draft", prefs.draft.of(chatId, userNumber).save(EMPTY_DRAFT));
   prefs.caption.of(chatId, userNumber).remove();
 }
 

@@ -1,4 +1,4 @@
-import { ofAccount, ofChat, ofFriend, plain } from "./declare";
+import { chosen, ofAccount, ofChat, ofFriend, plain } from "./declare";
 import { devicePrefs } from "./devicePrefs";
 import { datedRecord, decimal, flag, integer, mark, record, recordOrNull, text } from "./shapes";
 
@@ -17,19 +17,19 @@ export const accountPrefs = {
   ),
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
-  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", plain(flag(true))),
+  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", chosen(flag(true))),
   /** For how many hours. */
   DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", plain(integer(12))),
   /** The last change of the PIN on another device of which the server has told. */
   PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", plain(record), "itself"),
-  enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
+  enableDebugLogs: ofAccount("{account}_enableDebugLogs", chosen(flag())),
   /** The `soundID` of the message tone. */
   ANDROID_NOTIFICATION_SOUND: ofAccount(
     "ANDROID_NOTIFICATION_SOUND_{account}",
     plain(text()),
     "itself",
   ),
-  ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text()), "itself"),
+  ownCallSound: ofAccount("{account}_CALL_SOUND", chosen(text()), "itself"),
 
   // The looks of all chats that have none of their own
   /** The JSON of a wallpaper, or "default". */
@@ -126,12 +126,12 @@ export const accountPrefs = {
   unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
   /** The chat or group as the server last listed it, with the digest that the server gave it. */
   serverEntry: ofChat("serverEntry_{chat}_{account}", plain(record)),
-  draft: ofChat("draft_{chat}_{account}", plain(unsent)),
+  draft: ofChat("draft_{chat}_{account}", chosen(unsent)),
   /** What was written so far in an edit, beside the draft that lies under it. */
-  edit: ofChat("edit_{chat}_{account}", plain(record)),
+  edit: ofChat("edit_{chat}_{account}", chosen(record)),
   /** What was written so far under photos or a video in their preview, or a text whose message is being stored. */
   caption: ofChat("caption_{chat}_{account}", plain(unsent)),
-  voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(unsent)),
+  voiceDraft: ofChat("voiceDraft_{chat}_{account}", chosen(unsent)),
   /**
    * Whether people who are sent media in this chat may save them, as earlier releases keep it. It is still written, for
    * whoever goes back to one of them. The next release may delete this and `SHARED_ALLOW_DOWNLOAD`.

@@ -1,4 +1,5 @@
 import { device } from "@/device";
+import { createListeners } from "@/device/shared/listeners";
 import { closedAccounts } from "../erasure";
 import type { Shape } from "./shapes";
 
@@ -66,6 +67,18 @@ export function plain<Value, Written>(shape: Shape<Value, Written>): Open<Pref<V
     save: (value) => device.settings.setSettingAsync(key, shape.write(value)),
     remove: () => device.settings.removeSetting(key),
   });
+}
+
+const choiceFailures = createListeners<unknown>();
+/** Somebody's words or choice couldn't be stored, and would be gone with the page. */
+export const onChoiceLost = choiceFailures.add;
+
+/** For what a person writes or chooses, who has to hear if it can't be stored. Whatever is `plain` fails in silence. */
+export function chosen<Value, Written>(shape: Shape<Value, Written>): Open<Pref<Value, Written>> {
+  return (key) => {
+    const pref = plain(shape)(key);
+    return { ...pref, set: (value) => void pref.save(value).catch(choiceFailures.tell) };
+  };
 }
 
 export function sealed<Value, Written>(shape: Shape<Value, Written>): Open<Secret<Value, Written>> {

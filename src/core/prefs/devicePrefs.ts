@@ -1,4 +1,4 @@
-import { ofDevice, ofDeviceByName, ofSignedIn, plain } from "./declare";
+import { chosen, ofDevice, ofDeviceByName, ofSignedIn, plain } from "./declare";
 import { decimal, flag, integer, list, mark, record, recordOrNull, text } from "./shapes";
 
 /** What stays when an account is removed. */
@@ -6,7 +6,7 @@ export const devicePrefs = {
   // The installation
   first_install: ofDevice("first_install", plain(text())),
   localRegion: ofDevice("localRegion", plain(text())),
-  defaultLanguage: ofDevice("defaultLanguage", plain(text())),
+  defaultLanguage: ofDevice("defaultLanguage", chosen(text())),
   timeOffsetInMiliSeconds: ofDevice("timeOffsetInMiliSeconds", plain(integer())),
   lastServerTime: ofDevice("lastServerTime", plain(integer())),
   CURRENT_APP_VERSION: ofDevice("CURRENT_APP_VERSION", plain(integer())),
@@ -63,7 +63,7 @@ export const devicePrefs = {
   supportedBiometric: ofDevice("supportedBiometric", plain(text())),
 
   // Looks
-  colorScheme: ofDevice("colorScheme", plain(text())),
+  colorScheme: ofDevice("colorScheme", chosen(text())),
   appFontSize: ofDevice("appFontSize", plain(decimal())),
   globalChatColorsDark: ofDevice("globalChatColorsDark", plain(text())),
   globalChatColorsLight: ofDevice("globalChatColorsLight", plain(text())),

@@ -5,7 +5,7 @@ import { accountPrefs } from "./accountPrefs";
 import { devicePrefs } from "./devicePrefs";
 import { secrets } from "./secrets";
 
-export type { PerAccount, Pref, Secret } from "./declare";
+export { onChoiceLost, type PerAccount, type Pref, type Secret } from "./declare";
 export { secrets };
 
 /** Every preference. */

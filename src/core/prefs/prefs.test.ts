@@ -1,7 +1,7 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { device, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
-import { prefs, secrets } from ".";
+import { onChoiceLost, prefs, secrets } from ".";
 import { backupPrefs, backupSecrets } from "./backupPrefs";
 import type { Declaration } from "./declare";
 import { removePrefsAndSecrets, removePrefsOfChat, storedPrefs, storedSecrets } from "./owners";
@@ -26,6 +26,20 @@ test.each([
 ] as const)("%s holding %j reads as %j", (name, stored, expected) => {
   device.settings.setSetting(name, stored);
   expect(prefs[name].get()).toEqual(expected);
+});
+
+test("on a full phone somebody hears of his own words, and not of the app's notes", async () => {
+  const phone = createMemoryDevice();
+  installDevice(phone);
+  phone.setDiskFull(true);
+  const lost = vi.fn();
+  onTestFinished(onChoiceLost(lost));
+
+  prefs.routeName.set("messages");
+  await expect(device.settings.flush()).rejects.toThrow("full");
+  expect(lost).not.toHaveBeenCalled();
+  prefs.draft.of(CHAT, ADA).set({ value: "half a sentence" });
+  await expect.poll(() => lost.mock.calls).toHaveLength(1);
 });
 
 function keyOf({ key }: Declaration, account: string, friend: string): string {

@@ -15,7 +15,7 @@ import { inChatOrder } from "@/messaging/arrivals/order";
 import { processIncomingChatIds } from "@/messaging/chats/updates";
 import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { createBatchProgress } from "@/messaging/receive/batch/progress";
-import { forgetErasedMessages, takeInChat } from "@/messaging/receive/chatIntake";
+import { settleBatch, takeInChat } from "@/messaging/receive/chatIntake";
 import { conversationsMerged } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
@@ -161,7 +161,7 @@ export async function processGroupMessages(payload: unknown): Promise<void> {
   if (groups.length === 0) closeBatchIfDone();
   await Promise.all(groups.map(catchUpAndCount));
   if (page.hasMore) return;
-  inBackground("Forgetting erased messages", forgetErasedMessages(account));
+  inBackground("Settling what has come", settleBatch(account));
   inBackground("Looking for groups' keys", tidyUp(account));
 }
 

@@ -2,6 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { EListners } from "@/core/channels";
+import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { prefs } from "@/core/prefs";
@@ -10,6 +11,7 @@ import { sayNews, takeBackNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { formatUTCYYYYMMDD, getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { reconnect } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
@@ -44,10 +46,20 @@ interface Waiting {
 const stalled = new Set<string>();
 const retries = createRetries("Fetching what could not be stored");
 
-/** By the same keys, what waits until something has been erased here. */
+/** By the same keys, what waits for room on this phone. */
 const lackingRoom = new Map<string, Waiting>();
 /** Erasing a long chat takes a while, and makes room all along. */
 const ROOM_GROWS_MS = 1000;
+/** Room that is made outside the app is told to nobody. */
+const LOOKS_AGAIN_MS = 30_000;
+
+/** The account for whose messages this phone has no room; the empty text while there is some. */
+export const accountWithoutRoom = createStore("");
+
+function tellOfRoom(): void {
+  accountWithoutRoom.set("");
+  takeBackNews(translateText("NO_ROOM_FOR_MESSAGES"));
+}
 
 /** A connection's batch brings all that the server still holds, so no chat is behind any more. */
 export function forgetStalls(): void {
@@ -56,11 +68,10 @@ export function forgetStalls(): void {
 }
 
 /**
- * Call it when the last page of the batch has come: the server can't bring back an erased message any more. Once a day
- * will do, since it looks through the notes of years.
+ * The server can't bring back an erased message any more. Once a day will do, since this looks through the notes of
+ * years.
  */
-export async function forgetErasedMessages(account: string): Promise<void> {
-  await earlierTurnsEnded();
+async function forgetErasedMessages(account: string): Promise<void> {
   // A backup may wait for months, and would bring back what a friend has erased meanwhile.
   const isAllHere =
     stalled.size === 0 && currentUserNumber() === account && !mayStillRestore(account);
@@ -70,6 +81,14 @@ export async function forgetErasedMessages(account: string): Promise<void> {
   // First, since the account may leave this device meanwhile.
   droppedOn.set(today);
   await dbService.dropOldMarkers(account);
+}
+
+/** Call it when the last page of the batch has come. */
+export async function settleBatch(account: string): Promise<void> {
+  await earlierTurnsEnded();
+  // What had found no room may have been erased by its author since.
+  if (lackingRoom.size === 0) tellOfRoom();
+  await forgetErasedMessages(account);
 }
 
 async function fetchAgain(): Promise<void> {
@@ -129,7 +148,7 @@ async function hasFoundRoom(): Promise<boolean> {
 
 /**
  * To a full phone a new connection brings the same again, and it closes what is open there. So no clock begins one: the
- * rest is fetched once something was erased here, and one of the messages has found room.
+ * rest is fetched once one of the messages has found room here.
  */
 const fetchingIntoRoom = paced(
   "Fetching what found no room",
@@ -139,6 +158,18 @@ const fetchingIntoRoom = paced(
   { delayMs: ROOM_GROWS_MS },
 );
 subscribeTo(EListners.roomMade, () => lackingRoom.size > 0 && fetchingIntoRoom.request());
+
+const lookingForRoom = paced(
+  "Looking for room",
+  async () => {
+    if (lackingRoom.size === 0) return;
+    lookingForRoom.request();
+    // The settings that had no room either are the smallest thing to try.
+    await device.settings.flush();
+    fetchingIntoRoom.request();
+  },
+  { delayMs: LOOKS_AGAIN_MS },
+);
 
 /** Call it in the chat's turn. Messages for which it rejects stay on the server and are fetched again. */
 export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> {
@@ -154,7 +185,9 @@ export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> 
     if (isLackingRoom(error, account)) {
       const isNews = isDiskFull(error) && lackingRoom.size === 0;
       if (isNews) sayNews(translateText("NO_ROOM_FOR_MESSAGES"), { hideIcon: true });
+      if (isDiskFull(error)) accountWithoutRoom.set(account);
       lackingRoom.set(key, { chat, road });
+      lookingForRoom.request();
     } else retries.schedule(account, key, fetchAgain);
     throw error;
   }
@@ -163,5 +196,5 @@ export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> 
   retries.reset(key);
   // Another app may have made room, too.
   if (lackingRoom.size > 0) fetchingIntoRoom.request();
-  else takeBackNews(translateText("NO_ROOM_FOR_MESSAGES"));
+  else tellOfRoom();
 }

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -38,7 +39,7 @@ export function PrivatePhrase({ number, phraseHint, callback }: PhraseProps) {
     <Screen>
       <SettingHeaderComponent hideBorder onBack={leave} />
       <EntryPage
-        isComplete
+        isComplete={trim(phrase) !== ""}
         isBusy={isBusy}
         onContinue={() => void submit(() => proveByPhrase(number, phrase))}
       >

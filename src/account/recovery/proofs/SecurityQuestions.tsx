@@ -11,7 +11,7 @@ import { EntryPage } from "../../login/pages/EntryPage";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
 import recoveryStyles from "../recovery.module.css";
-import { type Proof, proveByAnswers } from "./prove";
+import { type Proof, proveByAnswers, type Verdict } from "./prove";
 import { useProof } from "./useProof";
 
 interface QuestionsProps {
@@ -60,14 +60,17 @@ export function SecurityQuestions({ securityQuestions, number, callback }: Quest
     return true;
   });
 
-  function judge(): void {
+  async function judge(): Promise<Verdict> {
     const pairs = securityQuestions.map((question, at) => ({
       question,
       answer: answers[at] ?? "",
     }));
-    void submit(() => proveByAnswers(number, pairs));
+    const verdict = await proveByAnswers(number, pairs);
+    // Any of them may be the wrong one.
+    if (verdict.kind === "refused") setPage(0);
+    return verdict;
   }
-  const goOn = () => (page < securityQuestions.length - 1 ? setPage(page + 1) : judge());
+  const goOn = () => (page < securityQuestions.length - 1 ? setPage(page + 1) : void submit(judge));
 
   return (
     <Screen>

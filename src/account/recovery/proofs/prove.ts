@@ -16,9 +16,9 @@ export interface Proof {
 
 export type Verdict<Won = Proof> =
   | { kind: "proven"; won: Won }
-  /** Wrong: another proof may be chosen. */
+  /** Wrong. */
   | { kind: "refused"; text: string }
-  /** What was typed may be corrected, or sent again as it is. */
+  /** Nobody has judged it, or it can't be said whether it is wrong. */
   | { kind: "failed"; text: string };
 
 type Failure = Exclude<Verdict, { kind: "proven" }>;

@@ -6,8 +6,8 @@ import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import type { Verdict } from "./prove";
 
 /**
- * Takes one proof at a time. The page closes when it was judged, and stays with what was typed when
- * it wasn't. A verdict that comes after the page has gone moves nobody.
+ * Takes one proof at a time. The page closes once that has won, and else stays with what was typed, which may be
+ * corrected or sent again. A verdict that comes after the page has gone moves nobody.
  */
 export function useProof<Won>(callback: (won: Won) => void) {
   const leave = useLeave();
@@ -21,9 +21,9 @@ export function useProof<Won>(callback: (won: Won) => void) {
     const verdict = await whileBusy(prove);
     isTaken.current = false;
     if (!isStillHere()) return;
-    if (verdict.kind !== "failed") leave?.();
-    if (verdict.kind === "proven") callback(verdict.won);
-    else plainAlerts.show(verdict.text);
+    if (verdict.kind !== "proven") return plainAlerts.show(verdict.text);
+    leave?.();
+    callback(verdict.won);
   }
 
   return { isBusy, submit, leave };

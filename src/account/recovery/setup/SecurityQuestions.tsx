@@ -69,11 +69,7 @@ function QuestionsSetUp() {
 
   return (
     <Screen>
-      <SettingHeaderComponent
-        hideBorder
-        title={translateText("SECURITY_QUESTIONS")}
-        onBack={goBack}
-      >
+      <SettingHeaderComponent hideBorder onBack={goBack}>
         <span className={setUpStyles.counter}>
           <b>0{page + 1}</b>/0{PAGES}
         </span>

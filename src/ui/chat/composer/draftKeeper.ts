@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
+import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./composition";
@@ -25,7 +26,8 @@ export function createDraftKeeper(
     clearTimeout(timer);
     timer = undefined;
     if (unsaved && !isConcealing() && account === currentUserNumber()) {
-      stored.set(hasText(unsaved) ? unsaved : NOTHING_WRITTEN);
+      if (hasText(unsaved)) stored.set(unsaved);
+      else inBackground("Emptying a draft", stored.save(NOTHING_WRITTEN));
       hasNews = true;
     }
     unsaved = undefined;

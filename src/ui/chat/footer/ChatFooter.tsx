@@ -1,4 +1,9 @@
 import type { ReactNode } from "react";
+import { currentUserNumber } from "@/core/account";
+import { useIsConcealing } from "@/core/appLock";
+import { useStore } from "@/core/createStore";
+import { translateText } from "@/core/texts";
+import { accountWithoutRoom } from "@/messaging/receive/chatIntake";
 import { classNames } from "@/ui/kit/classNames";
 import { InputBar } from "../composer/InputBar";
 import { useComposer } from "../composer/useComposer";
@@ -15,6 +20,19 @@ interface FooterProps {
   notes: ReactNode;
   /** Stands in the field's place while nothing may be written. */
   closed: ReactNode;
+}
+
+/** Else a chat in which nothing arrives any more would look as if nobody wrote. */
+function NoRoomNote() {
+  const isConcealing = useIsConcealing();
+  const isFull = useStore(accountWithoutRoom, (account) => account === currentUserNumber());
+  return (
+    <div role="status">
+      {isFull && !isConcealing && (
+        <p className={styles.note}>{translateText("NO_ROOM_FOR_MESSAGES")}</p>
+      )}
+    </div>
+  );
 }
 
 /** The footer holds the composer, so that the text outlasts whatever stands in the field's place. */
@@ -40,6 +58,7 @@ export function ChatFooter({ notes, closed }: FooterProps) {
       inert={isCovered}
     >
       {face === "composer" && !isEditing && <SupportTemplates composer={composer} />}
+      <NoRoomNote />
       {notes}
       {isEditing ? <EditedMessage /> : <ReplyingMessage />}
       {faces[face]}

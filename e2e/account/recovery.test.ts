@@ -55,6 +55,11 @@ test("a phone that has never seen the account replaces its PIN and its password"
   await recovery.proveByQuestions(fresh, ["Biscuit", "Mrs Okafor", "wrong"]);
   await dismiss(fresh, "Not all of the answers are right");
   await recovery.proveByQuestions(fresh);
+  const backwards = [...PIN].reverse().join("");
+  await enterPin(fresh, backwards);
+  await fresh.sees("Confirm your new PIN");
+  await enterPin(fresh, backwards);
+  await dismiss(fresh, "That’s your real PIN backwards. Choose another.");
   await recovery.chooseNewPin(fresh, "1357");
   await fresh.tap("Forgot PIN?");
   await recovery.proveByPhrase(fresh);

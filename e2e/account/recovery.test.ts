@@ -58,6 +58,11 @@ test("a phone that has never seen the account replaces its PIN and its password"
   for (const _ of ["Biscuit", "Mrs Okafor"]) await fresh.tap("Continue");
   await fresh.page.getByRole("textbox", { name: "Your answer" }).fill("Elm Row");
   await fresh.tap("Continue");
+  const backwards = [...PIN].reverse().join("");
+  await enterPin(fresh, backwards);
+  await fresh.sees("Confirm your new PIN");
+  await enterPin(fresh, backwards);
+  await dismiss(fresh, "That’s your real PIN backwards. Choose another.");
   await recovery.chooseNewPin(fresh, "1357");
   await fresh.tap("Forgot PIN?");
   await recovery.proveByPhrase(fresh);

@@ -549,6 +549,24 @@ test("no device that has yet to hear of a new PIN takes it for the reverse PIN",
   expect((await reset("4321")).status).toBe("ok");
 });
 
+test("nor does a phone that has lost the account and kept its chats", async () => {
+  const next = await openRawDevice(server);
+  next.token = await next.read("POST users/confirmlogin", byPin(), "authToken");
+  async function change(from: string, to: string) {
+    const CurrentPassword = await passwordDigest(ada.number, from);
+    const password = await passwordDigest(ada.number, to);
+    const PIN = await pinPair(to);
+    const sent = { CurrentPassword, PIN, pinStatus: "FOUR", password };
+    const reply = await next.ask("POST users/changepin", sent);
+    if (reply.status === "ok") next.token = String((await renew(next.udid, password)).data);
+    return reply;
+  }
+  expect((await change("1234", "1357")).status).toBe("ok");
+  expect(await change("1357", "4321")).toMatchObject(
+    refused("decoy_pin_cannot_be_yarvo_pin_reverse"),
+  );
+});
+
 test("whoever has a proof can't find out the PIN by choosing new ones that wait for the mailed code", async () => {
   await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
   server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });

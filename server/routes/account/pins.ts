@@ -43,8 +43,9 @@ function refusePalindrome({ isReversePinEnabled }: Profile, { PIN, RPIN }: PinPa
 }
 
 /**
- * A device that has yet to hear of the new PIN would take this for the reverse PIN, and erase its chats. So it is refused
- * whether that is on or not: the device may not know either that it was switched off, and nobody learns it here.
+ * A device that has yet to hear of the new PIN would take this for the reverse PIN, and erase its chats, which one that has
+ * lost the account may still have. So it is refused whether the reverse PIN is on or not: the device may not know either
+ * that it was switched off, and nobody learns it here.
  */
 async function refuseBackwards(
   { store, hasher }: Workplace,
@@ -52,7 +53,7 @@ async function refuseBackwards(
   digest: string,
 ): Promise<void> {
   const { account } = changer;
-  const former = store.devices.holding(account).map(({ formerReversedPin }) => formerReversedPin);
+  const former = store.devices.all(account).map(({ formerReversedPin }) => formerReversedPin);
   const hashes = new Set([store.secrets.hashOf(account, "reversedPin"), ...former]);
   for (const hash of hashes) {
     if (hash && (await hasher.matches(changer, digest, hash))) {

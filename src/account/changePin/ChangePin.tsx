@@ -88,7 +88,8 @@ export function ChangePassword(props: ChangePinProps) {
 
   async function confirm(pin: Typed) {
     if (pin !== newPin) return translateText("ALERT29");
-    const { isChanged, text } = await withMainSpinner(() => changePin(pin, props));
+    const { isChanged, needsAnother, text } = await withMainSpinner(() => changePin(pin, props));
+    if (needsAnother) setPage("new");
     if (!isChanged) return text;
     plainAlerts.show(text);
     finish(pin);

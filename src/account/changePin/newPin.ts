@@ -41,17 +41,27 @@ async function store(pin: string, choice: PinChoice): Promise<TextKey> {
 const isProofOutdated = (error: unknown) =>
   isRefused(error) && ["not_matched", "invalid-creds"].includes(refusalCode(error.data) ?? "");
 
+const PIN_PROBLEMS: ReadonlySet<unknown> = new Set([
+  "alert30",
+  "is_decoy_pin",
+  "decoy_pin_cannot_be_yarvo_pin_reverse",
+]);
+
+/** The server takes no such PIN, however often it is sent. */
+const isPinRefused = (error: unknown) =>
+  isRefused(error) && PIN_PROBLEMS.has(refusalCode(error.data));
+
 function reasonOf(error: unknown, { recoveryMeta, ...choice }: PinChoice): string {
   if (!recoveryMeta || !isProofOutdated(error)) return failureText(error);
   const number = choice.isforgotPinFromLogin ? choice.userNumber : currentUserNumber();
   return translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", maskedNumber(number));
 }
 
-/** Resolves with what to tell the person. Never rejects. */
+/** Resolves with what to tell the person, and whether he has to choose another PIN. Never rejects. */
 export async function changePin(
   pin: string,
   choice: PinChoice,
-): Promise<{ isChanged: boolean; text: string }> {
+): Promise<{ isChanged: boolean; needsAnother?: boolean; text: string }> {
   const hadNetwork = device.network.isConnected();
   try {
     return { isChanged: true, text: translateText(await store(pin, choice)) };
@@ -62,6 +72,6 @@ export async function changePin(
       hadNetwork && isUnanswered(error)
         ? translateText("PIN_MAY_BE_CHANGED")
         : translateText("PIN_NOT_CHANGED", reasonOf(error, choice));
-    return { isChanged: false, text };
+    return { isChanged: false, needsAnother: isPinRefused(error), text };
   }
 }

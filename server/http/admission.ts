@@ -103,7 +103,7 @@ export function admitRequests(
     return releases;
   }
 
-  /** Who has most under way makes way, so he keeps out none of those behind his address. */
+  /** What has stood still for longest makes way, so nobody keeps out the others behind his address. */
   function hasSpace(address: string, kilobytes: number): boolean {
     const most = limiter.most("requestKbByAddress");
     return countedFor(address).every(([name, part]) => {

@@ -5,7 +5,7 @@ import { type Database, flagColumn, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import type { PostedFile } from "./fileClaims";
 import { forgetOldest } from "./forgetting";
-import { READ_FOR_PAGE, type Waiting } from "./page";
+import { READ_FOR_PAGE, sizeRow, type Waiting } from "./page";
 
 const postRow = z.object({
   id: z.number(),
@@ -77,7 +77,6 @@ const IS_IN_BOX =
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
 const placeRow = z.object({ at: z.number(), id: z.number() });
-const sizeRow = z.object({ position: z.number(), chat: z.string(), bytes: z.number() });
 
 /** An own post names who is still to get it, which may be many times its body. */
 const BYTES_PER_AWAITED = '"123456789",'.length;

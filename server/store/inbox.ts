@@ -6,7 +6,7 @@ import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import { ISNT_NAMED, namesOf } from "./named";
-import { fittingOnPage, READ_FOR_PAGE, type Waiting } from "./page";
+import { fittingOnPage, READ_FOR_PAGE, sizeRow, type Waiting } from "./page";
 import { nameOfNetwork } from "./storageUse";
 
 const itemRow = z.object({
@@ -57,7 +57,6 @@ const LENGTHS_KEPT = 10_000;
 const READ_AT_ONCE = 500;
 
 const amount = z.object({ amount: z.number() });
-const sizeRow = z.object({ position: z.number(), chat: z.string(), bytes: z.number() });
 
 /** What waits for a device, until that device says that it has it. */
 export function inboxStore(db: Database) {

@@ -1,4 +1,6 @@
 /** What a device has missed leaves in pages. */
+import { z } from "zod";
+
 export const MOST_ITEMS = 500;
 export const MOST_BYTES = 256 * 1024;
 
@@ -6,11 +8,8 @@ export const MOST_BYTES = 256 * 1024;
 export const READ_FOR_PAGE = MOST_ITEMS + 1;
 
 /** Something that waits, without what it says. */
-export interface Waiting {
-  position: number;
-  chat: string;
-  bytes: number;
-}
+export const sizeRow = z.object({ position: z.number(), chat: z.string(), bytes: z.number() });
+export type Waiting = z.infer<typeof sizeRow>;
 
 /** Those that fit onto one page, the first in any case. */
 export function fittingOnPage<Row extends { bytes: number }>(

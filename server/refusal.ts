@@ -21,6 +21,7 @@ export const REASONS = {
   is_decoy_pin: "That, forwards or backwards, is your decoy PIN. Choose another.",
   // Named as the app's own texts for them.
   alert30: "With the reverse PIN on, your PIN can’t read the same backwards. Choose another.",
+  decoy_pin_cannot_be_yarvo_pin: "That’s your real PIN. Choose another.",
   decoy_pin_cannot_be_yarvo_pin_reverse: "That’s your real PIN backwards. Choose another.",
   login_id_taken: "That login ID is taken.",
 

@@ -78,6 +78,17 @@ function voidNewPin(context: Context, device: Device): void {
   else forgetDevice(context, device);
 }
 
+/** A decoy of another length than the new PIN can no longer be typed, and ends. */
+function endDecoyBeside(
+  { accounts }: Store,
+  account: string,
+  newLength?: Profile["pinStatus"],
+): void {
+  const { isEnticeKey, pinStatus } = accounts.get(account).profile;
+  if (isEnticeKey && pinStatus === newLength) return;
+  accounts.update(account, { isEnticeKey: false, enticeKey: "" });
+}
+
 /** The change itself, for whoever has been allowed it, and tells of it. */
 export function replaceSecret(
   context: Context,
@@ -89,6 +100,7 @@ export function replaceSecret(
   store.transaction(() => {
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);
+    if (change.kind === "pin") endDecoyBeside(store, account, change.profile.pinStatus);
     store.accounts.update(account, change.profile);
     if (change.kind === "pin") store.devices.oweNewPin({ account, udid }, formerReversedPin);
     store.tokens.outdate(account, token);

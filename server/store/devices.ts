@@ -32,8 +32,6 @@ const newPinSchema = z.object({
     pinStatus: z.enum(PINLENGTH),
     changedPinDT: z.string(),
     changedPinBy: z.string(),
-    isEnticeKey: z.boolean().optional(),
-    enticeKey: z.string().optional(),
   }),
 });
 export type NewPin = z.infer<typeof newPinSchema>;

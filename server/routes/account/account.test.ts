@@ -289,6 +289,42 @@ test("a phone takes the PIN that holds once another has the account, whatever wa
   expect((await old.ask("POST users/login", byPin())).status).toBe("ok");
 });
 
+test("a decoy chosen while a new PIN waits for the mailed code holds beside that too", async () => {
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  const laptop = await openRawDevice(server);
+  await ada.change("POST users/device", { deviceUdid: laptop.udid });
+  laptop.token = String((await renew(laptop.udid)).data);
+  const wait = async (pin: string) =>
+    ada.read("POST users/changepin", {
+      RecoveryType: "phrase",
+      RecoveryMeta: "seven quiet herons",
+      PIN: await pinPair(pin),
+      pinStatus: pin.length === 6 ? "SIX" : "FOUR",
+      password: await passwordDigest(ada.number, pin),
+    });
+  const choose = async (decoy: string) =>
+    laptop.ask("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash(decoy) });
+  async function giveCode() {
+    await ada.read("POST usersRecovery/getcode", {});
+    await ada.read("POST usersRecovery/verifycm", { code: await mailedDigest() });
+    return server.store.accounts.get(ada.number).profile;
+  }
+
+  await wait("5678");
+  expect(await choose("5678")).toMatchObject(refused("decoy_pin_cannot_be_yarvo_pin"));
+  expect(await choose("8765")).toMatchObject(refused("decoy_pin_cannot_be_yarvo_pin_reverse"));
+  expect((await choose("3333")).status).toBe("ok");
+  await laptop.read("PUT users", { IsEnticeKey: true });
+  const decoy = { isEnticeKey: true, enticeKey: await createHash("3333") };
+  expect(await giveCode()).toMatchObject(decoy);
+
+  ada.token = String((await renew(ada.udid, await passwordDigest(ada.number, "5678"))).data);
+  await wait("135790");
+  expect(server.store.accounts.get(ada.number).profile).toMatchObject(decoy);
+  expect(await giveCode()).toMatchObject({ isEnticeKey: false, enticeKey: "" });
+});
+
 describe("once the owner has changed it, nothing is won", () => {
   const email = "old@example.org";
 

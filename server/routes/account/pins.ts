@@ -24,17 +24,9 @@ export const newPin = z.object({
   password: optional(field.digest),
 });
 
-/**
- * A decoy that can no longer be typed ends. One that equals the new PIN, or its reverse, would win
- * over it at the lock, and keep its owner out.
- */
-function decoyBeside(
-  { isEnticeKey, enticeKey, pinStatus }: Profile,
-  { PIN, pinStatus: newLength }: z.infer<typeof newPin>,
-): Partial<Pick<Profile, "isEnticeKey" | "enticeKey">> {
-  if (!isEnticeKey || pinStatus !== newLength) return { isEnticeKey: false, enticeKey: "" };
-  if (enticeKey === PIN.PIN || enticeKey === PIN.RPIN) refuse("is_decoy_pin");
-  return {};
+/** A decoy that equals the new PIN, or its reverse, would win over it at the lock, and keep its owner out. */
+function refuseDecoy({ isEnticeKey, enticeKey }: Profile, { PIN, RPIN }: PinPair): void {
+  if (isEnticeKey && (enticeKey === PIN || enticeKey === RPIN)) refuse("is_decoy_pin");
 }
 
 /** The reversed digits couldn't be told from the PIN. Only here, since nobody else learns whether they are on. */
@@ -57,6 +49,22 @@ async function refuseBackwards(
   const hashes = new Set([store.secrets.hashOf(account, "reversedPin"), ...former]);
   for (const hash of hashes) {
     if (hash && (await hasher.matches(changer, digest, hash))) {
+      refuse("decoy_pin_cannot_be_yarvo_pin_reverse");
+    }
+  }
+}
+
+/** A PIN that waits for the mailed code may take effect beside the decoy, as the present one does. */
+async function refuseWaitingPin(
+  { store, hasher }: Workplace,
+  caller: Changer,
+  decoy: string,
+): Promise<void> {
+  for (const { deferred } of store.devices.all(caller.account)) {
+    if (!deferred.newPin) continue;
+    const { pin, reversedPin } = deferred.newPin.hashes;
+    if (await hasher.matches(caller, decoy, pin)) refuse("decoy_pin_cannot_be_yarvo_pin");
+    if (await hasher.matches(caller, decoy, reversedPin)) {
       refuse("decoy_pin_cannot_be_yarvo_pin_reverse");
     }
   }
@@ -86,12 +94,12 @@ export async function replacePin(
   }
   if (provenBy) spendChoice(workplace, changer);
   refusePalindrome(before, PIN);
-  const decoy = decoyBeside(before, change);
+  refuseDecoy(before, PIN);
   // Digits that read the same both ways are the real PIN to whichever device knows them.
   if (PIN.PIN !== PIN.RPIN) await refuseBackwards(workplace, changer, PIN.PIN);
   const hashes = await hashPin(workplace, changer, PIN, isPsdChange ? undefined : password);
   const changedPinDT = dateText(Date.now());
-  const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
+  const profile = { pinStatus, changedPinDT, changedPinBy: "yarvo" };
   if (provenBy && workplace.store.accounts.get(changer.account).profile.twoStepEmail) {
     requireNewest(workplace.store, changer);
     deferPin(workplace, changer, { provenBy, hashes, profile });
@@ -146,8 +154,9 @@ export function pinRoutes(workplace: Workplace): void {
     async ({ PIN, EnticeKey }, caller) => {
       await guard.stored.pin(caller, PIN);
       // The decoy digest is stored readable, so it must never be that of the real PIN.
-      if (EnticeKey === PIN) refuse("not_possible");
+      if (EnticeKey === PIN) refuse("decoy_pin_cannot_be_yarvo_pin");
       await refuseBackwards(workplace, caller, EnticeKey);
+      await refuseWaitingPin(workplace, caller, EnticeKey);
       changeRecord(workplace, caller, () =>
         store.accounts.update(caller.account, { enticeKey: EnticeKey }),
       );

@@ -16,15 +16,20 @@ export function isInSight(element: Locator): Promise<boolean> {
 
 /**
  * Runs in the page: words and controls that run out of the window, Quons that are cut, fields that
- * zoom.
+ * zoom or have no margin.
  */
 export function findFlaws(): string[] {
   const flaws: string[] = [];
   for (const element of document.querySelectorAll(".column :not([inert] *, .unseen, .unseen *)")) {
     if (!element.checkVisibility({ visibilityProperty: true })) continue;
     const { fontSize } = getComputedStyle(element);
-    if (element.matches(":read-write") && Number.parseFloat(fontSize) < 16) {
-      flaws.push(`a field in ${fontSize}`);
+    const isField = element.matches(":read-write");
+    if (isField && Number.parseFloat(fontSize) < 16) flaws.push(`a field in ${fontSize}`);
+    const frame = element.parentElement;
+    // A bar with straight corners may reach from edge to edge.
+    if (isField && frame && getComputedStyle(frame).borderTopLeftRadius !== "0px") {
+      const { left } = frame.getBoundingClientRect();
+      if (Math.abs(left) < 1) flaws.push("a field touches the window's edge");
     }
     const control = element.getBoundingClientRect();
     if (element.matches("button, a, input, textarea") && control.right > innerWidth + 1) {

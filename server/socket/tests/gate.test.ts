@@ -53,19 +53,30 @@ describe("who may write", () => {
     expect(await waitingFor(bob)).toEqual([]);
   });
 
-  /** The setting by which Bob refuses it. */
-  const REFUSING = new Map<string, () => unknown>([
-    [EMsgTypes.voice, setBob({ allowVoiceNotes: "DISABLED" })],
-  ]);
-  const WITH_OWN_RULE = CONTENT.filter((type) => approachOf(type) !== "writing");
+  /** The settings by which Bob refuses something, and from whom. */
+  const REFUSING = [
+    {
+      type: EMsgTypes.voice,
+      senders: ["stranger", "friend"],
+      refuse: setBob({ allowVoiceNotes: "DISABLED" }),
+    },
+  ] as const;
+
+  test("each type with a rule of its own is refused below", () => {
+    const refused = new Set<string>(REFUSING.map(({ type }) => type));
+    const missing = CONTENT.filter((type) => approachOf(type) !== "writing" && !refused.has(type));
+    expect(missing.map((type) => `REFUSING has no setting for ${type}`)).toEqual([]);
+  });
 
   test.each(
-    WITH_OWN_RULE.flatMap((type) => [[type, "stranger"] as const, [type, "friend"] as const]),
+    REFUSING.flatMap(({ type, senders, refuse }) =>
+      senders.map((sender) => [type, sender, refuse] as const),
+    ),
   )(
     "a chat that was opened for a refused %s of a %s shows only with what comes through",
-    async (type, sender) => {
+    async (type, sender, refuse) => {
       if (sender === "friend") befriend();
-      REFUSING.get(type)?.();
+      refuse();
       const [a, b] = [await connect(ada), await connect(bob)];
       const listed = async () => recordFrom((await connect(bob)).payloadsOf("INIT")[0]).data;
       for (const event of ["CREATE", "FETCH_ALL_CHATS", "CREATE"]) {

@@ -176,7 +176,7 @@ test("a lock closes no modal in which somebody has written, unless that was to p
   expect(rows).toHaveLength(Object.keys(modals).length);
   const closing = rows.flatMap(([, name = "", source = ""]) => {
     const path = viewAt(ROWS, source);
-    const isKept = readFileSync(path, "utf8").includes(`useFilled("${name}"`);
+    const isKept = new RegExp(`useFilled\\(\\s*"${name}"`).test(readFileSync(path, "utf8"));
     return hasField(path) && !isKept ? name : [];
   });
   const proofs = ["ChangePinAlert", "PrivatePhraseModal", "SecurityQuestionModal"];

@@ -67,6 +67,7 @@ function connectionOn(socket: Socket, line: Line): Connection {
     held: null,
     left: null,
     isBehind: false,
+    missed: new Set(),
     unheard: new Map(),
     unheardCheckedAt: 0,
   };

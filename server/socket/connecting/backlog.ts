@@ -1,5 +1,5 @@
 /** What a device has missed leaves in pages, which wait for those before them to arrive. */
-import { isOneToOne, partnerInChat } from "@/wire/chatId";
+import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { LINE_TEST } from "@/wire/socket/line";
 import type { Steps } from "../../steps";
@@ -7,8 +7,10 @@ import type { InboxPart } from "../../store/inbox";
 import { MOST_BYTES } from "../../store/page";
 import { SECOND } from "../../time";
 import { type Hub, inLane } from "../hub";
-import { sendChatByChat } from "../line/chatByChat";
+import type { Backlog } from "../line/chatByChat";
 import type { Connection } from "../line/connections";
+import type { Parcel } from "../line/departures";
+import { heldByChat } from "../line/held";
 import { hasAnswered } from "../post/gate";
 import { storedEvent } from "../post/post";
 
@@ -22,10 +24,10 @@ export const SMALLEST_PAGE = 16 * 1024;
 const SILENT_APP_TAKES_MS = 10 * SECOND;
 
 /** The app waits for this event, even if nothing has come. */
-export function sendMessages(hub: Hub, connection: Connection, upTo: number): Steps {
+export function messagesFor(hub: Hub, connection: Connection, upTo: number): Backlog {
   const { store, post } = hub;
   const { account } = connection;
-  return sendChatByChat(connection, {
+  return {
     upTo,
     read: (after) => store.inbox.placesOf(connection, [after, upTo]),
     isAnswered: (chatId) => hasAnswered(store, partnerInChat(chatId, account) ?? account, account),
@@ -35,7 +37,7 @@ export function sendMessages(hub: Hub, connection: Connection, upTo: number): St
       post.send(connection, EScoketEvents.GET_USER_ALL_MESSAGES, bodies);
       return true;
     },
-  });
+  };
 }
 
 /** One of the other parts of the inbox, oldest first. */
@@ -71,7 +73,7 @@ export function* sendWaiting(
  */
 function afterArrival(connection: Connection, goOn: () => void): void {
   const { socket, codec, line } = connection;
-  const [ahead, sentAt] = [line.unsent(), performance.now()];
+  const [ahead, sentAt] = [line.unsent() - line.departures.waiting(), performance.now()];
   let hasGoneOn = false;
   function goOnWith(pageBytes: number): void {
     if (hasGoneOn) return;
@@ -93,8 +95,15 @@ function afterArrival(connection: Connection, goOn: () => void): void {
 /** As often as the line falls behind: what it was spared meanwhile stands in the next greeting. */
 function* greetings(hub: Hub, connection: Connection, begin: () => Steps): Steps {
   do {
-    if (connection.isBehind) yield "arrival";
+    if (connection.isBehind) {
+      yield "arrival";
+      hub.turns.afterCommit(() => {
+        connection.held?.splice(0);
+        connection.line.held = 0;
+      });
+    }
     connection.isBehind = false;
+    connection.missed.clear();
     connection.left = null;
     hub.turns.afterCommit(connection.line.departures.leaveToGreeting);
     yield* begin();
@@ -116,11 +125,20 @@ export function handOver(
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
 
-  /** Not in groups, whose posts come last. */
+  /** What concerns the account as a whole belongs to no chat, and waits. */
   function letPass(): void {
     const { left } = connection;
-    if (!left || line.unsent() > MOST_AHEAD) return;
-    const passing = new Set(held.filter(({ chat }) => isOneToOne(chat) && !left.has(chat)));
+    if (!left) return;
+    const passing = new Set<Parcel>();
+    let ahead = line.unsent();
+    for (const { chat, parcels } of heldByChat(held)) {
+      if (chat === "" || left.has(chat)) continue;
+      for (const parcel of parcels) {
+        if (ahead > MOST_AHEAD) break;
+        ahead += parcel.bytes;
+        passing.add(parcel);
+      }
+    }
     if (passing.size === 0) return;
     const items = [...passing].flatMap(({ item }) => item ?? []);
     hub.store.inbox.markSomeHandedOver(connection, items);

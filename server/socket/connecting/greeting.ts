@@ -8,13 +8,14 @@ import type { ListedChat, TakenBack } from "../../store/conversations";
 import { newPinFor } from "../../views/account";
 import { conversationRecord } from "../../views/conversation";
 import { repeatErasures } from "../groups/erasing";
-import { groupFor, sendGroupPosts } from "../groups/greeting";
+import { groupFor, groupPostsFor } from "../groups/greeting";
 import type { Hub } from "../hub";
+import { sendChatByChat } from "../line/chatByChat";
 import type { Connection } from "../line/connections";
 import { wipedUpTo } from "../messages/erasure";
 import { createdsIn } from "../messages/messages";
 import { inForce } from "../messages/moments";
-import { sendMessages, sendWaiting } from "./backlog";
+import { messagesFor, sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
 
@@ -203,8 +204,10 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   hub.calls.remind(connection);
   // Behind many messages, a call would have stopped ringing.
   if (hub.calls.waitingFor(account).length > 0) sendRinging();
-  yield* sendMessages(hub, connection, upTo);
-  yield* sendGroupPosts(hub, connection, lastGroupPost);
+  yield* sendChatByChat(connection, [
+    messagesFor(hub, connection, upTo),
+    groupPostsFor(hub, connection, lastGroupPost),
+  ]);
   sendRinging();
   if (connection.isFreshSignIn) {
     yield* sendMissingFriends(hub, connection, []);

@@ -1,8 +1,7 @@
 /** What a device is told of its groups when it connects. */
 import { EGroupEvents } from "@/wire/enums";
-import type { Steps } from "../../steps";
 import type { Hub } from "../hub";
-import { sendChatByChat } from "../line/chatByChat";
+import type { Backlog } from "../line/chatByChat";
 import type { Connection } from "../line/connections";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, keepsGroup, type Seat, seatIn } from "./rights";
@@ -23,9 +22,9 @@ export function groupFor(hub: Hub, { account, isFreshSignIn }: Connection, id: s
 }
 
 /** The app waits for this event, even if nothing has come. */
-export function sendGroupPosts(hub: Hub, connection: Connection, upTo: number): Steps {
+export function groupPostsFor(hub: Hub, connection: Connection, upTo: number): Backlog {
   const { store, post } = hub;
-  return sendChatByChat(connection, {
+  return {
     upTo,
     read: (after) => store.groupPosts.placesOf(connection, after, upTo),
     isAnswered: () => true,
@@ -36,5 +35,5 @@ export function sendGroupPosts(hub: Hub, connection: Connection, upTo: number): 
       post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
       return true;
     },
-  });
+  };
 }

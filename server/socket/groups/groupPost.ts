@@ -189,7 +189,10 @@ export function shareInGroup(
     const more = namesAwaited(record, account) ? forAuthor : {};
     for (const [index, connection] of present.toReversed().entries()) {
       // Past that, the oldest are greeted anew, as if they had been slow.
-      if (index >= most) connection.isBehind = true;
+      if (index >= most) {
+        connection.isBehind = true;
+        connection.missed.add(group.id);
+      }
       const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
       const reread = rereading(hub, connection, record, around, more);
       hub.post.sendInOrder(connection, from, said, group.id, { reread });

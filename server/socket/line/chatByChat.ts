@@ -3,10 +3,10 @@ import type { Steps } from "../../steps";
 import { MOST_BYTES, MOST_ITEMS, READ_FOR_PAGE, type Waiting } from "../../store/page";
 import type { Connection } from "./connections";
 
-/** What waits in a chat in which the device's owner has never written counts so many times. */
+/** What waits in chats in which the device's owner has never written counts so many times, and as if it were one chat. */
 const WEIGHT_OF_UNANSWERED = 16;
 
-interface Backlog {
+export interface Backlog {
   upTo: number;
   /** What lies behind that position, the oldest first, and no more than a page's query reads. */
   read(after: number): readonly Waiting[];
@@ -17,18 +17,30 @@ interface Backlog {
 
 interface Chat {
   name: string;
-  weight: number;
+  isAnswered: boolean;
   rank: number;
   /** Numbers alone, since a hundred thousand may wait. */
   positions: number[];
   sizes: number[];
 }
 
+const byRank = (one: Chat, other: Chat) => one.rank - other.rank;
+
+/** However many strangers there are, together they are given little before somebody whom the owner has answered. */
+function inTurns(chats: Chat[]): Chat[] {
+  let strangers = 0;
+  for (const chat of chats.sort(byRank)) {
+    if (chat.isAnswered) continue;
+    strangers += chat.rank * WEIGHT_OF_UNANSWERED;
+    chat.rank = strangers;
+  }
+  return chats.sort(byRank);
+}
+
 function* chatsIn({ upTo, read, isAnswered }: Backlog): Steps<Chat[]> {
   const chats = new Map<string, Chat>();
   function chatOf(name: string): Chat {
-    const weight = isAnswered(name) ? 1 : WEIGHT_OF_UNANSWERED;
-    const chat = { name, weight, rank: 0, positions: [], sizes: [] };
+    const chat = { name, isAnswered: isAnswered(name), rank: 0, positions: [], sizes: [] };
     chats.set(name, chat);
     return chat;
   }
@@ -37,24 +49,27 @@ function* chatsIn({ upTo, read, isAnswered }: Backlog): Steps<Chat[]> {
     const waiting = read(after);
     for (const { chat: name, position, bytes } of waiting) {
       const chat = chats.get(name) ?? chatOf(name);
-      chat.rank += bytes * chat.weight;
+      chat.rank += bytes;
       chat.positions.push(position);
       chat.sizes.push(bytes);
     }
     after = (waiting.length === READ_FOR_PAGE && waiting.at(-1)?.position) || upTo;
     if (after < upTo) yield undefined;
   }
-  return [...chats.values()].sort((one, other) => one.rank - other.rank);
+  return inTurns([...chats.values()]);
 }
 
 /** A quick line is given two pages at once, and isn't idle in between. */
 const mustArrive = ({ pageBytes }: Connection, pages: number) =>
   pageBytes < MOST_BYTES || pages % 2 === 1;
 
-/** In pages, of which the last may be empty. Each chat keeps its order. */
-export function* sendChatByChat(connection: Connection, backlog: Backlog): Steps {
-  const chats = yield* chatsIn(backlog);
-  const left = new Set(chats.map(({ name }) => name));
+/** In pages, of which the last may be empty. Each chat keeps its order, and is taken out of `left` once it has left. */
+function* sendPages(
+  connection: Connection,
+  backlog: Backlog,
+  chats: readonly Chat[],
+  left: Set<string>,
+): Steps {
   let [page, bytesOnPage, pages]: [number[], number, number] = [[], 0, 0];
   let ended: string[] = [];
 
@@ -81,4 +96,12 @@ export function* sendChatByChat(connection: Connection, backlog: Backlog): Steps
     ended.push(name);
   }
   yield* sendPage(false);
+}
+
+/** One backlog after the other. What happens meanwhile may pass those chats of which nothing waits in any. */
+export function* sendChatByChat(connection: Connection, backlogs: readonly Backlog[]): Steps {
+  const lists: (readonly [Backlog, Chat[]])[] = [];
+  for (const backlog of backlogs) lists.push([backlog, yield* chatsIn(backlog)]);
+  const left = new Set(lists.flatMap(([, chats]) => chats.map(({ name }) => name)));
+  for (const [backlog, chats] of lists) yield* sendPages(connection, backlog, chats, left);
 }

@@ -33,8 +33,10 @@ export interface Connection extends DeviceRef {
   held: Parcel[] | null;
   /** The chats of which some of that has yet to leave, or null while nobody knows. All others' news may pass it. */
   left: ReadonlySet<string> | null;
-  /** The line is slow to take what was sent. Live events are left out until it has caught up, and follow then. */
+  /** The line is slow to take what was sent. Live events are left out until it has caught up, and the next greeting has them. */
   isBehind: boolean;
+  /** While its backlog leaves, those are left out of these chats alone. */
+  missed: Set<string>;
   /** The last few news of each chat and call that the device was given, newest first, in case the line is dead. */
   unheard: Map<string, Given[]>;
   /** When those were last looked through for what it has heard by now. */
@@ -55,9 +57,9 @@ const MOST_WATCHED = 200;
 /** Whether it is given what happens at once. All else finds it later, as if it had been away. */
 export function takesLive(connection: Connection): boolean {
   const { line, held } = connection;
-  const waiting = held ? line.held : line.unsent() - line.greeting;
-  if (waiting > line.allowance) connection.isBehind = true;
-  return !held && !connection.isBehind;
+  if (held) return false;
+  if (line.unsent() - line.greeting > line.allowance) connection.isBehind = true;
+  return !connection.isBehind;
 }
 
 /** Only these are given what is meant for the account. */

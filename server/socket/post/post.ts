@@ -15,6 +15,7 @@ import type { DeviceRef } from "../../store/devices";
 import { type InboxItem, type ItemName, MESSAGE_KIND } from "../../store/inbox";
 import { type Connection, type Connections, takesLive } from "../line/connections";
 import { type Origin, type Parcel, STRANGERS } from "../line/departures";
+import { makeRoom } from "../line/held";
 import type { Errands } from "../turns/errands";
 import type { Turns } from "../turns/turns";
 import { giveUpOldest } from "./absentPhone";
@@ -175,19 +176,18 @@ export function createPost(
     groupId?: string,
     { isErasure = false, item, reread }: Delivery = {},
   ): void {
-    const { held, line, account } = connection;
+    const { held, line, account, missed } = connection;
     const isLive = takesLive(connection);
-    if (!isLive && connection.isBehind) {
-      held?.splice(0);
-      line.held = 0;
+    if (!isLive && !held) {
       turns.afterCommit(line.departures.leaveToGreeting);
       return;
     }
+    makeRoom(connection);
     const isOwn = sender.account === account;
     const chat =
       groupId ?? (isOwn ? chatAbout(payload, account) : createChatID(account, sender.account));
     turns.afterCommit(() => {
-      if (!isLive && connection.isBehind) return;
+      if (held && missed.has(chat)) return;
       const parcel: Parcel = {
         ...{ chat, item, followsAll: isErasure && chat === "" },
         from: turnsOf(sender, account, groupId),

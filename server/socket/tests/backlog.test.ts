@@ -203,6 +203,37 @@ test("nor in a group behind a flood in another, of which nothing more comes once
   expect(groupsIn(receiver)).toEqual([quiet]);
 });
 
+test("what is written in a group meanwhile waits for no other chat, and for all that waits in its own", async () => {
+  const sender = await connect(ada);
+  const { socket: flooder, toBobFromEve } = await openEve();
+  const [early, quiet] = ["1700000000000", "1700000000001"];
+  const write = async (groupId: string, content: string) => {
+    const message = groupMessage("text", { content });
+    await sender.ask("GROUP_CONFIG", { type: "CREATE_MESSAGE", groupId, message });
+  };
+  for (const groupId of [early, quiet]) {
+    await sender.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId, groupName: "Ours" });
+    server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
+  }
+  await write(early, "waits");
+  await writeAMegabyte(flooder, toBobFromEve);
+
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await eventually(() => createdsIn(receiver).length).toBeGreaterThan(0);
+  await write(early, "live");
+  await write(quiet, "live");
+  readOn();
+  const readAll = receiver.lag();
+  const live = () => receiver.payloadsOf("GROUP_CONFIG").map((it) => recordFrom(it).groupId);
+  await eventually(live).toEqual([quiet]);
+  expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
+  expect(batchOf(receiver)).toEqual([]);
+  readAll();
+  await eventually(live).toEqual([quiet, early]);
+  expect(batchOf(receiver)).toMatchObject([{ groupId: early, content: "waits" }]);
+});
+
 test("what he changes in a group as he is greeted isn't undone by what others had changed there", async () => {
   const [groupId, sender] = ["1700000000000", await connect(ada)];
   const rename = (line: RawSocket, groupName: string) =>
@@ -253,5 +284,32 @@ test("whoever falls behind as he is greeted is spared what comes meanwhile, and 
   await eventually(() => createdsIn(receiver).at(-1)).toBe(albums.at(-1));
   await sender.ask("chatConfig", toBob("201"));
   expect(await heardBy(receiver, "chatConfig")).toMatchObject([{ message: { created: "201" } }]);
+  expect(new Set(createdsIn(receiver))).toEqual(new Set([...CREATEDS, ...albums]));
+});
+
+test("whoever floods him meanwhile silences nobody else, and is put off to the next greeting", async () => {
+  const friend = await connect(ada);
+  const { socket: flooder, toBobFromEve } = await openEve();
+  await writeAMegabyte(flooder, toBobFromEve);
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await eventually(() => createdsIn(receiver).length).toBeGreaterThan(0);
+  const [before, after] = [toBob(nextTime()), toBob(nextTime())];
+  await friend.ask("chatConfig", before);
+  const album = { type: "multiImages", content: "x".repeat(90_000) };
+  const albums = Array.from({ length: 50 }, (_, index) => String(101 + index));
+  for (const created of albums) await flooder.ask("chatConfig", toBobFromEve(created, album));
+  await friend.ask("chatConfig", after);
+  readOn();
+  const readAll = receiver.lag();
+  const liveIds = () => receiver.payloadsOf("chatConfig").map((it) => recordFrom(it).id);
+  await eventually(liveIds).toEqual([before.id, after.id]);
+  expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
+  for (const { id } of [before, after]) {
+    await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));
+  }
+  readAll();
+  await eventually(() => createdsIn(receiver).at(-1)).toBe(albums.at(-1));
+  expect(liveIds()).toEqual([before.id, after.id]);
   expect(new Set(createdsIn(receiver))).toEqual(new Set([...CREATEDS, ...albums]));
 });

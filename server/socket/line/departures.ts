@@ -19,8 +19,8 @@ export interface Parcel {
   followsAll?: boolean;
   /** Its name in the inbox, if it waits there too. */
   item?: ItemName | undefined;
-  /** No greeting brings it again. */
-  isFleeting?: boolean;
+  /** For what no greeting brings again: whether it still matters. If not, it doesn't leave any more. */
+  isCurrent?: () => boolean;
   /** False when there is nothing left of it. */
   leave(): boolean;
   /** For what the store has too: lets go of it, and reads it again to leave. */
@@ -61,10 +61,15 @@ export function createDepartures(wire: Socket["conn"]) {
 
   const ask: () => void = Reflect.get(wire, "sendPacket").bind(wire, "ping");
 
-  function send({ bytes, leave }: Pick<Parcel, "bytes" | "leave">): void {
-    if (!leave()) return;
+  function send({
+    bytes,
+    leave,
+    isCurrent,
+  }: Pick<Parcel, "bytes" | "leave" | "isCurrent">): boolean {
+    if (isCurrent?.() === false || !leave()) return false;
     sent += bytes;
     if (sent - askedUpTo >= ASK_EVERY) ask();
+    return true;
   }
 
   function forgetGiven(): void {
@@ -73,11 +78,18 @@ export function createDepartures(wire: Socket["conn"]) {
   }
 
   function letGo(parcel: Waiting): void {
+    waiting -= memoryOf(parcel);
+    if (!send(parcel)) return;
     if (remembered > REMEMBERED) forgetGiven();
     remembered += parcel.bytes;
     for (const name of parcel.from) given.set(name, (given.get(name) ?? 0) + parcel.bytes);
-    waiting -= memoryOf(parcel);
-    send(parcel);
+  }
+
+  function keep(parcel: Waiting): void {
+    waiting += memoryOf(parcel);
+    const others = chats.get(parcel.chat) ?? [];
+    others.push(parcel);
+    chats.set(parcel.chat, others);
   }
 
   /** Of what waits first under each name of the level above, what comes next there. */
@@ -168,10 +180,7 @@ export function createDepartures(wire: Socket["conn"]) {
         return;
       }
       parcel.shelve?.();
-      waiting += memoryOf(parcel);
-      const others = chats.get(parcel.chat) ?? [];
-      others.push({ ...parcel, from: parcel.from(), place: places++ });
-      chats.set(parcel.chat, others);
+      keep({ ...parcel, from: parcel.from(), place: places++ });
     },
 
     /** Calls `goOn` once all that was sent so far has arrived, and never if the line dies. */
@@ -193,11 +202,11 @@ export function createDepartures(wire: Socket["conn"]) {
 
     forget,
 
-    /** For a device that is greeted, which brings it all once more. */
+    /** For a device that is greeted, which brings all but what is said in calls once more. */
     leaveToGreeting(): void {
-      const fleeting = [...chats.values()].flat().filter(({ isFleeting }) => isFleeting);
+      const left = [...chats.values()].flat().filter(({ isCurrent }) => isCurrent?.());
       forget();
-      for (const parcel of fleeting) send(parcel);
+      for (const parcel of left) keep(parcel);
     },
   };
 }

@@ -83,8 +83,19 @@ export function createLiveCalls(context: Parts) {
   const phonesOf = ({ audience, udid }: Party) =>
     connections.served(audience.account).filter((phone) => udid === null || phone.udid === udid);
 
-  function tell({ id }: LiveCall, party: Party, event: string, payload: object): void {
-    for (const phone of phonesOf(party)) post.sendInCall(phone, id, [event, { ...payload, id }]);
+  const inCall = ({ id, callee }: LiveCall, { audience }: Party, isCurrent: () => boolean) => ({
+    ...{ callId: id, sender: audience.sender, isCurrent },
+    isAnswered: callee.udid !== null,
+  });
+
+  /** On a slow line it may wait until the call is over. Then a short word may still stop what rings, but no offer matters. */
+  function tell(call: LiveCall, party: Party, event: string, payload: object): void {
+    const { id } = call;
+    const isShort = event === EScoketEvents.ONCONFIGCHANGE;
+    const isCurrent = () => (isShort ? calls.has(id) : call.phase !== "over");
+    for (const phone of phonesOf(party)) {
+      post.sendInCall(phone, inCall(call, party, isCurrent), [event, { ...payload, id }]);
+    }
   }
 
   function after(ms: number, work: () => void): void {
@@ -102,7 +113,8 @@ export function createLiveCalls(context: Parts) {
     // Overtaken by that, the ringing would go on.
     for (const phone of phonesOf(party)) {
       if (phone.udid === by?.udid) continue;
-      post.sendInCall(phone, call.id, [EScoketEvents.ONCONFIGCHANGE, event]);
+      const told = inCall(call, party, () => true);
+      post.sendInCall(phone, told, [EScoketEvents.ONCONFIGCHANGE, event]);
     }
   }
 

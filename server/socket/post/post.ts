@@ -137,6 +137,13 @@ interface Live {
 /** Made apart from the message itself, which mustn't stay in the memory for it. */
 const inEnvelope = (envelope: object) => (message: unknown) => ({ ...envelope, message });
 
+/** Whose word it is in which call. */
+interface InCall extends Required<Pick<Parcel, "isCurrent">> {
+  callId: string;
+  sender: Asker;
+  isAnswered: boolean;
+}
+
 /** The ways in which something reaches a device. To be used within a turn. */
 export function createPost(
   context: Context,
@@ -152,17 +159,19 @@ export function createPost(
     turns.afterCommit(() => socket.emit(event, wrapped));
   }
 
+  const isKnown = ({ account }: Asker, to: string) =>
+    account === to || hasAnswered(context.store, account, to);
+
   /**
    * From whom something comes, for the turns on a receiver's line. Each network has a share there in which he has answered
    * somebody, and so has each group. All strangers have one between them.
    */
   const turnsOf =
-    ({ account, address }: Asker, to: string, place = STRANGERS) =>
+    (sender: Asker, to: string, place = STRANGERS) =>
     (): Origin => {
-      const network = networkOf(address);
-      const isKnown = account === to || hasAnswered(context.store, account, to);
-      const share = isKnown ? network : place;
-      return [share, `${share} ${network}`, `${share} ${network} ${account}`];
+      const network = networkOf(sender.address);
+      const share = isKnown(sender, to) ? network : place;
+      return [share, `${share} ${network}`, `${share} ${network} ${sender.account}`];
     };
 
   /**
@@ -327,19 +336,23 @@ export function createPost(
       }
     },
 
-    /** What belongs to a call, ahead of any backlog. Each call takes its turns on the line with all others who say something. */
+    /**
+     * What belongs to a call, ahead of any backlog. Each call has a share of the line, but for those of strangers that nobody
+     * has answered: they have the strangers' share.
+     */
     sendInCall(
       connection: Connection,
-      callId: string,
+      { callId, sender, isAnswered, isCurrent }: InCall,
       said: readonly [event: string, payload: unknown],
     ): void {
+      const { account, line } = connection;
+      const hasShare = () => isAnswered || isKnown(sender, account);
       const place = {
-        chat: callId,
-        isFleeting: true,
-        from: () => [callId, callId, callId] as const,
+        ...{ chat: callId, isCurrent },
+        from: () => (hasShare() ? ([callId, callId, callId] as const) : turnsOf(sender, account)()),
       };
       const content = contentOf(connection, said);
-      turns.afterCommit(() => connection.line.departures.add({ ...place, ...content }));
+      turns.afterCommit(() => line.departures.add({ ...place, ...content }));
     },
 
     /** For those of the audience who watch the sender. */

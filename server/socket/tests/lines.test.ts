@@ -263,32 +263,45 @@ describe("behind a flood on a slow line", () => {
     await eventually(() => createdsOn(phone)).toEqual(["1", "6", "7", "4", "5", "2", "3"]);
   });
 
-  test("nor do many who have his public link go ahead of whom he has answered", async () => {
-    const { phone, laptop, friend, readOn } = await flooded();
-    await laptop.ask("chatConfig", toAda("0"));
-    for (let created = 10; created < 20; created++) {
-      const visitor = await signUpRaw(server, "Mob");
-      server.store.contacts.befriend(bob.number, visitor.number, "Mob");
-      const text = rawEnvelope(visitor.number, bob.number, { created: String(created) });
-      await (await connect(visitor)).ask("chatConfig", text);
-    }
-    const content = LARGE.slice(0, 2000);
-    await friend.ask("chatConfig", toBob("5", { content }));
-    readOn();
-    await eventually(() => createdsOn(phone)).toContain("5");
-    expect(createdsOn(phone).indexOf("5")).toBeLessThan(6);
-  });
-
-  test("a call that has ended doesn't ring on: its end overtakes nothing", async () => {
-    const { phone, friend, readOn } = await flooded();
+  const ring = async (caller: RawSocket) => {
     const call = { receiver: bob.number, isAudioCall: true, pushId: "CALL_1" };
-    const { id } = recordFrom(recordFrom(await friend.ask("UPDATE_ACTIVE_CALL", call)).data);
-    await friend.ask("REQUEST", { id, to: bob.number });
-    await friend.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+    const { id } = recordFrom(recordFrom(await caller.ask("UPDATE_ACTIVE_CALL", call)).data);
+    await caller.ask("REQUEST", { id, to: bob.number, callerOffer: LARGE.slice(0, 1000) });
+    return id;
+  };
+  const write = (sender: RawSocket, { number }: Credentials) =>
+    sender.ask("chatConfig", rawEnvelope(number, bob.number, { created: "10" }));
+
+  test.each([
+    ["write to him", write],
+    ["call him", ring],
+  ])(
+    "nor do many who have his public link and %s go ahead of whom he has answered",
+    async (_, approach) => {
+      const { phone, laptop, friend, readOn } = await flooded();
+      await laptop.ask("chatConfig", toAda("0"));
+      for (let count = 0; count < 10; count++) {
+        const visitor = await signUpRaw(server, "Mob");
+        server.store.contacts.befriend(bob.number, visitor.number, "Mob");
+        await approach(await connect(visitor), visitor);
+      }
+      const content = LARGE.slice(0, 2000);
+      await friend.ask("chatConfig", toBob("5", { content }));
+      readOn();
+      await eventually(() => createdsOn(phone)).toContain("5");
+      const said = phone.heard.filter(({ event }) => event === "chatConfig" || event === "REQUEST");
+      const createds = said.map(({ payload }) => recordFrom(recordFrom(payload).message).created);
+      expect(createds.indexOf("5")).toBeLessThan(6);
+    },
+  );
+
+  test("a call that has ended doesn't ring any more", async () => {
+    const { phone, friend, readOn } = await flooded();
+    const callID = await ring(friend);
+    await friend.ask("DELETE_CURRENT_CALL_RECORD", { callID });
     readOn();
     await eventually(() => eventsOf(phone)).toContain("ONCONFIGCHANGE");
-    const ofCall = eventsOf(phone).filter((it) => it === "REQUEST" || it === "ONCONFIGCHANGE");
-    expect(ofCall).toEqual(["REQUEST", "ONCONFIGCHANGE"]);
+    expect(eventsOf(phone)).not.toContain("REQUEST");
   });
 
   test("what he does on another device keeps its place in the chat, and lets no flood go first", async () => {

@@ -1,13 +1,13 @@
 import { once } from "node:events";
 import { readdir, stat } from "node:fs/promises";
-import { IncomingMessage } from "node:http";
+import { IncomingMessage, ServerResponse } from "node:http";
 import { connect, type Socket } from "node:net";
 import { join } from "node:path";
-import { setImmediate as nextRound } from "node:timers/promises";
+import { setTimeout as delay, setImmediate as nextRound } from "node:timers/promises";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, signUpRaw } from "@testing/raw/rawApi";
 import { addDevice } from "@testing/raw/rawSocket";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { objectHeaders } from "@/wire/objects";
 import type { Settings } from "../settings";
 
@@ -21,6 +21,8 @@ const HALVES = {
 };
 
 const SIZE = 50_000;
+/** More than the two ends of a connection hold. */
+const SIZE_OF_FILM = 16 * 1024 * 1024;
 
 async function serverWith(settings: Partial<Settings>) {
   const server = await startTestServer(settings);
@@ -44,6 +46,13 @@ function beginUpload(server: TestServer, { token }: { token: string }, brought: 
   const part = 'Content-Disposition: form-data; name="file"; filename="a"';
   return send(server, `${head}\r\n${type}\r\n\r\n--b\r\n${part}\r\n\r\n${"x".repeat(brought)}`);
 }
+
+const strangersOf = ({ store }: TestServer, length: number) =>
+  Array.from({ length }, (_, index) => {
+    const number = String(300_000_000 + index);
+    store.accounts.create(number, "key", { userName: "Somebody" });
+    return addDevice(store, number, "primary");
+  });
 
 test.each(Object.entries(HALVES))(
   "a hundred times %s keep nobody out, not even behind the same address",
@@ -111,11 +120,7 @@ test("the account that has most under way makes way, and not whoever is slow", a
 test("what moves, however slowly, isn't cut for the half requests of many accounts", async () => {
   const server = await serverWith({ limits: { requestKbByAddress: 3200 }, trustedProxies: [] });
   const ada = await signUpRaw(server, "Ada");
-  const strangers = Array.from({ length: 150 }, (_, index) => {
-    const number = String(300_000_000 + index);
-    server.store.accounts.create(number, "key", { userName: "Somebody" });
-    return addDevice(server.store, number, "primary");
-  });
+  const strangers = strangersOf(server, 150);
   const size = 16 * 1024 * 1024;
   const address = await ada.read("POST aws/uploadfilesv2", formWith(new Uint8Array(size)));
   const request = `GET ${new URL(address).pathname} HTTP/1.1\r\nHost: a\r\n\r\n`;
@@ -138,6 +143,55 @@ test("what moves, however slowly, isn't cut for the half requests of many accoun
   expect([...uploads, ...downloads].map(({ closed }) => closed)).toEqual(Array(6).fill(false));
   for (const line of downloads) line.resume();
   for (const line of downloads) await expect.poll(() => line.bytesRead).toBeGreaterThan(size);
+});
+
+describe("what the system has taken of a download, and its caller has yet to read", () => {
+  async function begin() {
+    const server = await serverWith({ limits: { requestKbByAddress: 640 }, trustedProxies: [] });
+    const ada = await signUpRaw(server, "Ada");
+    const file = formWith(new Uint8Array(SIZE_OF_FILM));
+    const { pathname } = new URL(await ada.read("POST aws/uploadfilesv2", file));
+    const written = vi.spyOn(ServerResponse.prototype, "write");
+    onTestFinished(() => written.mockRestore());
+    async function download({ token }: { token: string }): Promise<Socket> {
+      const head = `GET ${pathname} HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${token}`;
+      const line = await send(server, `${head}\r\n\r\n`);
+      await once(line, "data");
+      line.pause();
+      for (let before = 0; before < written.mock.calls.length; await delay(50)) {
+        before = written.mock.calls.length;
+      }
+      return line;
+    }
+    return { server, ada, download, strangers: strangersOf(server, 25) };
+  }
+
+  test("keeps it from being cut for half requests that trickle", async () => {
+    const { server, ada, download, strangers } = await begin();
+    const line = await download(ada);
+    const halves = strangers.slice(0, 18).map((stranger) => beginUpload(server, stranger, 5000));
+    const trickling = await Promise.all(halves);
+    const now = performance.now.bind(performance);
+    const later = vi.spyOn(performance, "now").mockImplementation(() => now() + 25_000);
+    onTestFinished(() => later.mockRestore());
+    for (const half of trickling) half.write("x".repeat(30_000));
+    for (const stranger of strangers.slice(18)) await beginUpload(server, stranger, 5000);
+    expect((await ada.ask("GET users")).status).toBe("ok");
+    expect(trickling.some(({ closed }) => closed)).toBe(true);
+    line.resume();
+    await expect.poll(() => line.bytesRead).toBeGreaterThan(SIZE_OF_FILM);
+  });
+
+  test("keeps nobody out when many accounts read nothing", async () => {
+    const { server, ada, download, strangers } = await begin();
+    const upload = await beginUpload(server, ada, 5000);
+    for (const stranger of strangers) {
+      await download(stranger);
+      upload.write("x".repeat(1000));
+    }
+    expect((await ada.ask("GET users")).status).toBe("ok");
+    expect(upload.closed).toBe(false);
+  });
 });
 
 test("a backup's object, which passes through, makes way for no more than a file of that size", async () => {

@@ -16,6 +16,11 @@ const LEAST_BYTES = 4096;
 /** In bytes a second. What brings less hardly moves. Each of three files on a poor line brings four times as much. */
 const HARDLY = 1024;
 /**
+ * In milliseconds. The system takes megabytes of an answer at once, and nobody tells us how its caller gets on with them.
+ * For so long it counts as moving, unless most of what is under way are answers: somebody may read none of his.
+ */
+const TAKEN_AHEAD = MINUTE;
+/**
  * In milliseconds. Who has all that is under way makes way as if it had stood still for so long, who has half of it for
  * half as long, and so on.
  */
@@ -118,13 +123,16 @@ function grow(shares: Map<Owner, Share>, owner: Owner, more: number): Share {
 
 /** Those that have stood still for longest. The more of all there its owners have, the more is added to that. */
 function findStillest({ size, transfers }: Crowd, now: number): Transfer[] {
-  const ranked = [...transfers]
-    .filter(([transfer]) => mayMakeWay(transfer))
-    .map(([transfer, shares]) => {
-      look(transfer, now);
-      const owned = shares.reduce((sum, share) => sum + share.size, 0) / shares.length;
-      return { transfer, time: now - transfer.stillSince + (owned / size) * FOR_HAVING_ALL };
-    });
+  const candidates = [...transfers].filter(([transfer]) => mayMakeWay(transfer));
+  const isAnswer = (transfer: Transfer) => !isArriving(transfer) && isBeingTaken(transfer);
+  const answers = candidates.filter(([transfer]) => isAnswer(transfer)).length;
+  const ahead = answers < candidates.length / 2 ? TAKEN_AHEAD : 0;
+  const ranked = candidates.map(([transfer, shares]) => {
+    look(transfer, now);
+    const still = now - transfer.stillSince - (isAnswer(transfer) ? ahead : 0);
+    const owned = shares.reduce((sum, share) => sum + share.size, 0) / shares.length;
+    return { transfer, time: still + (owned / size) * FOR_HAVING_ALL };
+  });
   return ranked
     .sort((one, other) => other.time - one.time)
     .slice(0, Math.ceil(ranked.length * FOUND_AT_ONCE))

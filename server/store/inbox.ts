@@ -343,11 +343,16 @@ export function inboxStore(db: Database) {
       }
     },
 
-    /** Two senders can share a millisecond, so a time alone may only name what the device has. */
-    removeHandedOver({ account, udid }: DeviceRef, created: string): void {
+    /**
+     * For a device that names a message by its time alone. Two senders can share a millisecond, so that may only name what
+     * the device was given, and nothing when it was given two.
+     */
+    removeHandedOver({ account, udid }: DeviceRef, created: string, type = "*"): void {
       db.run(
-        `DELETE FROM inbox WHERE ${IS_OF} AND created = ? AND isHandedOver`,
-        ...[account, udid, created],
+        `DELETE FROM inbox WHERE position = (
+           SELECT max(position) FROM inbox
+           WHERE ${IS_OF} AND created = ? AND kind GLOB ? AND isHandedOver HAVING count(*) = 1)`,
+        ...[account, udid, created, MESSAGE_KIND + type],
       );
     },
   };

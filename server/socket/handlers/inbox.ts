@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { EScoketEvents } from "@/wire/enums";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { listIn } from "../../input";
 import { isToErase } from "../../security/sessions";
@@ -41,7 +41,7 @@ export function inboxHandlers(router: Router, { store, keptFiles }: Hub): void {
   router.on(
     EScoketEvents.DELETE_USER_PRIVACY,
     z.object({ messageId: field.textOrNumber() }),
-    ({ messageId }, caller) => inbox.removeHandedOver(caller, messageId),
+    ({ messageId }, caller) => inbox.removeHandedOver(caller, messageId, EMsgTypes.userPrivacy),
   );
 
   router.on(

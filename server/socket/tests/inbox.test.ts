@@ -54,6 +54,17 @@ describe("the inbox", () => {
     expect(await waitingFor(ada)).toEqual([]);
   });
 
+  test("a profile that is deleted by its time takes no words of the same millisecond along", async () => {
+    const [sender, receiver] = [await connect(ada), await connect(bob)];
+    await sender.ask("chatConfig", toBob("1", { type: "userPrivacy" }));
+    await sender.ask("chatConfig", toBob("1"));
+    expect(await waitingFor(bob)).toHaveLength(2);
+    for (let times = 0; times < 2; times++) {
+      await receiver.ask("DELETE_USER_PRIVACY", { messageId: "1" });
+      expect(await waitingFor(bob)).toMatchObject([{ type: "text" }]);
+    }
+  });
+
   test("a repeat replaces in place, and a resend arrives as a new message would", async () => {
     const sender = await connect(ada);
     expect(await sender.ask("chatConfig", toBob("1"))).toEqual(SAVED);

@@ -94,18 +94,22 @@ function afterArrival(connection: Connection, goOn: () => void): void {
 
 /** As often as the line falls behind: what it was spared meanwhile stands in the next greeting. */
 function* greetings(hub: Hub, connection: Connection, begin: () => Steps): Steps {
+  const { line, missed } = connection;
   do {
+    // Whatever comes before the greeting begins stands in it, and would come twice.
+    connection.left = null;
     if (connection.isBehind) {
       yield "arrival";
+      // A short greeting has ended by the commit, and the connection lets go of this.
+      const { held } = connection;
       hub.turns.afterCommit(() => {
-        connection.held?.splice(0);
-        connection.line.held = 0;
+        held?.splice(0);
+        line.held = 0;
       });
     }
     connection.isBehind = false;
-    connection.missed.clear();
-    connection.left = null;
-    hub.turns.afterCommit(connection.line.departures.leaveToGreeting);
+    missed.clear();
+    hub.turns.afterCommit(line.departures.leaveToGreeting);
     yield* begin();
   } while (connection.isBehind);
 }
@@ -142,15 +146,13 @@ export function handOver(
     if (passing.size === 0) return;
     const items = [...passing].flatMap(({ item }) => item ?? []);
     hub.store.inbox.markSomeHandedOver(connection, items);
+    // At once, or what makes room before the commit would drop them, though they count as handed over.
+    for (const parcel of held.splice(0)) {
+      if (passing.has(parcel)) line.held -= parcel.bytes;
+      else held.push(parcel);
+    }
     hub.turns.afterCommit(() => {
-      for (const parcel of held.splice(0)) {
-        if (!passing.has(parcel)) {
-          held.push(parcel);
-          continue;
-        }
-        line.held -= parcel.bytes;
-        line.departures.add(parcel);
-      }
+      for (const parcel of passing) line.departures.add(parcel);
     });
   }
 

@@ -313,3 +313,27 @@ test("whoever floods him meanwhile silences nobody else, and is put off to the n
   expect(liveIds()).toEqual([before.id, after.id]);
   expect(new Set(createdsIn(receiver))).toEqual(new Set([...CREATEDS, ...albums]));
 });
+
+test("what is written just before he is greeted once more comes once", async () => {
+  const friend = await connect(ada);
+  const { socket: flooder, toBobFromEve } = await openEve();
+  await writeAMegabyte(flooder, toBobFromEve);
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await eventually(() => createdsIn(receiver).length).toBeGreaterThan(0);
+  const album = { type: "multiImages", content: "x".repeat(90_000) };
+  for (let at = 101; at <= 150; at += 1) {
+    await flooder.ask("chatConfig", toBobFromEve(String(at), album));
+  }
+  const { inbox } = server.store;
+  const waiting = inbox.waitingFor({ account: bob.number, udid: bob.udid });
+  for (const { position } of waiting) inbox.removeAt(position);
+  readOn();
+  const readAll = receiver.lag();
+  await receiver.greeted();
+  const word = toBob(nextTime());
+  await friend.ask("chatConfig", word);
+  readAll();
+  await eventually(() => createdsIn(receiver).at(-1)).toBe(word.id);
+  expect(await heardBy(receiver, "chatConfig")).toEqual([]);
+});

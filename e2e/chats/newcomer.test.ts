@@ -1,5 +1,7 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { openChatter } from "@testing/phones/chatting";
 import { expect, test } from "vitest";
+import { DOUBLE_TAP_MS } from "@/ui/kit/gestures/doubleTap";
 import type { Phone } from "../harness";
 import { frontScreen, unlock } from "../steps/accounts";
 import { leaveChat, messageRows, openChat } from "../steps/chats";
@@ -51,8 +53,10 @@ test("a newcomer's first steps, first photos, and the card of a first group lead
   await modal(ada, "ViewOnceInfoModal").getByRole("button", { name: "Done" }).click();
   // It has no caption, but a slip costs nobody his words.
   expect(await caption.inputValue()).toBe("");
+  await delay(DOUBLE_TAP_MS);
   await viewOnce.click();
   await expect.poll(() => caption.inputValue()).toBe("Only for you");
+  await delay(DOUBLE_TAP_MS);
   await viewOnce.click();
   await sendFrom(ada, "ChatImageModal");
   await messageRows(ben)

@@ -14,10 +14,11 @@ import {
   OK,
   SAVED,
   server,
+  signUpEve,
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { openRawDevice, type RawDevice, refused, signUpRaw } from "@testing/raw/rawApi";
+import { openRawDevice, type RawDevice, refused } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
 import { addDevice, type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
 import {
@@ -331,9 +332,7 @@ describe("a message to a phone that isn't here", () => {
     await phone.ask("DELETE_MULTIPLE_MESSAGES", JSON.stringify(ids));
     vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * MINUTE });
     onTestFinished(() => void vi.useRealTimers());
-    const eve = await signUpRaw(server, "Eve");
-    server.store.contacts.befriend(eve.number, bob.number, "Bob");
-    server.store.contacts.befriend(bob.number, eve.number, "Eve");
+    const eve = await signUpEve();
     const text = rawEnvelope(eve.number, bob.number, { created: nextTime() });
     const friend = await connect(eve);
     expect(await friend.ask("chatConfig", { ...text, pushData: {} })).toMatchObject(OK);

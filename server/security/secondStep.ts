@@ -13,6 +13,8 @@ import {
   unlinkDevice,
 } from "./sessions";
 
+const NOTHING_DEFERRED = { publicKey: "", toErase: "", newPin: null, isCodeForPin: false };
+
 /** Nobody hands the linked devices the new pair of keys, so they could read nothing more. */
 function replaceKey(context: Context, account: string, publicKey: string): void {
   const { store } = context;
@@ -82,13 +84,15 @@ export function deferPin(context: Context, device: DeviceRef, newPin: NewPin): v
 
 /** Its owner has typed the account's own PIN there. So he needs no other, nor the code that is owed for that alone. */
 export function endDeferredPin({ store, events }: Context, device: DeviceRef): void {
-  const { newPin = null, isCodeForPin = false } = store.devices.find(device)?.deferred ?? {};
-  if (newPin) store.devices.defer(device, { newPin: null });
-  if (!isCodeForPin) return;
+  const { newPin, isCodeForPin } = store.devices.find(device)?.deferred ?? {};
+  if (!isCodeForPin) {
+    if (newPin) store.devices.defer(device, { newPin: null });
+    return;
+  }
   store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
     // Whoever has chosen the PIN may have asked for the rest.
-    store.devices.defer(device, { publicKey: "", toErase: "", isCodeForPin: false });
+    store.devices.defer(device, NOTHING_DEFERRED);
   });
   events.emit("standingsChanged", device);
   events.emit("secondStepPassed", device);
@@ -104,8 +108,7 @@ export function passSecondStep(context: Context, named: DeviceRef & { token?: st
   const { publicKey, toErase, newPin } = device.deferred;
   const tellReplaced = store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
-    const nothing = { publicKey: "", toErase: "", newPin: null, isCodeForPin: false };
-    store.devices.defer(device, nothing);
+    store.devices.defer(device, NOTHING_DEFERRED);
     if (newPin) replaceSecret(context, named, { kind: "pin", ...newPin, isForgotten: true });
     if (role === "candidate") store.devices.makePrimary(device);
     const tell = role === "linked" ? null : settleMove(context, device, toErase);

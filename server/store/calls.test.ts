@@ -1,18 +1,12 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { newStore } from "@testing/store";
+import { expect, test, vi } from "vitest";
 import { ECallType } from "@/wire/enums";
 import { DAY } from "../time";
-import { openStore } from ".";
 
 const [caller, receiver] = ["100000001", "100000002"];
 
 async function openLog() {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-calls-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const store = openStore(folder);
-  onTestFinished(store.close);
+  const store = await newStore();
   for (const account of [caller, receiver]) store.accounts.create(account, "key", {});
   const names = { callerName: "Ada", receiverName: "Ben" };
   const call = { caller, receiver, pushId: "", isAudioCall: true, status: ECallType.MISSED };

@@ -1,20 +1,9 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
-import { openStore } from ".";
+import { newStore } from "@testing/store";
+import { expect, test } from "vitest";
 import type { DeviceRef } from "./devices";
 
-async function openEmpty() {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-devices-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const store = openStore(folder);
-  onTestFinished(store.close);
-  return store;
-}
-
 test("a device that was known by its handle takes along all that waits for it", async () => {
-  const { accounts, devices, groups, groupPosts, inbox } = await openEmpty();
+  const { accounts, devices, groups, groupPosts, inbox } = await newStore();
   const [ada, ben] = ["300000001", "300000002"];
   const [handle, laptop] = [
     { account: ada, udid: "handle" },
@@ -35,7 +24,7 @@ test("a device that was known by its handle takes along all that waits for it", 
 });
 
 test("a new phone takes over a full box, and what the next one isn't to have goes little by little", async () => {
-  const { accounts, devices, inbox, db } = await openEmpty();
+  const { accounts, devices, inbox, db } = await newStore();
   const ada = "300000001";
   const [first, second] = ["first", "second"].map((udid) => ({ account: ada, udid }));
   if (!first || !second) throw new Error("Two phones");
@@ -66,7 +55,7 @@ test("a new phone takes over a full box, and what the next one isn't to have goe
 });
 
 test("what still lies in the box that a laptop has lost waits for nobody, and no file is kept for it", async () => {
-  const { accounts, devices, groups, groupPosts, fileClaims, db } = await openEmpty();
+  const { accounts, devices, groups, groupPosts, fileClaims, db } = await newStore();
   const [ada, ben] = ["300000001", "300000002"];
   const laptop = { account: ada, udid: "laptop" };
   for (const number of [ada, ben]) accounts.create(number, "key", {});
@@ -94,7 +83,7 @@ test("what still lies in the box that a laptop has lost waits for nobody, and no
 });
 
 test("a laptop that is linked anew goes by what its phone knows of a new PIN", async () => {
-  const { accounts, devices } = await openEmpty();
+  const { accounts, devices } = await newStore();
   const account = "300000001";
   const [phone, laptop] = [
     { account, udid: "phone" },

@@ -1,17 +1,11 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { newStore } from "@testing/store";
+import { expect, test, vi } from "vitest";
 import { z } from "zod";
-import { openStore } from ".";
 import type { DeviceRef } from "./devices";
 import { fittingOnPage } from "./page";
 
 test("an own post counts with all who are still to get it, and a new member costs one row", async () => {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-posts-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const store = openStore(folder);
-  onTestFinished(store.close);
+  const store = await newStore();
   const { accounts, devices, groups, groupPosts, db } = store;
   const numbers = Array.from({ length: 256 }, (_, index) => String(300_000_000 + index));
   const [author = "", reader = ""] = numbers;
@@ -46,10 +40,7 @@ test("an own post counts with all who are still to get it, and a new member cost
 });
 
 test("however much waits, all that is meant is taken back, and nothing that comes meanwhile", async () => {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-posts-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const store = openStore(folder);
-  onTestFinished(store.close);
+  const store = await newStore();
   const { accounts, devices, groups, groupPosts, inbox } = store;
   const [ada, ben, reader] = ["300000001", "300000002", "300000003"];
   const phone = { account: reader, udid: reader };

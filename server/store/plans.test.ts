@@ -1,21 +1,11 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { newStore } from "@testing/store";
+import { expect, test, vi } from "vitest";
 import { z } from "zod";
-import { openStore, type Store } from ".";
+import type { Store } from ".";
 
 const step = z.object({ detail: z.string() });
 
 const ada = "100000001";
-
-async function newStore(): Promise<Store> {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const store = openStore(folder);
-  onTestFinished(store.close);
-  return store;
-}
 
 /** The steps that the engine plans for the statements of `operation`. */
 async function planOf(operation: (store: Store) => unknown): Promise<string[]> {

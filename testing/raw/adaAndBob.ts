@@ -82,3 +82,11 @@ export const eventsOf = (socket: RawSocket) => socket.heard.map(({ event }) => e
 
 export const OK = { status: "ok" };
 export const SAVED = { status: "ok", type: "msg_saved" };
+
+/** Somebody else who is a friend of Bob's. */
+export async function signUpEve(): Promise<RawPerson> {
+  const eve = await signUpRaw(server, "Eve");
+  server.store.contacts.befriend(eve.number, bob.number, "Bob");
+  server.store.contacts.befriend(bob.number, eve.number, "Eve");
+  return eve;
+}

@@ -26,6 +26,11 @@ afterEach(() => vi.useRealTimers());
 afterAll(() => server.stop());
 
 const byPin = () => ({ userNumber: ada.number, pin: ada.pin });
+const newPinByPhrase = async (pin: string, phrase = "seven quiet herons") => ({
+  ...{ RecoveryType: "phrase", RecoveryMeta: phrase, PIN: await pinPair(pin) },
+  pinStatus: pin.length === 6 ? "SIX" : "FOUR",
+  password: await passwordDigest(ada.number, pin),
+});
 const mailedDigest = async () => createHash(await server.lastMailedCode());
 const renew = (deviceUdid: string, password = ada.password, userNumber = ada.number) =>
   ada.ask("POST transporter/ntksync", { userNumber, password, deviceUdid });
@@ -118,11 +123,7 @@ test("with two-step verification, a PIN that replaces a forgotten one waits for 
   expect((await enter("1111")).status).toBe("error");
   await next.read("POST users/resetpin", {
     userNumber: ada.number,
-    RecoveryType: "phrase",
-    RecoveryMeta: "seven quiet herons",
-    PIN: await pinPair("567890"),
-    pinStatus: "SIX",
-    password: await passwordDigest(ada.number, "567890"),
+    ...(await newPinByPhrase("567890")),
   });
   const verify = async (digits: string) =>
     (await ada.ask("POST users/verifypin", { pin: await createHash(digits) })).status;
@@ -148,11 +149,7 @@ async function replacePinByPhrase(device: RawDevice, digits: string): Promise<vo
   await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
   await device.read("POST users/resetpin", {
     userNumber: ada.number,
-    RecoveryType: "phrase",
-    RecoveryMeta: "seven quiet herons",
-    PIN: await pinPair(digits),
-    pinStatus: "FOUR",
-    password: await passwordDigest(ada.number, digits),
+    ...(await newPinByPhrase(digits)),
   });
 }
 
@@ -295,14 +292,7 @@ test("a decoy chosen while a new PIN waits for the mailed code holds beside that
   const laptop = await openRawDevice(server);
   await ada.change("POST users/device", { deviceUdid: laptop.udid });
   laptop.token = String((await renew(laptop.udid)).data);
-  const wait = async (pin: string) =>
-    ada.read("POST users/changepin", {
-      RecoveryType: "phrase",
-      RecoveryMeta: "seven quiet herons",
-      PIN: await pinPair(pin),
-      pinStatus: pin.length === 6 ? "SIX" : "FOUR",
-      password: await passwordDigest(ada.number, pin),
-    });
+  const wait = async (pin: string) => ada.read("POST users/changepin", await newPinByPhrase(pin));
   const choose = async (decoy: string) =>
     laptop.ask("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash(decoy) });
   async function giveCode() {
@@ -450,11 +440,7 @@ test("whoever resets the PIN isn't handed the backup's key as it lies under the 
   const next = await openRawDevice(server);
   await next.read("POST users/resetpin", {
     userNumber: ada.number,
-    RecoveryType: "phrase",
-    RecoveryMeta: "seven quiet herons",
-    PIN: await pinPair("5678"),
-    pinStatus: "FOUR",
-    password: await passwordDigest(ada.number, "5678"),
+    ...(await newPinByPhrase("5678")),
   });
   expect(backups.find(ada.number)).toMatchObject({ cloudPassword: "", recoveryPhrase: "by words" });
 });
@@ -510,11 +496,7 @@ test("a stranger learns nothing of the reverse PIN, and no new PIN reads the sam
   expect(await ask()).toEqual(before);
   const reply = await eve.ask("POST users/resetpin", {
     userNumber: ada.number,
-    RecoveryType: "phrase",
-    RecoveryMeta: "seven quiet herons",
-    PIN: await pinPair("1221"),
-    pinStatus: "FOUR",
-    password: await passwordDigest(ada.number, "1221"),
+    ...(await newPinByPhrase("1221")),
   });
   expect(reply).toMatchObject(refused("alert30"));
 });
@@ -535,11 +517,7 @@ test("no PIN takes the place of the decoy, and what ends it has it forgotten", a
   const reset = async (pin: string) =>
     next.ask("POST users/resetpin", {
       userNumber: ada.number,
-      RecoveryType: "phrase",
-      RecoveryMeta: "seven quiet herons",
-      PIN: await pinPair(pin),
-      pinStatus: pin.length === 6 ? "SIX" : "FOUR",
-      password: await passwordDigest(ada.number, pin),
+      ...(await newPinByPhrase(pin)),
     });
 
   expect(await reset("9876")).toMatchObject(refused("is_decoy_pin"));
@@ -559,11 +537,7 @@ test("no device that has yet to hear of a new PIN takes it for the reverse PIN",
   const reset = async (pin: string, phrase = "seven quiet herons") =>
     next.ask("POST users/resetpin", {
       userNumber: ada.number,
-      RecoveryType: "phrase",
-      RecoveryMeta: phrase,
-      PIN: await pinPair(pin),
-      pinStatus: "FOUR",
-      password: await passwordDigest(ada.number, pin),
+      ...(await newPinByPhrase(pin, phrase)),
     });
   const backwards = refused("decoy_pin_cannot_be_yarvo_pin_reverse");
   expect(await reset("4321", "a guess")).toMatchObject(refused("not_matched"));
@@ -610,23 +584,13 @@ test("whoever has a proof can't find out the PIN by choosing new ones that wait 
   const choose = async (pin: string) =>
     thief.ask("POST users/resetpin", {
       userNumber: ada.number,
-      RecoveryType: "phrase",
-      RecoveryMeta: "seven quiet herons",
-      PIN: await pinPair(pin),
-      pinStatus: "FOUR",
-      password: await passwordDigest(ada.number, pin),
+      ...(await newPinByPhrase(pin)),
     });
   for (let pin = 4311; pin < 4321; pin++) await choose(String(pin));
   expect(await choose("4321")).toMatchObject(refused("too_many_requests"));
 
   // Nor keep the owner from replacing a forgotten one on his own phone.
-  const own = {
-    RecoveryType: "phrase",
-    RecoveryMeta: "seven quiet herons",
-    PIN: await pinPair("1357"),
-    pinStatus: "FOUR",
-    password: await passwordDigest(ada.number, "1357"),
-  };
+  const own = await newPinByPhrase("1357");
   expect((await ada.ask("POST users/changepin", own)).status).toBe("ok");
 });
 

@@ -51,12 +51,15 @@ export function memberIn({ members }: Chat, account: string): Member {
   return member;
 }
 
-/** Whether somebody has ever written to him. A public link makes anybody a friend, but no link has its owner answer. */
+/**
+ * Whether he has ever written to somebody, who may be himself. A public link makes anybody a friend, but no link has its
+ * owner answer.
+ */
 export const hasAnswered = (
   { conversations }: Pick<Store, "conversations">,
   from: string,
   by: string,
-) => conversations.member(createChatID(from, by), by)?.hasWritten === true;
+) => from === by || conversations.member(createChatID(from, by), by)?.hasWritten === true;
 
 /** Null when `to` is the sender himself, or has no account, or none any more and no chat with him. */
 export function findPair<From extends Asker>(

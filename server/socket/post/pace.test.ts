@@ -1,9 +1,6 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { LIMITS } from "@server/limits";
 import { createLimiter } from "@server/security/limiter";
-import { openStore } from "@server/store";
+import { newStore } from "@testing/store";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { countSent, countTold, mayFollow, mayTellAll } from "./pace";
 
@@ -11,15 +8,10 @@ const KB = 1024;
 const ADDRESS = "203.0.113.1";
 const READER = "300000000";
 
-async function open() {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-pace-"));
-  const store = openStore(folder);
-  onTestFinished(async () => {
-    store.close();
-    await rm(folder, { recursive: true });
-  });
-  return { store, limiter: createLimiter({ limits: {}, limitsOff: null }) };
-}
+const open = async () => ({
+  store: await newStore(),
+  limiter: createLimiter({ limits: {}, limitsOff: null }),
+});
 
 test("however many flood somebody, a neighbour of theirs still says a few words to him, and others elsewhere more", async () => {
   const context = await open();

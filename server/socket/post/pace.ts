@@ -126,8 +126,7 @@ const isOff = (limiter: Limiter) => limiter.most(LIMIT) === Number.POSITIVE_INFI
 const kilobytesOf = (message: object): number => JSON.stringify(message).length / KB;
 
 function nearnessOf({ store }: Pick<Context, "store">, { account }: Asker, to: string): number {
-  const isNear = to === account || hasAnswered(store, account, to);
-  return isNear ? NEARNESS.answered : NEARNESS.stranger;
+  return hasAnswered(store, account, to) ? NEARNESS.answered : NEARNESS.stranger;
 }
 
 /**

@@ -159,8 +159,7 @@ export function createPost(
     turns.afterCommit(() => socket.emit(event, wrapped));
   }
 
-  const isKnown = ({ account }: Asker, to: string) =>
-    account === to || hasAnswered(context.store, account, to);
+  const isKnown = ({ account }: Asker, to: string) => hasAnswered(context.store, account, to);
 
   /**
    * From whom something comes, for the turns on a receiver's line. Each network has a share there in which he has answered

@@ -182,7 +182,7 @@ export function hasRoom(
 
   const left = shareLeft({ limiter }, length ?? inbox.lengthFor(account));
   const withExtra = (left + EXTRA_FOR_ANSWERED) / (1 + EXTRA_FOR_ANSWERED);
-  const isAnswered = isOwn || hasAnswered(store, sender.account, account);
+  const isAnswered = hasAnswered(store, sender.account, account);
   const ofReserve = isAnswered ? 1 : Math.min(1, 1 + left / EXTRA_FOR_ANSWERED);
   if (waiting < RESERVE_KB * perKb * ofReserve) return true;
   // What others have sent to his laptop keeps nobody from taking something back.

@@ -12,11 +12,11 @@ import {
   OK,
   open,
   server,
+  signUpEve,
   toBob,
   waitingFor,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { signUpRaw } from "@testing/raw/rawApi";
 import { batchOf, groupMessage, nextTime } from "@testing/raw/rawGroups";
 import { type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -31,6 +31,9 @@ const createdsIn = (socket: RawSocket) =>
   pagesOf(socket)
     .flat()
     .map((it) => recordFrom(it).created);
+/** Of what came by itself, and not with a page. */
+const liveIdsOn = (socket: RawSocket) =>
+  socket.payloadsOf("chatConfig").map((it) => recordFrom(it).id);
 
 async function writeAMegabyte(sender: RawSocket, envelope = toBob): Promise<void> {
   const content = "x".repeat(35_000);
@@ -39,9 +42,7 @@ async function writeAMegabyte(sender: RawSocket, envelope = toBob): Promise<void
 
 /** Somebody who has Bob's link. */
 async function openEve() {
-  const eve = await signUpRaw(server, "Eve");
-  server.store.contacts.befriend(eve.number, bob.number, "Bob");
-  server.store.contacts.befriend(bob.number, eve.number, "Eve");
+  const eve = await signUpEve();
   const toBobFromEve = (created: string, fields = {}) =>
     rawEnvelope(eve.number, bob.number, { created, ...fields });
   return { socket: await connect(eve), toBobFromEve };
@@ -136,7 +137,7 @@ test("behind a flood nobody else waits, with what he wrote before or writes mean
   await friend.ask("chatConfig", early);
   readOn();
   const readAll = receiver.lag();
-  const liveIds = () => receiver.payloadsOf("chatConfig").map((it) => recordFrom(it).id);
+  const liveIds = () => liveIdsOn(receiver);
   await eventually(liveIds).toEqual([live.id, early.id]);
   expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
   for (const { id } of [early, live]) {
@@ -302,7 +303,7 @@ test("whoever floods him meanwhile silences nobody else, and is put off to the n
   await friend.ask("chatConfig", after);
   readOn();
   const readAll = receiver.lag();
-  const liveIds = () => receiver.payloadsOf("chatConfig").map((it) => recordFrom(it).id);
+  const liveIds = () => liveIdsOn(receiver);
   await eventually(liveIds).toEqual([before.id, after.id]);
   expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
   for (const { id } of [before, after]) {

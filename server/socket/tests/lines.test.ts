@@ -15,6 +15,7 @@ import {
   OK,
   open,
   server,
+  signUpEve,
   toAda,
   toBob,
   withAdaAndBob,
@@ -234,11 +235,9 @@ describe("behind a flood on a slow line", () => {
 
   /** Bob's phone, which takes nothing for now, with most of what Eve sends still on the server. */
   async function flooded() {
-    const eve = await signUpRaw(server, "Eve");
-    const { contacts, groups } = server.store;
+    const eve = await signUpEve();
+    const { groups } = server.store;
     befriend();
-    contacts.befriend(bob.number, eve.number, "Eve");
-    contacts.befriend(eve.number, bob.number, "Bob");
     const [phone, laptop] = [await connect(bob), await connect(link(bob))];
     const [friend, flooder] = [await connect(ada), await connect(eve)];
     await friend.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId: GROUP, groupName: "Ours" });

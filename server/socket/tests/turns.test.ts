@@ -1,15 +1,12 @@
 import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
 import { connect, type Socket } from "node:net";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { addDevice, openRawSocket, PATIENCE, rawEnvelope } from "@testing/raw/rawSocket";
+import { newStore } from "@testing/store";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import type { Steps } from "../../steps";
-import { openStore } from "../../store";
 import { SECOND } from "../../time";
 import { createErrands } from "../turns/errands";
 import { createTurns } from "../turns/turns";
@@ -20,10 +17,7 @@ function workFor(ms: number): void {
 }
 
 async function openTurns() {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-turns-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const store = openStore(folder);
-  onTestFinished(store.close);
+  const store = await newStore();
   return createTurns(store, (_, error) => {
     throw error;
   });

@@ -149,6 +149,14 @@ test("whoever has cut somebody off comes back to him by his old code", async () 
   // Her phone follows.
   await ada.read("POST userFriend/unfreind", { friendNumber: bob.number, upTo: Date.now() });
   expect(await bob.read(info(code), undefined, "userName")).toBe("Ada");
+
+  // She removes him as well.
+  await ada.read("POST userFriend/unfreind", { friendNumber: bob.number });
+  expect(await bob.ask(info(code))).toMatchObject(refused("expired"));
+  expect((await bob.ask("POST userFriend/link", { friendNumber: ada.number })).status).toBe(
+    "error",
+  );
+  expect(await ada.read("GET users/qrlink")).not.toBe(code);
 });
 
 test("a replaced QR link is dead, also for whoever has just scanned it", async () => {

@@ -140,11 +140,20 @@ export function contactStore(db: Database) {
       );
     },
 
-    /** Ends the friendship. With `since` the owner did so then, and may have added the other again. */
+    /**
+     * Ends the friendship. With `since` the owner did so then, and may have added the other again. If the other one has
+     * ended it already, it still counts as removed by the owner, whose links let him in no more.
+     */
     unfriend(owner: string, other: string, since?: number): void {
+      const removedAt = since ?? Date.now();
       db.run(
         `${UNFRIEND} AND other = ?3 AND friendSince <= ?4`,
-        ...[owner, since ?? Date.now(), other, since ?? Number.MAX_SAFE_INTEGER],
+        ...[owner, removedAt, other, since ?? Number.MAX_SAFE_INTEGER],
+      );
+      db.run(
+        `UPDATE contacts SET removedAt = max(removedAt, ?2)
+         WHERE owner = ?1 AND other = ?3 AND NOT isFriend`,
+        ...[owner, removedAt, other],
       );
     },
 

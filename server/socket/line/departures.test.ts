@@ -49,10 +49,13 @@ test("what is said in a call waits for its turn also as the phone is greeted, un
   add("message");
   add("ended call", () => !isOver);
   add("call", () => true);
+  add("declined call", () => false);
+  departures.dropPast("declined call");
+  expect(departures.waiting).toEqual({ words: 100_000, inCalls: 200_000 });
   isOver = true;
   departures.leaveToGreeting();
   expect(left).toEqual(["flood"]);
-  expect(departures.waiting()).toBe(100_000);
+  expect(departures.waiting).toEqual({ words: 0, inCalls: 100_000 });
   departures.hearAnswer();
   expect(left).toEqual(["flood", "call"]);
 });

@@ -88,13 +88,22 @@ export function createLiveCalls(context: Parts) {
     isAnswered: callee.udid !== null,
   });
 
-  /** On a slow line it may wait until the call is over. Then a short word may still stop what rings, but no offer matters. */
+  /** On a slow line it may wait until the call is over. Then only a short word still matters, which may stop what rings. */
   function tell(call: LiveCall, party: Party, event: string, payload: object): void {
     const { id } = call;
     const isShort = event === EScoketEvents.ONCONFIGCHANGE;
     const isCurrent = () => (isShort ? calls.has(id) : call.phase !== "over");
     for (const phone of phonesOf(party)) {
       post.sendInCall(phone, inCall(call, party, isCurrent), [event, { ...payload, id }]);
+    }
+  }
+
+  /** Strangers may ring by the dozen, so an offer that has to wait is sealed only as it leaves. */
+  function offer(call: LiveCall, payload: object): void {
+    const isCurrent = () => call.phase === "ringing";
+    const told = { ...inCall(call, call.callee, isCurrent), reread: () => payload };
+    for (const phone of phonesOf(call.callee)) {
+      post.sendInCall(phone, told, [EScoketEvents.REQUEST, payload]);
     }
   }
 
@@ -112,6 +121,7 @@ export function createLiveCalls(context: Parts) {
     const event = endOf({ id: call.id, from, to, data });
     // Overtaken by that, the ringing would go on.
     for (const phone of phonesOf(party)) {
+      turns.afterCommit(() => phone.line.departures.dropPast(call.id));
       if (phone.udid === by?.udid) continue;
       const told = inCall(call, party, () => true);
       post.sendInCall(phone, told, [EScoketEvents.ONCONFIGCHANGE, event]);
@@ -207,7 +217,7 @@ export function createLiveCalls(context: Parts) {
       const caller = { name, profileImage };
       const { isAudioCall } = call;
       const data = { id, from, caller, isAudioCall, callerOffer };
-      tell(call, call.callee, EScoketEvents.REQUEST, { from, caller, data });
+      offer(call, { from, caller, data, id });
       pushes.ring(call.callee.audience, {
         ...{ id, from, isAudioCall, pushId: call.pushId },
         isRinging: () => call.phase === "ringing",

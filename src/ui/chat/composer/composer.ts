@@ -19,7 +19,7 @@ import {
 } from "./composition";
 import { createDraftKeeper } from "./draftKeeper";
 import { editableText, withNamedMentions } from "./editableText";
-import { isSending, keepSentText } from "./sentTexts";
+import { keepSentText, leftTexts } from "./sentTexts";
 
 export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
   chatId: string;
@@ -108,25 +108,38 @@ export function createComposer(owner: ComposerOwner) {
     }
   }
 
-  let isCaptionRead = false;
-
-  /** A text, or the words under photos, comes back here if the app was closed before a message had it. */
-  async function takeCaption(): Promise<void> {
-    const { edits: created, ...left } = captions.read();
-    const isInUse = isPreviewed(owner.chatId) || isSending(owner.chatId);
-    if (isCaptionRead || isInUse || !hasText(left)) return;
-    isCaptionRead = true;
+  async function hasMessage({ edits: created }: Composition): Promise<boolean> {
+    if (!created) return false;
+    // It may have gone again since, and mustn't leave its words behind.
     const key = { conversationId: owner.chatId, user: owner.me };
-    // The message may have gone again since, and mustn't leave its words behind.
-    const isSent =
-      created && (await dbService.isMessageKnown({ ...key, created, time: created }, owner.me));
-    if (!isSent) {
-      setDraft(withUnsent(draft, left));
+    return dbService.isMessageKnown({ ...key, created, time: created }, owner.me);
+  }
+
+  function leftCaption() {
+    const text = captions.read();
+    if (isPreviewed(owner.chatId) || !hasText(text)) return [];
+    const letGo = () => {
+      captions.keep(NOTHING_WRITTEN);
+      captions.save();
+    };
+    return [{ text, letGo }];
+  }
+
+  let isBringingBack = false;
+
+  /** Texts, and words under photos, come back here if the app was closed before a message had them. */
+  async function bringBack(): Promise<void> {
+    if (isBringingBack) return;
+    isBringingBack = true;
+    const left = [...leftTexts(owner.chatId, owner.me), ...leftCaption()];
+    const unsent: Composition[] = [];
+    for (const { text } of left) if (!(await hasMessage(text))) unsent.push(text);
+    if (unsent.length > 0) {
+      setDraft(unsent.reduceRight((later, { edits, ...words }) => withUnsent(later, words), draft));
       drafts.save();
     }
-    captions.keep(NOTHING_WRITTEN);
-    captions.save();
-    isCaptionRead = false;
+    for (const { letGo } of left) letGo();
+    isBringingBack = false;
   }
 
   return {
@@ -183,7 +196,7 @@ export function createComposer(owner: ComposerOwner) {
     restoreDraft(): void {
       draft = keepIfSame(draft, drafts.read());
       notify();
-      inBackground("Bringing back a caption", takeCaption());
+      inBackground("Bringing back what was not sent", bringBack());
     },
   };
 }

@@ -8,6 +8,9 @@ import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./c
 /** A page can be closed without a last word, so a draft is saved while it is typed. */
 const SAVE_WITHIN_MS = 400;
 
+/** A decoy shows and stores none of an account's words. */
+export const mayKeepWords = (account: string) => !isConcealing() && account === currentUserNumber();
+
 /**
  * The stored draft of one chat, its edit, or a caption. Only a change is ever written, so a composer that merely closes
  * can't bring back the draft of a chat that has been erased.
@@ -25,7 +28,7 @@ export function createDraftKeeper(
   function save(): void {
     clearTimeout(timer);
     timer = undefined;
-    if (unsaved && !isConcealing() && account === currentUserNumber()) {
+    if (unsaved && mayKeepWords(account)) {
       if (hasText(unsaved)) stored.set(unsaved);
       else inBackground("Emptying a draft", stored.save(NOTHING_WRITTEN));
       hasNews = true;

@@ -52,5 +52,13 @@ export function leftTexts(chatId: string, account: string) {
   const texts = textsOf(chatId, account);
   return Object.entries(texts.read())
     .filter(([id]) => !underway.has(id))
-    .map(([id, text]) => ({ text: compositionFrom(text), letGo: () => texts.keep(id) }));
+    .map(([id, text]) => ({
+      text: compositionFrom(text),
+      /** False if it has gone since: an erasure has taken it, or the chat was opened twice. */
+      take(): boolean {
+        const isLeft = Boolean(texts.read()[id]);
+        texts.keep(id);
+        return isLeft;
+      },
+    }));
 }

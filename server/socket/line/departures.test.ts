@@ -59,3 +59,10 @@ test("what is said in a call waits for its turn also as the phone is greeted, un
   departures.hearAnswer();
   expect(left).toEqual(["flood", "call"]);
 });
+
+test("a line that is left to a greeting is asked, since that waits for its answer", () => {
+  const departures = openDepartures();
+  departures.leaveToGreeting();
+  departures.leaveToGreeting();
+  expect([1, 2].map(departures.hearAnswer)).toEqual([true, false]);
+});

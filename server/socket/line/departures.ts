@@ -203,20 +203,24 @@ export function createDepartures(wire: Socket["conn"]) {
 
     /** To be called when a call no longer rings or is over. What was said in it may not matter any more. */
     dropPast(call: string): void {
-      for (const places of [chats, crowd]) {
-        const parcels = places.get(call) ?? [];
+      for (const waitingIn of [chats, crowd]) {
+        const parcels = waitingIn.get(call) ?? [];
         for (const past of parcels.filter(({ isCurrent }) => isCurrent?.() === false)) {
           parcels.splice(parcels.indexOf(past), 1);
           count(past, -1);
         }
-        if (parcels.length === 0) places.delete(call);
+        if (parcels.length === 0) waitingIn.delete(call);
       }
     },
 
     forget,
 
-    /** For a device that is greeted, which brings all but what is said in calls once more. */
+    /**
+     * For a device that is greeted, which brings all but what is said in calls once more. One that is behind is greeted at its
+     * next answer, so it is asked.
+     */
     leaveToGreeting(): void {
+      if (asked.length === 0) ask();
       const left = waitingChats()
         .flat()
         .filter(({ isCurrent }) => isCurrent?.());

@@ -8,7 +8,7 @@ import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import type { Connection, Connections } from "../line/connections";
 import type { Turns } from "../turns/turns";
-import { type Audience, ownDevicesOf } from "./gate";
+import { type Audience, hasAnswered, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
 import { KB } from "./space";
@@ -44,6 +44,8 @@ export interface LiveCall {
   callerOffer?: string | undefined;
   /** The callee's devices that have said anything of it. */
   reached: Set<string>;
+  /** The lines on which a greeting has told of it. An offer that comes after that would find the line busy, with itself. */
+  listedOn: WeakSet<Connection>;
   /** How much has been passed on while nobody talked. */
   unanswered: number;
 }
@@ -100,9 +102,9 @@ export function createLiveCalls(context: Parts) {
 
   /** Strangers may ring by the dozen, so an offer that has to wait is sealed only as it leaves. */
   function offer(call: LiveCall, payload: object): void {
-    const isCurrent = () => call.phase === "ringing";
-    const told = { ...inCall(call, call.callee, isCurrent), reread: () => payload };
     for (const phone of phonesOf(call.callee)) {
+      const isCurrent = () => call.phase === "ringing" && !call.listedOn.has(phone);
+      const told = { ...inCall(call, call.callee, isCurrent), reread: () => payload };
       post.sendInCall(phone, told, [EScoketEvents.REQUEST, payload]);
     }
   }
@@ -202,6 +204,7 @@ export function createLiveCalls(context: Parts) {
         phase: "open",
         startedAt: Date.now(),
         reached: new Set(),
+        listedOn: new WeakSet(),
         unanswered: 0,
       };
       calls.set(id, call);
@@ -298,17 +301,27 @@ export function createLiveCalls(context: Parts) {
       }
     },
 
-    /** What still rings for the account, the oldest first: its phone may be ringing for that. */
-    waitingFor: (account: string) =>
-      [...calls.values()]
+    /**
+     * What still rings for a phone that is greeted, and is to be told to it. First what it rings for already, as it takes a
+     * call that isn't named for over, then those whom its owner has answered. Strangers may ring by the dozen.
+     */
+    waitingFor(device: Connection) {
+      const rankOf = ({ reached, caller: { audience } }: LiveCall) => {
+        if (reached.has(device.udid)) return 0;
+        return hasAnswered(store, audience.account, device.account) ? 1 : 2;
+      };
+      const offered = [...calls.values()]
         .filter(
           (call) =>
             call.phase === "ringing" &&
-            call.callee.audience.account === account &&
+            call.callee.audience.account === device.account &&
             call.startedAt > Date.now() - OFFERED_FOR,
         )
-        .slice(0, MOST_OFFERED)
-        .map(describe),
+        .sort((one, other) => rankOf(one) - rankOf(other))
+        .slice(0, MOST_OFFERED);
+      for (const call of offered) call.listedOn.add(device);
+      return offered.map(describe);
+    },
 
     /** Without its caller a call rings no longer. A running one needs nobody here. */
     onLeave(device: Connection): void {

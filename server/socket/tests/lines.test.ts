@@ -339,6 +339,19 @@ describe("behind a flood on a slow line", () => {
     expect(eventsOf(phone)).not.toContain("REQUEST");
   });
 
+  test("a call of which a greeting has told isn't offered once more, or it would find the line busy", async () => {
+    const { phone, laptop, friend, readOn } = await flooded();
+    await ring(friend);
+    phone.heard.length = 0;
+    server.events.emit("secondStepPassed", { account: bob.number, udid: bob.udid });
+    await laptop.settle();
+    readOn();
+    await eventually(() => phone.payloadsOf("GET_PENDING_CALL")).toHaveLength(2);
+    await phone.settle();
+    const events = eventsOf(phone);
+    expect(events.slice(events.indexOf("GET_PENDING_CALL"))).not.toContain("REQUEST");
+  });
+
   test("what he does on another device keeps its place in the chat, and lets no flood go first", async () => {
     const { phone, laptop, friend, readOn } = await flooded();
     await friend.ask("chatConfig", toBob("5"));

@@ -3,12 +3,14 @@ import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { dbService } from "@/db";
+import { momentOfArrival } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { processMutedConversations } from "../../chats/settings";
 import { differences, updateChat } from "../../chats/updateChat";
 import { ensureLocalConversation, getEstablishedConversation } from "../../outbox/establish";
 import { applyBlockUponSsToConversation } from "../locks/chatLocks";
+import { addRequest } from "./requests";
 
 export async function storeChat(chat: ServerChat, account: string): Promise<void> {
   const established = await getEstablishedConversation(chat.chatId, account);
@@ -24,10 +26,14 @@ export async function storeChat(chat: ServerChat, account: string): Promise<void
   await dbService.addConversation(processMutedConversations(chat.fields), false, account);
 }
 
+async function fetchAny(chatId: string, account: string): Promise<ServerChat | null> {
+  const [entry] = (await apiService.getSignleConversations(chatId)).data;
+  return readServerChat(entry, account);
+}
+
 /** Null for a request, which is left to the list of requests. */
 export async function fetchChat(chatId: string, account: string): Promise<ServerChat | null> {
-  const [entry] = (await apiService.getSignleConversations(chatId)).data;
-  const chat = readServerChat(entry, account);
+  const chat = await fetchAny(chatId, account);
   return chat?.fields.isSpam ? null : chat;
 }
 
@@ -48,7 +54,7 @@ const listing = createSharedRuns<void>();
 
 /**
  * Lists a chat in which something has just been stored. The server announces a chat again that was
- * erased here and goes on, but thousands of messages may come ahead of that.
+ * erased here and goes on, but thousands of messages may come ahead of that. Nor does its list have all old requests.
  */
 export function listWritten(chatId: string, account: string): Promise<void> {
   return listing(`${account}:${chatId}`, async () => {
@@ -59,9 +65,11 @@ export function listWritten(chatId: string, account: string): Promise<void> {
       await ensureLocalConversation(account, account);
       return;
     }
-    const chat = await fetchChat(chatId, account);
+    const moment = momentOfArrival();
+    const chat = await fetchAny(chatId, account);
     // The message goes with the chat, should that be erased again meanwhile.
     const last = await dbService.getLastMessageOfConversation(chatId, account);
-    if (chat && last) await addFetched(chat, account);
+    if (!chat || !last) return;
+    await (chat.fields.isSpam ? addRequest(chat, account, moment) : addFetched(chat, account));
   });
 }

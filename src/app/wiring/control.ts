@@ -34,17 +34,20 @@ function answerable(request: BannerRequest): BannerRequest {
   const isLocked = chat?.offlineLocked || chat?.chatLockedFor[currentUserNumber()];
   if (isLocked || isSpecialNumber(request.sender.userNumber)) return request;
   const isSameAccount = watchAccount();
+  const draft = createSideDraft(conversationId);
   return {
     ...request,
     async reply(text) {
       try {
-        const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
-        if (isSameAccount()) await sendQuickReply(request, text);
+        await draft.send(text, async (noteMessage) => {
+          const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
+          return isSameAccount() && sendQuickReply(request, text, noteMessage);
+        });
       } catch (error) {
         alertFailure("Answering from a banner", error);
       }
     },
-    draft: createSideDraft(conversationId),
+    draft,
   };
 }
 

@@ -693,11 +693,11 @@ test("an erasure that my other device hears of late takes the draft from before 
   await eventually(() => textsOf(tablet, ben)).toEqual(["seen"]);
   await caughtUp(server, tablet);
   await tablet.goOffline();
-  const { draft, caption, voiceDraft } = tablet.prefs;
-  const [early, late, recorded] = [caption, draft, voiceDraft].map((it) =>
+  const { draft, sentTexts, voiceDraft } = tablet.prefs;
+  const [early, late, recorded] = [sentTexts, draft, voiceDraft].map((it) =>
     it.of(chatId, ada.userNumber),
   );
-  early?.set({ value: "look at this" });
+  early?.set({ texts: { left: { value: "look at this" } } });
   await aMomentAfter(tablet);
   await ada.eraseChatForMe(chatId);
   await aMomentAfter(ada);

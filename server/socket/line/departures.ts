@@ -1,5 +1,6 @@
 /** What waits to leave on a line. Those from whom it comes take turns, so behind a flood nobody's words wait for long. */
 import type { Socket } from "socket.io";
+import { fairestOf } from "../../security/fairest";
 import type { ItemName } from "../../store/inbox";
 
 /** The share of all to whom the receiver has never written. */
@@ -92,18 +93,6 @@ export function createDepartures(wire: Socket["conn"]) {
     chats.set(parcel.chat, others);
   }
 
-  /** Of what waits first under each name of the level above, what comes next there. */
-  function nextAt(level: number, heads: readonly Waiting[]): readonly Waiting[] {
-    const next = new Map<string, { head: Waiting; rank: number }>();
-    for (const head of heads) {
-      const above = head.from[level - 1] ?? "";
-      const rank = (given.get(head.from[level] ?? "") ?? 0) + head.bytes;
-      if (rank < (next.get(above)?.rank ?? Number.POSITIVE_INFINITY))
-        next.set(above, { head, rank });
-    }
-    return [...next.values()].map(({ head }) => head);
-  }
-
   function takeNext(): Waiting | undefined {
     const heads: Waiting[] = [];
     let oldest: Waiting | undefined;
@@ -116,10 +105,7 @@ export function createDepartures(wire: Socket["conn"]) {
       const isIn = !isStranger || strangers <= MOST_STRANGERS;
       if (isIn && !first.followsAll) heads.push(first);
     }
-    const [fairest] = [2, 1, 0].reduce<readonly Waiting[]>(
-      (left, level) => nextAt(level, left),
-      heads,
-    );
+    const fairest = fairestOf(heads, (name, { bytes }) => (given.get(name) ?? 0) + bytes);
     const next = oldest?.followsAll ? oldest : fairest;
     const chat = chats.get(next?.chat ?? "");
     chat?.shift();

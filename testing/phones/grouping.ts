@@ -2,7 +2,7 @@ import { expect } from "vitest";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import type { TestServer } from "../network/server";
-import { type Chatter, eventually, load } from "./chatting";
+import { allTold, type Chatter, eventually, load } from "./chatting";
 import { befriend, type Messenger, openMessenger, openServer } from "./messenger";
 
 export async function loadGroups() {
@@ -80,9 +80,11 @@ export async function joinedGroup<Names extends readonly string[]>(...names: Nam
   return { server, members: members as { [Place in keyof Names]: Member }, groupId };
 }
 
+/** Resolves once the server counts him in, also if the phone happens to be connecting anew. */
 export async function joinWhenInvited(phone: Member, groupId: string): Promise<void> {
   await eventually(async () => (await groupOn(phone, groupId))?.users).toContain(phone.userNumber);
   await phone.groupActions.accept(groupId);
+  await allTold(phone);
 }
 
 /** Writes in the group, and gives the row once the server has taken it. */

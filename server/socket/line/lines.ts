@@ -70,6 +70,8 @@ export interface Line {
   departures: Departures;
   /** What has been sent and not yet been taken, in bytes. */
   unsent(): number;
+  /** All that has been sent so far, in bytes. */
+  sent(): number;
   /** The part of it that belongs to the greeting. Held against the line, it would bring the next greeting. */
   greeting: number;
   /** How much may wait for it before it gets nothing live. */
@@ -114,6 +116,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
   const unsent = { queued: 0, leaving: 0, stuckSeconds: 0 };
+  let sent = 0;
   const departures = createDepartures(wire);
   let signals = 0;
   let silentSeconds = 0;
@@ -130,6 +133,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     held: 0,
     departures,
     unsent: () => departures.waiting() + unsent.queued + unsent.leaving,
+    sent: () => sent,
     greeting: 0,
     allowance: MOST_LIVE,
     countSignal() {
@@ -205,6 +209,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
     unsent.queued += data.length;
+    sent += data.length;
   });
   wire.on("flush", () => {
     unsent.leaving += unsent.queued;

@@ -347,6 +347,23 @@ describe("behind a flood on a slow line", () => {
     await eventually(() => eventsOf(phone)).toContain("UPDATE_USER_REAL_TIMEINFO");
   });
 
+  test("what has yet to come stays, though the phone is done with others' words of the same millisecond", async () => {
+    const { phone, friend, eve, readOn } = await flooded();
+    for (const type of ["text", "userPrivacy"])
+      await friend.ask("chatConfig", toBob("1", { type }));
+    const deleted = phone.ask(
+      "DELETE_MULTIPLE_MESSAGES",
+      deletion("1", createChatID(eve.number, bob.number)),
+    );
+    const deletedByTime = phone.ask("DELETE_USER_PRIVACY", { messageId: "1" });
+    const device = { account: bob.number, udid: bob.udid };
+    await eventually(() => server.store.inbox.countFor(device)).toBe(4);
+    await bob.read("GET /api/messages/deleteSingleMessage/1");
+    readOn();
+    await Promise.all([deleted, deletedByTime]);
+    await eventually(() => createdsOn(phone).filter((created) => created === "1")).toHaveLength(3);
+  });
+
   test("what he changes in a group is answered behind what others had changed there", async () => {
     const { phone, friend, readOn } = await flooded();
     server.store.groups.setMember(GROUP, bob.number, { isAdmin: true });

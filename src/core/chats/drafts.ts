@@ -21,6 +21,9 @@ export interface VoiceDraft {
   isAlteredVoice: boolean;
 }
 
+/** The preferences in which a chat's words wait to be sent. */
+export const UNSENT_WORDS = ["draft", "caption", "sentTexts"] as const;
+
 const EMPTY_DRAFT: ChatDraft = { mentionsArray: [], mentionIndex: 0, value: "" };
 
 /** What the chat list shows as the draft: its text, "voice" for a recording, or nothing. */
@@ -39,6 +42,7 @@ export function hasVoiceDraft(chatId: string, account = currentUserNumber()): bo
 export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
   inBackground("Emptying a draft", prefs.draft.of(chatId, userNumber).save(EMPTY_DRAFT));
   prefs.caption.of(chatId, userNumber).remove();
+  prefs.sentTexts.of(chatId, userNumber).remove();
 }
 
 export async function clearVoiceDraftInPreference(

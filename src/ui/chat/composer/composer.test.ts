@@ -2,12 +2,14 @@ import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { at, CHAT, GROUP, OTHER_CHAT, own, store } from "@testing/messages";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { setConcealing } from "@/core/appLock";
+import { delay } from "@/core/async/deadline";
 import { clearDraftInPreference, getChatDraftValue } from "@/core/chats/drafts";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { createComposer } from "./composer";
 import { withText } from "./composition";
+import { addToDraft, createSideDraft } from "./draftKeeper";
 
 withFreshDatabase();
 
@@ -66,6 +68,65 @@ describe("drafts", () => {
     await Promise.all(sending);
     expect(chat.owner.send.mock.calls).toEqual([["First"]]);
     expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual([left, left]);
+  });
+});
+
+describe("the field of a chat that was opened again", () => {
+  test.each([
+    [
+      "a text that couldn't be stored",
+      () => {
+        const closed = open();
+        closed.owner.send.mockImplementation(() => delay(0).then(() => false));
+        closed.type("First");
+        return closed.submit();
+      },
+    ],
+    [
+      "a text that a kill has left",
+      () => {
+        const kept = prefs.sentTexts.of(CHAT, ME);
+        kept.set({ texts: { left: { value: "First", edits: own(0).created } } });
+        open().restoreDraft();
+        return expect.poll(kept.isStored).toBe(false);
+      },
+    ],
+    [
+      "an edit that comes too late",
+      async () => {
+        vi.setSystemTime(Number(at(26 * 3_600_000)));
+        onTestFinished(() => void vi.useRealTimers());
+        await store(own(0, { content: "Tea" }));
+        prefs.edit.of(CHAT, ME).set({ value: "First", edits: own(0).created });
+        await Promise.all([open().resumeEdit(), open().resumeEdit()]);
+      },
+    ],
+    ["a refused answer from a banner", () => delay(0).then(() => addToDraft(CHAT, "First"))],
+  ])("has %s in front of what is typed there", async (_, comeBack) => {
+    const comingBack = comeBack();
+    const chat = open();
+    chat.restoreDraft();
+    chat.type("Second");
+    await comingBack;
+    expect(chat.shown()).toBe("First\nSecond");
+    chat.type(`${chat.shown()}, third`);
+    chat.saveDraft();
+    expect(open().shown()).toBe("First\nSecond, third");
+  });
+
+  test("keeps what is typed there while a banner's answer is written, and given up", () => {
+    const chat = open();
+    chat.type("Second");
+    const answer = createSideDraft(CHAT);
+    answer.keep("On my");
+    chat.restoreDraft();
+    chat.type(`First, ${chat.shown()}`);
+    answer.keep("On my way");
+    expect(chat.shown()).toBe("First, Second\nOn my way");
+    answer.keep("");
+    answer.publish();
+    chat.saveDraft();
+    expect(open().shown()).toBe("First, Second");
   });
 });
 

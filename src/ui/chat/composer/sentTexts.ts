@@ -1,36 +1,64 @@
 /**
- * A text leaves the field at once, and its message may take a while to be stored. Until then it is kept where captions
- * are: if the app is closed first, it comes back.
+ * A text leaves the field at once, and its message may take a while to be stored. Until then it is kept here: if the app
+ * is closed first, it comes back.
  */
-import { type Composition, NOTHING_WRITTEN, withUnsent } from "./composition";
-import { createDraftKeeper } from "./draftKeeper";
-
-/** Of each chat, in the order of sending. A text that knows its message has its `created`. */
-const underway = new Map<string, readonly Composition[]>();
+import { prefs } from "@/core/prefs";
+import { recordFrom } from "@/wire/json";
+import { type Composition, compositionFrom } from "./composition";
+import { mayKeepWords } from "./draftKeeper";
 
 /** While this page lives, nothing of them has to come back. */
-export const isSending = (chatId: string) => underway.has(chatId);
+const underway = new Set<string>();
 
-export function keepSentText(chatId: string, account: string, sent: Composition) {
-  const kept = createDraftKeeper(chatId, account, "caption");
-  const text = { ...sent };
-
-  function keep(texts: readonly Composition[]): void {
-    if (texts.length > 0) underway.set(chatId, texts);
-    else underway.delete(chatId);
-    kept.keep(texts.reduceRight((later, one) => withUnsent(later, one), NOTHING_WRITTEN));
-    kept.save();
+function textsOf(chatId: string, account: string) {
+  const stored = prefs.sentTexts.of(chatId, account);
+  const read = () => recordFrom(stored.get().texts);
+  function change(id: string, text?: Composition): void {
+    const texts = { ...read(), [id]: text };
+    if (Object.values(texts).some(Boolean)) stored.set({ texts });
+    else stored.remove();
   }
+  return {
+    read: () => (mayKeepWords(account) ? read() : {}),
+    /** Without a text, nothing is left under that id. */
+    keep(id: string, text?: Composition): void {
+      if (mayKeepWords(account)) change(id, text);
+    },
+    /** Also behind a decoy, where the message is stored all the same. An erasure may have taken the text. */
+    noteMessage(id: string, text: Composition, created: string): void {
+      if (read()[id]) change(id, { ...text, edits: created });
+    },
+  };
+}
 
-  const all = () => underway.get(chatId) ?? [];
-  keep([...all(), text]);
+export function keepSentText(chatId: string, account: string, text: Composition) {
+  const id = crypto.randomUUID();
+  const texts = textsOf(chatId, account);
+  underway.add(id);
+  texts.keep(id, text);
   return {
     /** Right before the message is stored. */
-    noteMessage(created: string): void {
-      text.edits = created;
-      keep(all());
-    },
+    noteMessage: (created: string): void => texts.noteMessage(id, text, created),
     /** The message has it, or the field again. */
-    letGo: () => keep(all().filter((other) => other !== text)),
+    letGo(): void {
+      underway.delete(id);
+      texts.keep(id);
+    },
   };
+}
+
+/** What an earlier page has left, in the order of sending. A text that knows its message has its `created`. */
+export function leftTexts(chatId: string, account: string) {
+  const texts = textsOf(chatId, account);
+  return Object.entries(texts.read())
+    .filter(([id]) => !underway.has(id))
+    .map(([id, text]) => ({
+      text: compositionFrom(text),
+      /** False if it has gone since: an erasure has taken it, or the chat was opened twice. */
+      take(): boolean {
+        const isLeft = Boolean(texts.read()[id]);
+        texts.keep(id);
+        return isLeft;
+      },
+    }));
 }

@@ -13,6 +13,7 @@ import {
 import { type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
 import { openRawSocket, rawEnvelope } from "@testing/raw/rawSocket";
+import { Socket } from "socket.io";
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
@@ -145,6 +146,8 @@ test("a call rings at once, whatever else waits", async () => {
   await eventually(types).toEqual(["Message", "call", "callOver"]);
 });
 
+const hasLeft = () => eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+
 test.each([
   ["has fetched it", true, 5],
   ["has lost its line again before it could fetch it", false, 6],
@@ -161,8 +164,43 @@ test.each([
   vi.advanceTimersByTime(10 * SECOND);
   expect(toldOf(eve)).toBe(5);
   phone.close();
-  await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+  await hasLeft();
   vi.advanceTimersByTime(10 * SECOND);
   await settle();
   await eventually(() => toldOf(eve)).toBe(times);
+});
+
+test("what waited is told of although the phone's line dies in the commit in which it comes", async () => {
+  await write(eve, 10);
+  await eventually(() => toldOf(eve)).toBe(5);
+  const { on } = Socket.prototype;
+  const listening = vi.spyOn(Socket.prototype, "on").mockImplementation(function (
+    this: Socket,
+    event,
+    listener,
+  ) {
+    if (event === "disconnect") queueMicrotask(() => this.disconnect(true));
+    return on.call(this, event, listener);
+  });
+  await openRawSocket(server, bob).catch(() => {});
+  listening.mockRestore();
+  await settle();
+  vi.advanceTimersByTime(10 * SECOND);
+  await eventually(() => toldOf(eve)).toBe(6);
+});
+
+test("what waited is told of although the phone was here for a moment, and the newest is taken back then", async () => {
+  await write(eve, 10);
+  await eventually(() => toldOf(eve)).toBe(5);
+  (await connect(bob)).close();
+  await hasLeft();
+  const [newest] = [
+    ...server.store.inbox.waitingFor({ account: bob.number, udid: bob.udid }),
+  ].reverse();
+  const content = JSON.stringify([newest?.created]);
+  const erasure = { created: nextTime(), type: "deleteMessages", content };
+  const phone = await connect(eve);
+  await phone.ask("chatConfig", rawEnvelope(eve.number, bob.number, erasure));
+  vi.advanceTimersByTime(10 * SECOND);
+  await eventually(() => toldOf(eve)).toBe(6);
 });

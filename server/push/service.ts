@@ -333,9 +333,13 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       void begin({ phone: next.phone, topic, letters: [next], wake() {} }, owner);
     },
 
-    /** For a phone that is here, and hears over its own line from now on. Gives what it has yet to be told of, newest first. */
+    /**
+     * For a phone that is here, and hears over its own line from now on. Gives what it has yet to be told of, newest first.
+     * What never waits goes on: the end of a call still has to follow its ringing.
+     */
     takeBack(phone: DeviceRef): Letter[] {
-      const own = [...(lines.get(nameOf(phone))?.values() ?? [])];
+      const all = [...(lines.get(nameOf(phone))?.values() ?? [])];
+      const own = all.filter(({ letters }) => letters[0]?.share);
       const letters = own.flatMap((line) => line.letters);
       for (const line of own) {
         line.letters = [];

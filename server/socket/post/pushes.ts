@@ -343,6 +343,8 @@ export function createPushes(context: Context, connections: Connections, turns: 
     /** What has yet to be pushed comes with the greeting. If this line dies first, the phone is told of it after all. */
     onArrive(connection: Connection): void {
       turns.afterCommit(() => {
+        // It may have left again within the same commit.
+        if (!connections.has(connection)) return;
         for (const letter of pushService.takeBack(connection).toReversed()) {
           const { topic, isWaiting } = letter;
           if (!isWaiting) continue;
@@ -361,11 +363,11 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const others = connections.servedOn(connection);
       for (const [topic, given] of connection.unheard) {
         const lost = given.filter(isInDoubt);
-        const [newest] = lost;
-        if (!newest) continue;
-        // The push may wait for an hour, and mustn't keep the closed socket in memory.
-        if (others.length === 0) send({ account, udid }, newest.news);
-        for (const it of lost) it.inDoubtUntil = Number.POSITIVE_INFINITY;
+        for (const it of lost.toReversed()) {
+          // The push may wait for an hour, and mustn't keep the closed socket in memory.
+          if (others.length === 0) send({ account, udid }, it.news);
+          it.inDoubtUntil = Number.POSITIVE_INFINITY;
+        }
         for (const { unheard } of others) {
           const all = new Set([...(unheard.get(topic) ?? []), ...lost]);
           unheard.set(topic, [...all].slice(0, MOST_UNTOLD));

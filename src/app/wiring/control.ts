@@ -11,6 +11,7 @@ import {
   playIncomingInAppReactionSound,
   playIncomingInAppScreenShotSound,
   playIncomingInAppSound,
+  playIncomingSound,
 } from "@/services/device/sounds";
 import { showMainSpinner } from "@/services/device/spinner";
 import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
@@ -70,6 +71,7 @@ export function wireControl(): void {
     resetSearchBlockStatus,
     showMainSpinner,
     showBanner: (request) => showBanner(answerable(request)),
+    playIncomingSound,
     playIncomingInAppSound,
     playIncomingInAppReactionSound,
     playIncomingInAppScreenShotSound,

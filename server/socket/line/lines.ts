@@ -200,8 +200,11 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   });
   wire.on("packet", ({ type, data }) => {
     // The more a line is sent, the more it is asked, so its answers are no signals that it may be cut for.
-    if (type === "pong" && departures.hearAnswer()) unsent.stuckSeconds = 0;
-    else if (type !== "message") line.countSignal();
+    if (type === "pong" && departures.hearAnswer()) {
+      unsent.stuckSeconds = 0;
+      // Once all that waited was left to a greeting, nothing more drains.
+      if (line.unsent() <= NEVER_MUCH) line.onTaken?.();
+    } else if (type !== "message") line.countSignal();
     else if (!isExpected(data)) line.cut();
     else if (data[0] === EVENT) mayRead(BYTES_PER_EVENT);
     else line.countSignal();

@@ -65,6 +65,10 @@ else {
     }
   }
   for (const [key, text] of originals) {
+    if (/%[sd@]/.test(text)) {
+      console.error(`${key}: a value stands as "{0}", the next one as "{1}"`);
+      process.exitCode = 1;
+    }
     const behind = OFFERED.filter((code) => !follows(code, key, text));
     if (behind.length === 0) continue;
     const where = behind.length === OFFERED.length ? "every language" : behind.join(", ");

@@ -11,16 +11,30 @@ function git(...args: string[]): string[] {
 }
 
 const testsIn = (folder: string): string[] =>
-  existsSync(folder) ? readdirSync(folder).filter(isTest) : [];
+  existsSync(folder)
+    ? readdirSync(folder)
+        .filter(isTest)
+        .map((name) => join(folder, name))
+    : [];
 
-/** The tests in the file's own folder, else in the first folder above it that has any. */
+function firstAbove(file: string, testsOf: (folder: string) => string[]): string[] {
+  let folder = dirname(file);
+  while (folder !== "." && testsOf(folder).length === 0) folder = dirname(folder);
+  return testsOf(folder);
+}
+
+/**
+ * The tests in the file's own folder, else in the first folder above it that has any, and those that its room keeps in a
+ * folder named "tests".
+ */
 function testsNear(file: string): string[] {
   if (isTest(file)) return existsSync(file) ? [file] : [];
   // A browser test takes too long to run for each step that it shares with others.
   if (file.startsWith("e2e/")) return [];
-  let folder = dirname(file);
-  while (folder !== "." && testsIn(folder).length === 0) folder = dirname(folder);
-  return testsIn(folder).map((name) => join(folder, name));
+  return [
+    ...firstAbove(file, testsIn),
+    ...firstAbove(file, (above) => testsIn(join(above, "tests"))),
+  ];
 }
 
 const changed = [

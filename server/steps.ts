@@ -1,5 +1,8 @@
-/** Work that yields wherever others may pass, or where it waits until what it has sent has arrived. */
-export type Steps<Result = void> = Generator<"arrival" | undefined, Result, void>;
+/**
+ * Work that yields wherever others may pass, or where it waits until what it has sent has arrived. Behind a "page" it only
+ * waits for the page before.
+ */
+export type Steps<Result = void> = Generator<"arrival" | "page" | undefined, Result, void>;
 
 /** Whether a handler gave steps in place of a result. They concern thousands, and are carried out turn by turn. */
 export const isSteps = (result: unknown): result is Steps<unknown> =>

@@ -156,6 +156,8 @@ export class Phone {
     this.#isOffline = true;
     this.line.cut();
     await this.#running?.context.setOffline(true);
+    // The page hears of it a little later.
+    await this.#running?.page.waitForFunction(() => !navigator.onLine, null, { polling: 20 });
   }
 
   async restoreNetwork(): Promise<void> {

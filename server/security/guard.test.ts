@@ -8,6 +8,7 @@ import {
   signUpRaw,
 } from "@testing/raw/rawApi";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { createHash } from "@/wire/digest";
 import { DAY, MINUTE } from "../time";
 
 const WRONG = "0".repeat(64);
@@ -60,6 +61,43 @@ test("what a phone sends from its store signs it in, and buys whoever holds it n
     expect(await guess(WRONG)).toMatchObject(refused("invalid-creds"));
   }
   expect(await guess(ada.pin)).toMatchObject(refused("account_locked"));
+});
+
+test("whoever has a phone and its phrase, and not the mailbox, finds no PIN by choosing one after the other, and no chosen one is refused", async () => {
+  const ada = await signUpRaw(at(20));
+  const phrase = "seven quiet herons";
+  await ada.change("POST questions/phrase", { phrase });
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  const proof = { RecoveryType: "phrase", RecoveryMeta: phrase };
+  const choose = async (digits: string) => {
+    const chosen = { PIN: await pinPair(digits), pinStatus: "FOUR", password: ada.password };
+    await ada.read("POST users/changepin", { ...proof, ...chosen });
+  };
+  const type = async (digits: string) =>
+    ada.ask("POST users/verifypin", { pin: await createHash(digits) });
+
+  // An owner who has really forgotten hers has guessed before. What she chooses then has to hold at many a start, until she
+  // has the code.
+  for (let miss = 0; miss < 4; miss++) await ada.ask("POST users/verifypin", { pin: WRONG });
+  for (const digits of ["5670", "5671", "5672", "5673"]) {
+    await choose(digits);
+    for (let start = 0; start < 3; start++) {
+      expect((await type(digits)).data).toMatchObject({ hasPassedSecondStep: false });
+    }
+  }
+  // Her own. By now it is one guess too many, and waits for the code like any other.
+  await choose("1234");
+  expect(await type("1234")).toMatchObject({
+    status: "ok",
+    data: { hasPassedSecondStep: false },
+  });
+
+  // The code makes it the account's PIN, and then none of those guesses counts any more.
+  await ada.read("POST usersRecovery/getcode", {});
+  const code = await createHash(await server.lastMailedCode());
+  await ada.read("POST usersRecovery/verifycm", { code });
+  await choose("1234");
+  expect((await type("1234")).data).toMatchObject({ hasPassedSecondStep: true });
 });
 
 test("a stranger who locks one secret leaves the others, and the mailed code can't be locked", async () => {

@@ -1,5 +1,5 @@
 import type { Context } from "../context";
-import { refuse } from "../refusal";
+import { Refusal, refuse } from "../refusal";
 import type { DeviceRef } from "../store/devices";
 import type { CodePurpose, SecretKind } from "../store/secrets";
 import { type Attempt, createAttempts, type Guesser } from "./attempts";
@@ -94,6 +94,30 @@ export function createGuard(context: Context) {
     refusal: "invalid-creds",
   });
 
+  /**
+   * An owner who only believed that he had forgotten his PIN may have chosen the very same again. It needs no code. But
+   * whoever has his phone and a proof could choose one PIN after the other to find the owner's. So each comparison is a
+   * guess, with a count of its own: past that, the code is needed in any case, and the new PIN still isn't refused.
+   */
+  async function isOwnChosenAnew(
+    claim: Guesser,
+    digest: string,
+    { isReversed }: { isReversed: boolean },
+  ): Promise<boolean> {
+    const { newPin, isCodeForPin } = store.devices.find(claim)?.deferred ?? {};
+    if (!newPin || !isCodeForPin) return false;
+    try {
+      return await attempt(claim, {
+        kind: "chosenPin",
+        test: () => voidsNewPin(claim, digest, isReversed ? "reversedPin" : "pin"),
+        refusal: "invalid-creds",
+      });
+    } catch (error) {
+      if (error instanceof Refusal) return false;
+      throw error;
+    }
+  }
+
   /** For the doors at which somebody has just typed the secret. The right one forgives his misses at it. */
   const typed = {
     pin: (claim: Guesser, digest: string) =>
@@ -102,13 +126,17 @@ export function createGuard(context: Context) {
         test: async () =>
           (await matches(claim, "pin", digest)) || (await voidsNewPin(claim, digest)),
       }),
-    pinOrReversed(claim: Guesser, digest: string) {
+    /** For the lock. */
+    async pinOrReversed(claim: Guesser, digest: string) {
       const trial = eitherPinAttempt(claim, digest);
       const test = async () =>
         (await trial.test()) ||
         ((await voidsNewPin(claim, digest)) && { isReversed: false }) ||
         ((await voidsNewPin(claim, digest, "reversedPin")) && { isReversed: true });
-      return attempt(claim, { ...trial, test });
+      const judge = () => attempt(claim, { ...trial, test });
+      const verdict = await judge();
+      // By now the PIN is simply the account's own, and forgives the misses at it.
+      return (await isOwnChosenAnew(claim, digest, verdict)) ? judge() : verdict;
     },
     password: (claim: Guesser, digest: string) => attempt(claim, passwordAttempt(claim, digest)),
 

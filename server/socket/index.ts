@@ -8,7 +8,7 @@ import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
 import { MINUTE, SECOND } from "../time";
-import { SMALLEST_PAGE } from "./connecting/backlog";
+import { FIRST_PAGE } from "./connecting/backlog";
 import { arrive, checkSession, greetAgain, seeOff } from "./connecting/lifecycle";
 import { dropHalfLinked } from "./connecting/unlinking";
 import { serveEvents } from "./events";
@@ -63,7 +63,7 @@ function connectionOn(socket: Socket, line: Line): Connection {
     friendsSentAt: 0,
     codec: createCodec(userNumber),
     watched: new Set(),
-    pageBytes: SMALLEST_PAGE,
+    pageBytes: FIRST_PAGE,
     held: null,
     left: null,
     isBehind: false,

@@ -6,8 +6,11 @@ import { forgetOldest } from "./forgetting";
 
 export type SecretKind = "password" | "pin" | "reversedPin" | "phrase" | "answers";
 export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secondStep";
-/** What a wrong attempt was aimed at. Each has a count and a lock of its own. */
-export type AttemptKind = "pin" | "password" | "phrase" | "answers";
+/**
+ * What a wrong attempt was aimed at. Each has a count and a lock of its own. `chosenPin` is the owner's PIN as well, with
+ * which one was compared that waits for the mailed code.
+ */
+export type AttemptKind = "pin" | "chosenPin" | "password" | "phrase" | "answers";
 
 const CODE_LIFE = 10 * MINUTE;
 /**

@@ -198,7 +198,13 @@ function isAgreed(stage: Stage, { name, number, isIn }: Person): Promise<void> {
 
 async function come(stage: Stage, person: Person): Promise<void> {
   const { admin, groupId } = stage;
-  stage.log(`  ${person.name} is invited and joins`);
+  const erased = new Set(stage.messages.filter((it) => it.isErased).map(({ label }) => label));
+  note(stage, `${person.name} is invited and joins`, {
+    // Whoever comes back hears what was erased while he was out.
+    apply({ on }, label) {
+      if (erased.has(label)) on[person.number] = "gone";
+    },
+  });
   await persistently(() => admin.phone.groupActions.invite(groupId, [person.number]));
   await until(`${person.name}'s invitation`, async () => {
     const group = await person.phone.dbService.getConversationsbyId(groupId);

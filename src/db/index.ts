@@ -3,7 +3,7 @@ import { callLogOperations } from "./callLogs";
 import { cleanupOperations } from "./cleanup";
 import { conversationOperations } from "./conversations";
 import { clearVariables } from "./engine/account";
-import { discardCopies } from "./engine/copies";
+import { giveUpCopy } from "./engine/copies";
 import { ExecuteQuery, inOneCommit } from "./engine/execute";
 import {
   backupDatabase,
@@ -39,7 +39,7 @@ export const dbService = {
   getSelectedDbMode,
   setDbJournalMode,
   deleteDatabase,
-  discardCopies,
+  giveUpCopy,
   clearVariables,
   ...accountOperations,
   ...friendOperations,

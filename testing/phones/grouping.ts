@@ -2,7 +2,8 @@ import { expect } from "vitest";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import type { TestServer } from "../network/server";
-import { type Chatter, eventually, load } from "./chatting";
+import { loadBanner } from "./banner";
+import { allTold, type Chatter, eventually, load } from "./chatting";
 import { befriend, type Messenger, openMessenger, openServer } from "./messenger";
 
 export async function loadGroups() {
@@ -12,7 +13,6 @@ export async function loadGroups() {
   const { downloadMedia, onDownload } = await import("@/messaging/media");
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
   const { secrets } = await import("@/core/prefs");
-  const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
   const { alertRequests, alertService } = await import("@/core/alerts");
   const { appStore } = await import("@/core/store");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
@@ -21,6 +21,7 @@ export async function loadGroups() {
   const { greetHeir } = await import("@/groups/record/heirs");
   return {
     ...(await load()),
+    ...(await loadBanner()),
     groupActions,
     setPinLockShown,
     greetHeir,
@@ -30,7 +31,6 @@ export async function loadGroups() {
     onDownload,
     checkGroupLinkValidOrNot,
     secrets,
-    sendQuickReply,
     alertRequests,
     alertService,
     newsShown: () => appStore.getState().customToastsList.map(({ toastMessage }) => toastMessage),
@@ -80,9 +80,11 @@ export async function joinedGroup<Names extends readonly string[]>(...names: Nam
   return { server, members: members as { [Place in keyof Names]: Member }, groupId };
 }
 
+/** Resolves once the server counts him in, also if the phone happens to be connecting anew. */
 export async function joinWhenInvited(phone: Member, groupId: string): Promise<void> {
   await eventually(async () => (await groupOn(phone, groupId))?.users).toContain(phone.userNumber);
   await phone.groupActions.accept(groupId);
+  await allTold(phone);
 }
 
 /** Writes in the group, and gives the row once the server has taken it. */

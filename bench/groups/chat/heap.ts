@@ -11,11 +11,7 @@ const bytesOf = ({ usedSize, backingStorageSize }: HeapUsage) => usedSize + back
 
 /** Playwright gives no session on a worker, so the page's session passes the commands on. */
 async function usageOfWorker(devtools: CDPSession, targetId: string): Promise<HeapUsage> {
-  const request = devtools.send("Target.attachToTarget", { targetId, flatten: false });
-  const attached = await request.catch(() => undefined);
-  // A worker for one job may have ended since it was listed.
-  if (!attached) return { usedSize: 0, backingStorageSize: 0 };
-  const { sessionId } = attached;
+  const { sessionId } = await devtools.send("Target.attachToTarget", { targetId, flatten: false });
   let id = 0;
   const ask = (method: string) =>
     new Promise<HeapUsage>((resolve, reject) => {
@@ -26,6 +22,9 @@ async function usageOfWorker(devtools: CDPSession, targetId: string): Promise<He
         if (reply.error) reject(new Error(`${method}: ${reply.error.message}`));
         else resolve(reply.result);
       });
+      devtools.on("Target.detachedFromTarget", (event) => {
+        if (event.sessionId === sessionId) reject(new Error(`${method}: the worker has ended`));
+      });
       const message = JSON.stringify({ id: asked, method });
       devtools.send("Target.sendMessageToTarget", { sessionId, message }).catch(reject);
     });
@@ -33,6 +32,17 @@ async function usageOfWorker(devtools: CDPSession, targetId: string): Promise<He
   const usage = await ask("Runtime.getHeapUsage");
   await devtools.send("Target.detachFromTarget", { sessionId });
   return usage;
+}
+
+/** A worker for one job may end at any moment, and then holds nothing. */
+async function bytesOfWorker(devtools: CDPSession, targetId: string): Promise<number> {
+  try {
+    return bytesOf(await usageOfWorker(devtools, targetId));
+  } catch (error) {
+    const { targetInfos } = await devtools.send("Target.getTargets");
+    if (targetInfos.some((target) => target.targetId === targetId)) throw error;
+    return 0;
+  }
 }
 
 /** The memory that the page and its workers hold after a collection. */
@@ -43,6 +53,6 @@ export async function heapMegabytes({ page }: Phone): Promise<number> {
   const { targetInfos } = await devtools.send("Target.getTargets");
   const workers = targetInfos.filter(({ type }) => type === "worker");
   if (workers.length === 0) throw new Error("The database's worker wasn't found");
-  for (const { targetId } of workers) bytes += bytesOf(await usageOfWorker(devtools, targetId));
+  for (const { targetId } of workers) bytes += await bytesOfWorker(devtools, targetId);
   return bytes / 2 ** 20;
 }

@@ -16,10 +16,14 @@ import { storedEvent } from "../post/post";
 
 /** In bytes. Others decide how much there is to tell a phone, and a line for which too much piles up is cut. */
 const MOST_AHEAD = 1024 * 1024;
-/** A phone hears nothing until a page is whole, and would hang up. So each is as much as its line takes in that time. */
-const PAGE_TAKES_MS = 2 * SECOND;
-/** In bytes. Each line begins with that, and the slowest take no more. */
-export const SMALLEST_PAGE = 16 * 1024;
+/**
+ * Two pages are on their way at once, or the line would be idle in between. What others say meanwhile waits behind them, so
+ * each is as much as the line takes in that time.
+ */
+const PAGE_TAKES_MS = 200;
+/** In bytes. */
+export const FIRST_PAGE = 16 * 1024;
+const SMALLEST_PAGE = 4 * 1024;
 /** Earlier releases of the app don't say what they have taken in. */
 const SILENT_APP_TAKES_MS = 10 * SECOND;
 
@@ -63,7 +67,7 @@ export function* sendWaiting(
     }
     if (!hasMore) return;
     after = items.at(-1)?.position ?? upTo;
-    yield "arrival";
+    yield "page";
   }
 }
 
@@ -71,25 +75,30 @@ export function* sendWaiting(
  * Calls `goOn` once the device says that it has taken in all that was sent to it, and never if its line dies. That our end
  * has nothing left means little: a slow line has it somewhere on the way, and the pings behind it.
  */
-function afterArrival(connection: Connection, goOn: () => void): void {
+function watchArrivals(connection: Connection) {
   const { socket, codec, line } = connection;
-  const [ahead, sentAt] = [line.unsent() - line.departures.waiting(), performance.now()];
-  let hasGoneOn = false;
-  function goOnWith(pageBytes: number): void {
-    if (hasGoneOn) return;
-    hasGoneOn = true;
-    connection.pageBytes = Math.min(MOST_BYTES, Math.max(SMALLEST_PAGE, pageBytes));
-    goOn();
-  }
-  socket.emit(LINE_TEST, codec.wrap(null), () => {
-    const took = Math.max(1, performance.now() - sentAt);
-    const fitting = (ahead / took) * PAGE_TAKES_MS;
-    // Of little that comes at once, nothing tells how much the line would have taken.
-    goOnWith(took < PAGE_TAKES_MS ? Math.max(connection.pageBytes, fitting) : fitting);
-  });
-  line.departures.afterArrival(() =>
-    setTimeout(() => goOnWith(MOST_BYTES), SILENT_APP_TAKES_MS).unref(),
-  );
+  let arrived = line.sent();
+  return function afterArrival(goOn: () => void): void {
+    const [sent, sentAt] = [line.sent(), performance.now()];
+    const onItsWay = sent - arrived;
+    let hasGoneOn = false;
+    function goOnWith(pageBytes: number): void {
+      if (hasGoneOn) return;
+      hasGoneOn = true;
+      arrived = sent;
+      connection.pageBytes = Math.min(MOST_BYTES, Math.max(SMALLEST_PAGE, pageBytes));
+      goOn();
+    }
+    socket.emit(LINE_TEST, codec.wrap(null), () => {
+      const took = Math.max(1, performance.now() - sentAt - line.departures.roundTrip());
+      const fitting = (onItsWay / took) * PAGE_TAKES_MS;
+      // Of little that comes at once, nothing tells how much the line would have taken.
+      goOnWith(took < PAGE_TAKES_MS ? Math.max(connection.pageBytes, fitting) : fitting);
+    });
+    line.departures.afterArrival(() =>
+      setTimeout(() => goOnWith(MOST_BYTES), SILENT_APP_TAKES_MS).unref(),
+    );
+  };
 }
 
 /** As often as the line falls behind: what it was spared meanwhile stands in the next greeting. */
@@ -128,6 +137,8 @@ export function handOver(
   const steps = greetings(hub, connection, begin);
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
+  const afterArrival = watchArrivals(connection);
+  let lastPage = Promise.resolve();
 
   /** What concerns the account as a whole belongs to no chat, and waits. */
   function letPass(): void {
@@ -173,7 +184,10 @@ export function handOver(
     if (done) release();
     else {
       hub.turns.afterCommit(() => {
-        if (value === "arrival" || line.unsent() > MOST_AHEAD) afterArrival(connection, goOn);
+        if (value === "page") {
+          void lastPage.then(goOn);
+          lastPage = new Promise(afterArrival);
+        } else if (value === "arrival" || line.unsent() > MOST_AHEAD) afterArrival(goOn);
         else goOn();
       });
     }
@@ -183,5 +197,7 @@ export function handOver(
     inLane(hub, connection, () => {
       if (socket.connected && isServed()) step();
     });
+  // Before anything is on its way: so the answer tells how long the way is.
+  hub.turns.afterCommit(line.departures.ask);
   goOn();
 }

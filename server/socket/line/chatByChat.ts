@@ -1,6 +1,6 @@
 /** What a device has missed leaves chat by chat, those first in which least waits: so nobody's words wait behind a flood. */
 import type { Steps } from "../../steps";
-import { MOST_BYTES, MOST_ITEMS, READ_FOR_PAGE, type Waiting } from "../../store/page";
+import { MOST_ITEMS, READ_FOR_PAGE, type Waiting } from "../../store/page";
 import type { Connection } from "./connections";
 
 /** What waits in chats in which the device's owner has never written counts so many times, and as if it were one chat. */
@@ -59,10 +59,6 @@ function* chatsIn({ upTo, read, isAnswered }: Backlog): Steps<Chat[]> {
   return inTurns([...chats.values()]);
 }
 
-/** A quick line is given two pages at once, and isn't idle in between. */
-const mustArrive = ({ pageBytes }: Connection, pages: number) =>
-  pageBytes < MOST_BYTES || pages % 2 === 1;
-
 /** In pages, of which the last may be empty. Each chat keeps its order, and is taken out of `left` once it has left. */
 function* sendPages(
   connection: Connection,
@@ -70,7 +66,9 @@ function* sendPages(
   chats: readonly Chat[],
   left: Set<string>,
 ): Steps {
-  let [page, bytesOnPage, pages]: [number[], number, number] = [[], 0, 0];
+  let [page, bytesOnPage]: [number[], number] = [[], 0];
+  /** The first page tells how quick the line is. */
+  let pace: "arrival" | "page" = "arrival";
   let ended: string[] = [];
 
   function* sendPage(hasMore: boolean): Steps<boolean> {
@@ -86,9 +84,12 @@ function* sendPages(
       const bytes = sizes[index] ?? 0;
       const isFull = page.length === MOST_ITEMS || bytesOnPage + bytes > connection.pageBytes;
       if (page.length > 0 && isFull) {
-        const isSent = yield* sendPage(true);
-        if (isSent) pages += 1;
-        yield isSent && mustArrive(connection, pages) ? "arrival" : undefined;
+        // A message that takes longer than a page should has the line for itself.
+        const isLong = bytesOnPage > connection.pageBytes;
+        if (yield* sendPage(true)) {
+          yield isLong ? "arrival" : pace;
+          pace = "page";
+        } else yield undefined;
       }
       page.push(position);
       bytesOnPage += bytes;

@@ -1,13 +1,42 @@
 import { EventEmitter } from "node:events";
 import type { Socket } from "socket.io";
 import { expect, test } from "vitest";
-import { createDepartures } from "./departures";
+import { createDepartures, STRANGERS } from "./departures";
 
-test("what is said in a call waits for its turn also as the phone is greeted, unless the call is over", () => {
+/** A line on which nothing has arrived until `hearAnswer` is called. */
+function openDepartures() {
   const wire = Object.assign(new EventEmitter(), {
     sendPacket: (type: string) => wire.emit("packetCreate", { type }),
   });
-  const departures = createDepartures(wire as unknown as Socket["conn"]);
+  return createDepartures(wire as unknown as Socket["conn"]);
+}
+
+test("who shares an address with a flood, or comes late, waits neither for that nor for strangers", () => {
+  const departures = openDepartures();
+  const left: string[] = [];
+  const say = (chat: string, share: string, bytes: number) =>
+    departures.add({
+      ...{ chat, bytes, from: () => [share, `${share} home`, `${share} home ${chat}`] as const },
+      leave: () => left.push(chat) > 0,
+    });
+  const flood = (count: number) => {
+    for (let at = 0; at < count; at++) say("flood", "home", 10_000);
+  };
+  flood(50);
+  while (left.length < 40) departures.hearAnswer();
+  flood(20);
+  for (let at = 0; at < 300; at++) say(`stranger ${at}`, STRANGERS, 12_000);
+  for (const chat of ["neighbour", "friend", "neighbour"]) {
+    const before = left.length;
+    say(chat, chat === "friend" ? "elsewhere" : "home", 300);
+    while (!left.includes(chat, before)) departures.hearAnswer();
+    expect(left.indexOf(chat, before) - before).toBeLessThan(3);
+    while (left.length < before + 10) departures.hearAnswer();
+  }
+});
+
+test("what is said in a call waits for its turn also as the phone is greeted, unless the call is over", () => {
+  const departures = openDepartures();
   const left: string[] = [];
   const add = (chat: string, isCurrent?: () => boolean) =>
     departures.add({

@@ -1,16 +1,15 @@
 /** What waits to leave on a line. Those from whom it comes take turns, so behind a flood nobody's words wait for long. */
 import type { Socket } from "socket.io";
 import type { ItemName } from "../../store/inbox";
+import { createTakers, type Origin } from "./takers";
 
 /** The share of all to whom the receiver has never written. */
 export const STRANGERS = "strangers";
 /** So many chats of theirs take turns, and the others wait for a place among them. Looking through all would take seconds. */
 const MOST_STRANGERS = 200;
 
-export type Origin = readonly [share: string, network: string, account: string];
-
 export interface Parcel {
-  /** From whom it comes. On each level, whoever was given least goes first: shares of the line, networks, accounts. */
+  /** From whom it comes. */
   from(): Origin;
   /** What is said in one chat leaves in its order. */
   chat: string;
@@ -37,8 +36,6 @@ const WINDOW = { first: 64 * 1024, least: 32 * 1024, most: 1024 * 1024 };
 const ASK_EVERY = 16 * 1024;
 /** In milliseconds. An answer that takes so much longer than the fastest has waited behind what was on its way. */
 const WAITED = 100;
-/** In bytes. What was given before that no longer counts, or whoever comes last could talk for minutes before all others. */
-const REMEMBERED = 512 * 1024;
 /** In bytes, what the memory holds of a message that is read again to leave. */
 const SHELVED = 1024;
 
@@ -51,12 +48,13 @@ const memoryOf = ({ shelve, bytes }: Pick<Parcel, "shelve" | "bytes">) =>
  */
 export function createDepartures(wire: Socket["conn"]) {
   const chats = new Map<string, Waiting[]>();
-  /** What each has been given lately, since nothing waited. */
-  const given = new Map<string, number>();
+  /** Those of strangers for whom there is no place yet. */
+  const crowd = new Map<string, Waiting[]>();
+  const takers = createTakers();
   /** The questions that have yet to be answered, each with how much was sent ahead of it, and who waits for that. */
   const asked: { upTo: number; at: number; goOn?: () => void }[] = [];
   let [sent, askedUpTo, arrived, waiting, window] = [0, 0, 0, 0, WINDOW.first];
-  let [places, remembered] = [0, 0];
+  let places = 0;
   let fastest = Number.POSITIVE_INFINITY;
 
   const ask: () => void = Reflect.get(wire, "sendPacket").bind(wire, "ping");
@@ -72,55 +70,43 @@ export function createDepartures(wire: Socket["conn"]) {
     return true;
   }
 
-  function forgetGiven(): void {
-    given.clear();
-    remembered = 0;
-  }
+  const waitingChats = () => [...chats.values(), ...crowd.values()];
+  const isEmpty = () => chats.size + crowd.size === 0;
 
-  function letGo(parcel: Waiting): void {
+  function letGo(parcel: Waiting): boolean {
     waiting -= memoryOf(parcel);
-    if (!send(parcel)) return;
-    if (remembered > REMEMBERED) forgetGiven();
-    remembered += parcel.bytes;
-    for (const name of parcel.from) given.set(name, (given.get(name) ?? 0) + parcel.bytes);
+    return send(parcel);
   }
 
   function keep(parcel: Waiting): void {
     waiting += memoryOf(parcel);
-    const others = chats.get(parcel.chat) ?? [];
-    others.push(parcel);
-    chats.set(parcel.chat, others);
+    const others = chats.get(parcel.chat) ?? crowd.get(parcel.chat);
+    if (others) others.push(parcel);
+    else (parcel.from[0] === STRANGERS ? crowd : chats).set(parcel.chat, [parcel]);
   }
 
-  /** Of what waits first under each name of the level above, what comes next there. */
-  function nextAt(level: number, heads: readonly Waiting[]): readonly Waiting[] {
-    const next = new Map<string, { head: Waiting; rank: number }>();
-    for (const head of heads) {
-      const above = head.from[level - 1] ?? "";
-      const rank = (given.get(head.from[level] ?? "") ?? 0) + head.bytes;
-      if (rank < (next.get(above)?.rank ?? Number.POSITIVE_INFINITY))
-        next.set(above, { head, rank });
+  /** What waits first in each chat that takes turns. */
+  function findHeads(): Waiting[] {
+    const heads = [...chats.values()].flatMap(([first]) => first ?? []);
+    let strangers = heads.filter(({ from }) => from[0] === STRANGERS).length;
+    for (const [chat, parcels] of crowd) {
+      if (strangers >= MOST_STRANGERS) break;
+      crowd.delete(chat);
+      chats.set(chat, parcels);
+      heads.push(...parcels.slice(0, 1));
+      strangers += 1;
     }
-    return [...next.values()].map(({ head }) => head);
+    return heads;
   }
+
+  const isOldest = ({ place }: Waiting) =>
+    waitingChats().every(([first]) => !first || first.place >= place);
 
   function takeNext(): Waiting | undefined {
-    const heads: Waiting[] = [];
-    let oldest: Waiting | undefined;
-    let strangers = 0;
-    for (const [first] of chats.values()) {
-      if (!first) continue;
-      if (!oldest || first.place < oldest.place) oldest = first;
-      const isStranger = first.from[0] === STRANGERS;
-      if (isStranger) strangers += 1;
-      const isIn = !isStranger || strangers <= MOST_STRANGERS;
-      if (isIn && !first.followsAll) heads.push(first);
-    }
-    const [fairest] = [2, 1, 0].reduce<readonly Waiting[]>(
-      (left, level) => nextAt(level, left),
-      heads,
-    );
-    const next = oldest?.followsAll ? oldest : fairest;
+    const heads = findHeads();
+    const next =
+      heads.find((head) => head.followsAll && isOldest(head)) ??
+      takers.nextOf(heads.filter(({ followsAll }) => !followsAll));
     const chat = chats.get(next?.chat ?? "");
     chat?.shift();
     if (next && chat?.length === 0) chats.delete(next.chat);
@@ -129,12 +115,20 @@ export function createDepartures(wire: Socket["conn"]) {
 
   const isFull = () => sent - arrived >= window;
 
+  /** For a device that is given nothing any more. */
+  function forget(): void {
+    chats.clear();
+    crowd.clear();
+    takers.forget();
+    waiting = 0;
+  }
+
   function letSomeGo(): void {
-    while (chats.size > 0 && !isFull()) {
+    while (!isEmpty() && !isFull()) {
       const next = takeNext();
-      if (next) letGo(next);
+      if (next && letGo(next)) takers.noteGiven(next);
     }
-    if (chats.size === 0) forgetGiven();
+    if (isEmpty()) forget();
   }
 
   wire.on("packetCreate", ({ type }) => {
@@ -142,13 +136,6 @@ export function createDepartures(wire: Socket["conn"]) {
     asked.push({ upTo: sent, at: performance.now() });
     askedUpTo = sent;
   });
-
-  /** For a device that is given nothing any more. */
-  function forget(): void {
-    chats.clear();
-    forgetGiven();
-    waiting = 0;
-  }
 
   return {
     /** To be called at each `pong`. False when nothing was asked. */
@@ -160,18 +147,27 @@ export function createDepartures(wire: Socket["conn"]) {
       goOn?.();
       const took = performance.now() - at;
       fastest = Math.min(fastest, took);
-      if (chats.size === 0) return true;
+      if (isEmpty()) return true;
       window += took - fastest < WAITED ? ASK_EVERY : -ASK_EVERY;
       window = Math.min(WINDOW.most, Math.max(WINDOW.least, window));
       letSomeGo();
       return true;
     },
 
+    ask,
+
+    /** In milliseconds, of the fastest answer so far. */
+    roundTrip: () => (Number.isFinite(fastest) ? fastest : 0),
+
     /** Whether something was sent of which nobody has said yet that it arrived. */
     isAsking: () => asked.length > 0,
 
     /** In bytes, of the memory that it takes. */
     waiting: () => waiting,
+
+    /** Whether something written at that time is among it. */
+    hasWaiting: (created: string) =>
+      waitingChats().some((parcels) => parcels.some(({ item }) => item?.created === created)),
 
     add(parcel: Parcel): void {
       // Something waits only while the line is full.
@@ -204,7 +200,9 @@ export function createDepartures(wire: Socket["conn"]) {
 
     /** For a device that is greeted, which brings all but what is said in calls once more. */
     leaveToGreeting(): void {
-      const left = [...chats.values()].flat().filter(({ isCurrent }) => isCurrent?.());
+      const left = waitingChats()
+        .flat()
+        .filter(({ isCurrent }) => isCurrent?.());
       forget();
       for (const parcel of left) keep(parcel);
     },

@@ -70,6 +70,8 @@ export interface Line {
   departures: Departures;
   /** What has been sent and not yet been taken, in bytes. */
   unsent(): number;
+  /** All that has been sent so far, in bytes. */
+  sent(): number;
   /** The part of it that belongs to the greeting. Held against the line, it would bring the next greeting. */
   greeting: number;
   /** How much may wait for it before it gets nothing live. */
@@ -114,6 +116,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
   const unsent = { queued: 0, leaving: 0, stuckSeconds: 0 };
+  let sent = 0;
   const departures = createDepartures(wire);
   let signals = 0;
   let silentSeconds = 0;
@@ -130,6 +133,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     held: 0,
     departures,
     unsent: () => departures.waiting() + unsent.queued + unsent.leaving,
+    sent: () => sent,
     greeting: 0,
     allowance: MOST_LIVE,
     countSignal() {
@@ -196,8 +200,11 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   });
   wire.on("packet", ({ type, data }) => {
     // The more a line is sent, the more it is asked, so its answers are no signals that it may be cut for.
-    if (type === "pong" && departures.hearAnswer()) unsent.stuckSeconds = 0;
-    else if (type !== "message") line.countSignal();
+    if (type === "pong" && departures.hearAnswer()) {
+      unsent.stuckSeconds = 0;
+      // Once all that waited was left to a greeting, nothing more drains.
+      if (line.unsent() <= NEVER_MUCH) line.onTaken?.();
+    } else if (type !== "message") line.countSignal();
     else if (!isExpected(data)) line.cut();
     else if (data[0] === EVENT) mayRead(BYTES_PER_EVENT);
     else line.countSignal();
@@ -205,6 +212,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
     unsent.queued += data.length;
+    sent += data.length;
   });
   wire.on("flush", () => {
     unsent.leaving += unsent.queued;

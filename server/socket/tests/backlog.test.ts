@@ -100,7 +100,7 @@ test("a page that takes long to arrive is followed by none before the phone says
   await eventually(() => createdsIn(receiver)).toEqual(CREATEDS);
 });
 
-test("a slow line is given little at once, or its phone would hear nothing for long and hang up", async () => {
+test("a slow line is given little at once, or what others write would wait behind it", async () => {
   await writeAMegabyte(await connect(ada));
   vi.useFakeTimers({ toFake: ["performance"] });
   onTestFinished(() => void vi.useRealTimers());

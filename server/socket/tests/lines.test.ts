@@ -25,7 +25,6 @@ import {
   addDevice,
   type Credentials,
   openRawSocket,
-  PATIENCE,
   type RawSocket,
   rawEnvelope,
 } from "@testing/raw/rawSocket";
@@ -33,6 +32,7 @@ import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { overfull } from "../../http/unsent";
 import { LIMITS } from "../../limits";
 import { createLimiter } from "../../security/limiter";
@@ -194,7 +194,9 @@ describe("a line that takes nothing", () => {
     const { phone, readOn, sender } = await fallBehind();
     readOn();
     const count = () => new Set(createdsIn(phone)).size;
-    await expect.poll(count, { timeout: PATIENCE }).toBe(TEXTS.length);
+    // It doesn't have to wait for the next ping.
+    const soon = (PING_EVERY_SECONDS * SECOND) / 2;
+    await expect.poll(count, { timeout: soon }).toBe(TEXTS.length);
     expect(phone.payloadsOf("chatConfig").length).toBeLessThan(TEXTS.length / 2);
     await phone.settle();
     await sender.ask("chatConfig", toBob("9999"));
@@ -345,6 +347,23 @@ describe("behind a flood on a slow line", () => {
     await eventually(() => server.store.inbox.has(device, "1", chat)).toBe(false);
     readOn();
     await eventually(() => eventsOf(phone)).toContain("UPDATE_USER_REAL_TIMEINFO");
+  });
+
+  test("what has yet to come stays, though the phone is done with others' words of the same millisecond", async () => {
+    const { phone, friend, eve, readOn } = await flooded();
+    for (const type of ["text", "userPrivacy"])
+      await friend.ask("chatConfig", toBob("1", { type }));
+    const deleted = phone.ask(
+      "DELETE_MULTIPLE_MESSAGES",
+      deletion("1", createChatID(eve.number, bob.number)),
+    );
+    const deletedByTime = phone.ask("DELETE_USER_PRIVACY", { messageId: "1" });
+    const device = { account: bob.number, udid: bob.udid };
+    await eventually(() => server.store.inbox.countFor(device)).toBe(4);
+    await bob.read("GET /api/messages/deleteSingleMessage/1");
+    readOn();
+    await Promise.all([deleted, deletedByTime]);
+    await eventually(() => createdsOn(phone).filter((created) => created === "1")).toHaveLength(3);
   });
 
   test("what he changes in a group is answered behind what others had changed there", async () => {

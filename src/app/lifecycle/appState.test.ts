@@ -319,17 +319,34 @@ test("a late push doesn't empty a phone to which the account has come back", asy
   expect(signingOut).not.toHaveBeenCalled();
 });
 
-test("during a call that no lock covers, a tapped notification opens its chat at once", async () => {
+type Running = Awaited<ReturnType<typeof runningPhone>>;
+
+test.each<[string, (phone: Running) => void]>([
+  [
+    "during a call that no lock covers",
+    (phone) => {
+      phone.callState.set({ answerdCall: true, isOnVideoCall: true });
+      phone.device.setAppState("background");
+      phone.device.setAppState("active");
+    },
+  ],
+  [
+    "after a PIN that was quicker",
+    (phone) => {
+      phone.checkSixDigit();
+      phone.openChats(phone.userNumber, phone.pin);
+    },
+  ],
+])("%s, a tapped notification opens its chat at once", async (_, comeBack) => {
   const phone = await runningPhone();
   phone.listenForPushes();
+  phone.globalState.currentRoute = "messages";
   const openQuickGroupChat = vi.fn();
   Object.assign(phone.controlPorts, { openQuickGroupChat });
   const chatId = "111222333_1700000000000";
   await phone.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
 
-  phone.callState.set({ answerdCall: true, isOnVideoCall: true });
-  phone.device.setAppState("background");
-  phone.device.setAppState("active");
+  comeBack(phone);
   phone.device.tapNotification({ to: phone.userNumber, chatId, pushToken: "GROUP_1" });
   await expect.poll(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
   phone.callState.set({ answerdCall: false, isOnVideoCall: false });

@@ -2,7 +2,6 @@
 
 import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { onAccountLeft } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
@@ -10,11 +9,11 @@ import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { callState } from "@/core/state/calls";
 import { isSocketConnected } from "@/core/state/socket";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
+import { mayFollowNow } from "@/services/links/launch";
 import { unlockIfWaived } from "@/services/lock/lock";
 import { socketInitProcess } from "@/transport";
 import { EConvoType } from "@/wire/enums";
@@ -81,11 +80,11 @@ export function resumeTappedNotification(): void {
   globalState.tappedChatId = data.chatId ?? "";
 }
 
-/** An unlock opens the tapped chat. During a video call, which the lock never covers, there is no unlock. */
+/** An unlock opens the tapped chat. Where the chats show already, it may be over: a quick PIN comes ahead of the tap. */
 async function openTappedChat(): Promise<void> {
   // Without a lock, modals are still open, and would lie over the chat. It waits under a filled one.
   emitLocalEvent(EListners.closeAllModals, "filled");
-  if (callState.get().isOnVideoCall && mayShowChats()) await checkPushClicked();
+  if (mayFollowNow()) await checkPushClicked();
   else await unlockIfWaived();
 }
 

@@ -1,4 +1,13 @@
-import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
+import {
+  FRIEND,
+  ME,
+  OTHER,
+  phone,
+  restartDatabase,
+  signInAs,
+  withFreshDatabase,
+} from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import {
   at,
   CHAT,
@@ -15,6 +24,7 @@ import { backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { installTables } from "@/db/schema/install";
+import { migrations } from "@/db/schema/migrations";
 import type { SqlParam } from "@/device";
 import { setTimer } from "@/groups/actions/settings";
 import { setFavorite } from "@/services/contacts/favorites";
@@ -164,6 +174,28 @@ test("the rows of an earlier release's backup are upgraded, and those of this on
   await emptyDatabase();
   expect(await restore(current)).toBe(true);
   expect(await readRows()).toEqual(before);
+});
+
+test("rows that fail to be upgraded come all the same, and the next start upgrades them", async () => {
+  expectFaults(/no such table: nowhere/);
+  await store(received(1, { type: "image", content: "Yarvo/a.jpg" }));
+  const db = await getDB();
+  await db.execute({ sql: "UPDATE messages SET isMediaDownloaded = 1, mediaHash = 'the chat''s'" });
+  await db.execute({ sql: "DELETE FROM version WHERE version > 2" });
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+  await installTables(db);
+  const hashes = async () =>
+    (await (await getDB()).execute({ sql: "SELECT mediaHash FROM messages" })).rows;
+
+  const { upgrades } = migrations;
+  migrations.upgrades = { ...upgrades, to_v3: [{ sql: "DELETE FROM nowhere" }] };
+  onTestFinished(() => void Object.assign(migrations, { upgrades }));
+  expect(await restore(snapshot)).toBe(true);
+  expect(await hashes()).toEqual([{ mediaHash: "the chat's" }]);
+  migrations.upgrades = upgrades;
+  await restartDatabase();
+  expect(await hashes()).toEqual([{ mediaHash: null }]);
 });
 
 test.each<[string, string, string]>([

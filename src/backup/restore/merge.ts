@@ -10,7 +10,7 @@ import { ALIVE } from "@/db/messages/filter";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
-import { upgradeFrom } from "@/db/schema/migrations";
+import { upgradeFrom, upgradingAgainFrom } from "@/db/schema/migrations";
 import { device, type SqlRow, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { AMENDING, followChange } from "@/messaging/chats/amendments";
@@ -34,18 +34,22 @@ import { applyPendingChangesToSnapshot } from "./replay";
 const FILE = "arriving.sqlite";
 const SCHEMA = "rb";
 
-/** Opens the snapshot by itself, so that nothing which is done to it can reach the live rows. */
-async function bringUpToDate(account: string, key: string): Promise<void> {
+/**
+ * Opens the snapshot by itself, so that nothing which is done to it can reach the live rows. Rows that can't be upgraded
+ * there come as they are. What it resolves with belongs in their commit, and has the next start upgrade them.
+ */
+async function bringUpToDate(account: string, key: string): Promise<SqlStatement[]> {
   const snapshot = await device.database.open(FILE, key);
   try {
     const { rows } = await snapshot.execute<{ builtAt: number; version?: number | null }>({
       sql: `SELECT * FROM ${SNAPSHOT_TIME_TABLE}`,
     });
     const { builtAt = 0, version } = rows[0] ?? {};
+    const upgraded = version ?? 0;
     // An earlier release may have made the snapshot.
     await addMissingTablesAndColumns(snapshot);
     await applyPendingChangesToSnapshot(snapshot, account, builtAt);
-    await upgradeFrom(snapshot, version ?? 0);
+    return (await upgradeFrom(snapshot, upgraded)) ? [] : upgradingAgainFrom(upgraded);
   } finally {
     await snapshot.close();
   }
@@ -147,7 +151,11 @@ async function changeHereToo(changed: readonly Changed[], account: string): Prom
   }
 }
 
-async function merge(account: string, key: string): Promise<void> {
+async function merge(
+  account: string,
+  key: string,
+  catchingUp: readonly SqlStatement[],
+): Promise<void> {
   const db = await getDB();
   await db.attach(FILE, SCHEMA, key);
   let erased: readonly Erased[] = [];
@@ -158,7 +166,7 @@ async function merge(account: string, key: string): Promise<void> {
     const merges = BACKUP_SNAPSHOT_TABLES.map((spec) => mergeOf(spec, account));
     // One commit: a failure, or a kill, leaves everything as it was.
     const results = await db.transaction(
-      notingChatsOnce(account, [...merges, ...recallRestored(account)]),
+      notingChatsOnce(account, [...merges, ...recallRestored(account), ...catchingUp]),
     );
     qlog(
       "restore: rows",
@@ -211,10 +219,10 @@ export async function applyRestoreFromFile(
   try {
     await device.database.remove(FILE);
     await device.database.importFrom(path, FILE);
-    await bringUpToDate(account, key);
+    const catchingUp = await bringUpToDate(account, key);
     await setRestoreState(account, "db");
     if (purged.aborted) throw new ExpectedError("The backup has been deleted meanwhile");
-    await merge(account, key);
+    await merge(account, key, catchingUp);
     // The rows are back: nothing that fails here undoes that.
     await tolerate("Following a restore", refreshChats(account));
     return true;

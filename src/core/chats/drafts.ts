@@ -3,6 +3,7 @@ import { currentUserNumber } from "../account";
 import { isConcealing } from "../appLock";
 import { inBackground, tolerate } from "../debugLog";
 import { prefs } from "../prefs";
+import { leftTexts } from "./sentTexts";
 
 /** The unsent text of a chat. */
 export interface ChatDraft {
@@ -21,6 +22,9 @@ export interface VoiceDraft {
   isAlteredVoice: boolean;
 }
 
+/** The preferences in which a chat's words wait to be sent. */
+export const UNSENT_WORDS = ["draft", "caption", "sentTexts"] as const;
+
 const EMPTY_DRAFT: ChatDraft = { mentionsArray: [], mentionIndex: 0, value: "" };
 
 /** What the chat list shows as the draft: its text, "voice" for a recording, or nothing. */
@@ -28,6 +32,9 @@ export function getChatDraftValue(chatId: string): string {
   const account = currentUserNumber();
   const { value } = prefs.draft.of(chatId, account).get();
   if (typeof value === "string" && value) return value;
+  // One that knows its message is most likely in that.
+  const left = leftTexts(chatId, account).find(({ text }) => !text.edits);
+  if (left) return String(left.text.value);
   return prefs.voiceDraft.of(chatId, account).isStored() ? "voice" : "";
 }
 
@@ -39,6 +46,7 @@ export function hasVoiceDraft(chatId: string, account = currentUserNumber()): bo
 export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
   inBackground("Emptying a draft", prefs.draft.of(chatId, userNumber).save(EMPTY_DRAFT));
   prefs.caption.of(chatId, userNumber).remove();
+  prefs.sentTexts.of(chatId, userNumber).remove();
 }
 
 export async function clearVoiceDraftInPreference(

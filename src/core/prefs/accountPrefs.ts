@@ -129,8 +129,10 @@ export const accountPrefs = {
   draft: ofChat("draft_{chat}_{account}", chosen(unsent)),
   /** What was written so far in an edit, beside the draft that lies under it. */
   edit: ofChat("edit_{chat}_{account}", chosen(record)),
-  /** What was written so far under photos or a video in their preview, or a text whose message is being stored. */
+  /** Where the release before kept what was written under photos. */
   caption: ofChat("caption_{chat}_{account}", plain(unsent)),
+  /** The texts whose messages are being stored, and what is written under photos or a video in their preview. */
+  sentTexts: ofChat("sentTexts_{chat}_{account}", plain(unsent)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", chosen(unsent)),
   /**
    * Whether people who are sent media in this chat may save them, as earlier releases keep it. It is still written, for

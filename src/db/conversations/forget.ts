@@ -1,4 +1,4 @@
-import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
+import { clearVoiceDraftInPreference, UNSENT_WORDS } from "@/core/chats/drafts";
 import { prefs } from "@/core/prefs";
 import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime } from "@/core/time/clock";
@@ -8,7 +8,7 @@ import { isPlausible } from "@/wire/time";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
 
-const UNSENT = ["draft", "voiceDraft", "caption"] as const;
+const UNSENT = [...UNSENT_WORDS, "voiceDraft"] as const;
 
 /**
  * Which words and recordings wait in the chat that were last changed after that moment. A date to come is from a
@@ -17,9 +17,9 @@ const UNSENT = ["draft", "voiceDraft", "caption"] as const;
 function writtenSince(moment: number, chatId: string, account: string) {
   const now = getAccurateTime();
   return UNSENT.filter((name) => {
-    const { value, path, changedAt } = prefs[name].of(chatId, account).get();
+    const { value, texts, path, changedAt } = prefs[name].of(chatId, account).get();
     const at = numberFrom(changedAt);
-    return Boolean(value || path) && at > moment && isPlausible(at, now);
+    return Boolean(value || texts || path) && at > moment && isPlausible(at, now);
   });
 }
 
@@ -32,7 +32,7 @@ export async function forgetUnsent(
   const spared = writtenSince(upTo, chatId, account);
   const recordingsGone =
     !spared.includes("voiceDraft") && clearVoiceDraftInPreference(chatId, account);
-  for (const name of ["draft", "caption"] as const) {
+  for (const name of UNSENT_WORDS) {
     if (!spared.includes(name)) prefs[name].of(chatId, account).remove();
   }
   await recordingsGone;

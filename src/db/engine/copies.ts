@@ -22,7 +22,7 @@ const MINUTE_MS = 60_000;
 const SPARE_BYTES = 20 * MEGABYTE;
 
 const queue = createKeyedQueue();
-const inTurn = (task: () => Promise<void>) => queue("copies", task);
+const inTurn = <Result>(task: () => Promise<Result>) => queue("copies", task);
 
 function lastSlot(): number | undefined {
   const slot = DB_BACKUP_SLOT.get();
@@ -111,6 +111,18 @@ async function removeCopies(): Promise<void> {
   LAST_DB_BACKUP_TIME.remove();
   DB_BACKUP_FAILED_TIME.remove();
   DB_BACKUP_SLOT.remove();
+}
+
+/** For what has to have room. The newest copy goes last. False if there was none. */
+export function giveUpCopy(): Promise<boolean> {
+  return inTurn(async () => {
+    for (const name of copiesToGiveUp()) {
+      if (!(await holdsDatabase(name))) continue;
+      await device.database.remove(name);
+      return true;
+    }
+    return false;
+  });
 }
 
 /** Erased data must not live on in a copy. A fresh one is due at once. */

@@ -85,6 +85,12 @@ export async function upgradeFrom(
   return true;
 }
 
+/** Has the next start take up again what follows `version`, for rows that have come without it. */
+export const upgradingAgainFrom = (version: number): SqlStatement[] => [
+  { sql: "DELETE FROM main.version WHERE version > ?", params: [version] },
+  { sql: "PRAGMA main.user_version = 0" },
+];
+
 /** False as `upgradeFrom`. */
 export async function checkUpgradedVersion(
   connection: DatabaseConnection,

@@ -31,6 +31,7 @@ describe("statements", () => {
       [undefined, null, "null"],
       ["", "", "text"],
       ["\uFEFFa\0b 👩‍👧", "\uFEFFa\0b 👩‍👧", "text"],
+      [`${"a".repeat(100)}é`, `${"a".repeat(100)}é`, "text"],
       [Uint8Array.of(0, 255), Uint8Array.of(0, 255), "blob"],
     ];
     for (const [param, value, type] of cases) {

@@ -14,8 +14,25 @@ import type { SqliteModule } from "./module";
 const HALF = 2 ** 32;
 const SHORT_TEXT = 4096;
 const MOST_BYTES_PER_UNIT = 3;
+const WRITTEN_BY_HAND = 64;
+const LAST_ASCII = 127;
 
 const encoder = new TextEncoder();
+
+/** Answers with the number of bytes. A few plain letters are written sooner than the encoder is called. */
+function writeText(heap: Uint8Array, start: number, text: string): number {
+  let at = 0;
+  if (text.length <= WRITTEN_BY_HAND) {
+    for (; at < text.length; at++) {
+      const unit = text.charCodeAt(at);
+      if (unit > LAST_ASCII) break;
+      heap[start + at] = unit;
+    }
+  }
+  if (at === text.length) return at;
+  const end = start + text.length * MOST_BYTES_PER_UNIT;
+  return encoder.encodeInto(text, heap.subarray(start, end)).written;
+}
 
 function reserve(sqlite: SqliteModule, bytes: number): number {
   const pointer = sqlite._sqlite3_malloc(bytes);
@@ -53,9 +70,8 @@ export function bind(sqlite: SqliteModule, statement: number, at: number, param:
   const free = sqlite._getSqliteFree();
   if (typeof value === "string" && value.length <= SHORT_TEXT) {
     // Straight into the heap: a buffer for each of a row's many short texts costs more than the row.
-    const room = value.length * MOST_BYTES_PER_UNIT;
-    const text = reserve(sqlite, room + 1);
-    const { written } = encoder.encodeInto(value, sqlite.HEAPU8.subarray(text, text + room));
+    const text = reserve(sqlite, value.length * MOST_BYTES_PER_UNIT + 1);
+    const written = writeText(sqlite.HEAPU8, text, value);
     return sqlite._sqlite3_bind_text(statement, at, text, written, free);
   }
   if (typeof value === "string") {

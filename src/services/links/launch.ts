@@ -19,10 +19,14 @@ function standing() {
   return { isSignedIn, isOpen: !isStarting && mayShowChats() };
 }
 
-/** Follows the links if the app is open. Otherwise they wait for the unlock or the home screen. */
-export async function takeUpIfOpen(): Promise<void> {
+/** Whether what leads to the chats is followed at once. Otherwise it waits for the unlock or the home screen. */
+export function mayFollowNow(): boolean {
   const { isSignedIn, isOpen } = standing();
-  if (isSignedIn && isOpen) await checkIfAnyIntentReceived();
+  return isSignedIn && isOpen;
+}
+
+export async function takeUpIfOpen(): Promise<void> {
+  if (mayFollowNow()) await checkIfAnyIntentReceived();
 }
 
 /** For every address that is opened with the app, whether it runs already or not, and for one that it has kept. */

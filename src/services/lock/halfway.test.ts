@@ -48,9 +48,13 @@ async function openTwo() {
   return { server, ada, laptop };
 }
 
-async function choosePin(ada: Phone): Promise<void> {
+async function replacePin(ada: Phone, pin = CHOSEN_PIN): Promise<void> {
   ada.demandPin();
-  await ada.savePin(CHOSEN_PIN, { type: "phrase", meta: PHRASE, code: "" });
+  await ada.savePin(pin, { type: "phrase", meta: PHRASE, code: "" });
+}
+
+async function choosePin(ada: Phone): Promise<void> {
+  await replacePin(ada);
   await enter(ada, CHOSEN_PIN, true);
 }
 
@@ -126,6 +130,18 @@ test.each<[string, (ada: Phone) => Promise<unknown>]>([
     expect(ada.mayShowChats()).toBe(false);
   },
 );
+
+test("an owner who has forgotten nothing, and chooses there the very PIN that she has, needs no code for it, nor for its reverse", async () => {
+  const { ada } = await openTwo();
+  await switchOnReversePin(ada);
+  await replacePin(ada, PIN);
+  expect(await enter(ada, PIN)).toBe(true);
+  expect(ada.mayShowChats()).toBe(true);
+
+  await replacePin(ada, PIN);
+  await enter(ada, REVERSE_PIN);
+  expect([ada.isConcealing(), ada.isCodeOwed()]).toEqual([true, false]);
+});
 
 test.each<[string, (ada: Phone) => Promise<unknown>, change?: string]>([
   ["lock", (ada) => enter(ada, REVERSE_PIN)],

@@ -6,7 +6,9 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
-import { SINGLE_COPY } from "@/db/engine/files";
+import { getDB } from "@/db/engine/connection";
+import { writeRotatingCopy } from "@/db/engine/copies";
+import { getBackupSlotPath, holdsDatabase, SINGLE_COPY } from "@/db/engine/files";
 import { proceedDatabaseBackup } from "@/db/engine/lifecycle";
 import { device } from "@/device";
 import { UnreachableError } from "@/wire/expected";
@@ -42,16 +44,21 @@ test("an update neither ends a call that comes while it is fetched, nor restarts
   expect(restart).not.toHaveBeenCalled();
 });
 
-test("the copies of the database make way for an update", async () => {
+test("the copies of the database make way for an update, and no more of them than need be", async () => {
   await Promise.all([watchOutputs(), proceedDatabaseBackup()]);
+  await writeRotatingCopy(await getDB());
   provideServicePorts({ ...servicePorts, showSplash() {} });
   const restart = vi.spyOn(device.screen, "restart");
-  vi.spyOn(device.screen, "fetchRelease").mockImplementation(async () => {
-    if (await device.database.size(SINGLE_COPY))
-      throw new DOMException("The release has no room.", "QuotaExceededError");
-  });
-  expect(await redirectToStore()).toBe(true);
-  await expect.poll(() => restart.mock.calls.length).toBe(1);
+  const newest = getBackupSlotPath(0);
+  for (const inTheWay of [SINGLE_COPY, newest]) {
+    vi.spyOn(device.screen, "fetchRelease").mockImplementation(async () => {
+      if (await device.database.size(inTheWay))
+        throw new DOMException("The release has no room.", "QuotaExceededError");
+    });
+    expect(await holdsDatabase(newest)).toBe(true);
+    expect(await redirectToStore()).toBe(true);
+  }
+  await expect.poll(() => restart.mock.calls.length).toBe(2);
 });
 
 test("whoever asks for a restart hears first that something is still going out", async () => {

@@ -45,14 +45,13 @@ async function isSureToRestart(): Promise<boolean> {
   });
 }
 
-/** On a full phone all copies of the database make way for it. */
+/** On a full phone the copies of the database make way for it, one after the other. */
 async function fetchRelease(): Promise<void> {
   try {
     await device.screen.fetchRelease();
   } catch (error) {
-    if (!isDiskFull(error)) throw error;
-    await dbService.discardCopies();
-    await device.screen.fetchRelease();
+    if (!isDiskFull(error) || !(await dbService.giveUpCopy())) throw error;
+    await fetchRelease();
   }
 }
 

@@ -1,5 +1,6 @@
 /** Erasures that are made here. Each is stamped once, and stored with the events that tell of it. */
 import { requireCurrentUser } from "@/core/account";
+import { UNSENT_WORDS } from "@/core/chats/drafts";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -53,7 +54,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   const had = isForEveryone ? undefined : await dbService.getNewestHad(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
-  const drafts = [prefs.draft.of(chatId, from), prefs.caption.of(chatId, from)];
+  const drafts = UNSENT_WORDS.map((name) => prefs[name].of(chatId, from));
   const written = drafts.map((draft) => ({ draft, words: draft.get() }));
   // The drafts go first, so that no kill leaves them behind.
   for (const draft of drafts) draft.remove();

@@ -9,7 +9,7 @@ import { earlierTurnsEnded } from "../../arrivals/order";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { askAbout } from "../../outbox/establish";
-import { deleteChat, isGoneSince } from "./erased";
+import { deleteChat, unlessGone } from "./erased";
 
 function asRequest({ fields }: ServerChat) {
   return toConversation({ ...fields, isSpam: true });
@@ -32,8 +32,9 @@ export async function storeRequests(
 ): Promise<void> {
   for (const chat of chats) {
     if (await dbService.getConversationsbyId(chat.chatId, account)) continue;
-    if (await isGoneSince(moment, chat.chatId, account)) continue;
-    await dbService.addConversation(asRequest(chat), true, account);
+    const unless = await unlessGone(moment, chat.chatId, account);
+    if (!unless) continue;
+    await dbService.addConversation(asRequest(chat), true, account, unless);
     inBackground("Looking up who sent a request", introduce(chat.partner, account));
   }
 }

@@ -1,3 +1,4 @@
+import { leftTexts } from "@/core/chats/sentTexts";
 import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
@@ -6,20 +7,17 @@ import { readLiving } from "@/messaging/files/erasure";
 import { mayBeEdited } from "@/services/menus/contextMenu";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { isPreviewed } from "../preview/keptCaption";
-import { keepIfSame } from "../session/keepIfSame";
 import type { ChatSession } from "../session/types";
 import {
   type Composition,
+  compositionFrom,
   compositionOf,
   hasText,
   NOTHING_WRITTEN,
   outgoingText,
-  withUnsent,
 } from "./composition";
-import { createDraftKeeper } from "./draftKeeper";
+import { createDraftKeeper, draftOf } from "./draftKeeper";
 import { editableText, withNamedMentions } from "./editableText";
-import { isSending, keepSentText } from "./sentTexts";
 
 export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
   chatId: string;
@@ -40,28 +38,16 @@ export type Composer = ReturnType<typeof createComposer>;
 
 /** The text of one chat's field. An edit lies over the draft, which is there again when it ends. Both outlast the app. */
 export function createComposer(owner: ComposerOwner) {
-  const drafts = createDraftKeeper(owner.chatId, owner.me);
+  const draft = draftOf(owner.chatId, owner.me);
   const edits = createDraftKeeper(owner.chatId, owner.me, "edit");
-  const captions = createDraftKeeper(owner.chatId, owner.me, "caption");
-  let draft = drafts.read();
   let edit: Edit | null = null;
   /** The draft that lay under the last edit as somebody pressed to save that. */
   let aside: { draft: Composition; pressedAt: number } | undefined;
-  const field = createStore(draft);
-
-  function notify(): void {
-    field.set(edit?.written ?? draft);
-  }
-
-  function setDraft(written: Composition): void {
-    draft = written;
-    drafts.keep(written);
-    notify();
-  }
+  const edited = createStore<Composition | undefined>(undefined);
 
   function setEdited(current: Edit, written: Composition): void {
     current.written = written;
-    notify();
+    edited.set(edit?.written);
   }
 
   function forgetEdit(): void {
@@ -92,51 +78,43 @@ export function createComposer(owner: ComposerOwner) {
 
   /** The field is free for the next words at once, and gets these back if they weren't stored. */
   async function sendDraft(): Promise<void> {
-    const sent = draft;
+    const sent = draft.get();
     if (!hasText(sent)) return;
-    const kept = keepSentText(owner.chatId, owner.me, sent);
-    setDraft(NOTHING_WRITTEN);
-    // In one write with what is kept, or a kill would leave the words in both.
-    drafts.save();
-    let isStored = false;
-    try {
-      isStored = await owner.send(outgoingText(sent), EMsgTypes.text, kept.noteMessage);
-    } finally {
-      if (!isStored) setDraft(withUnsent(draft, sent));
-      drafts.save();
-      kept.letGo();
-    }
+    draft.write(NOTHING_WRITTEN);
+    await draft.send(sent, (noteMessage) =>
+      owner.send(outgoingText(sent), EMsgTypes.text, noteMessage),
+    );
   }
 
-  let isCaptionRead = false;
-
-  /** A text, or the words under photos, comes back here if the app was closed before a message had it. */
-  async function takeCaption(): Promise<void> {
-    const { edits: created, ...left } = captions.read();
-    const isInUse = isPreviewed(owner.chatId) || isSending(owner.chatId);
-    if (isCaptionRead || isInUse || !hasText(left)) return;
-    isCaptionRead = true;
+  async function hasMessage(created?: string): Promise<boolean> {
+    if (!created) return false;
+    // It may have gone again since, and mustn't leave its words behind.
     const key = { conversationId: owner.chatId, user: owner.me };
-    // The message may have gone again since, and mustn't leave its words behind.
-    const isSent =
-      created && (await dbService.isMessageKnown({ ...key, created, time: created }, owner.me));
-    if (!isSent) {
-      setDraft(withUnsent(draft, left));
-      drafts.save();
+    return dbService.isMessageKnown({ ...key, created, time: created }, owner.me);
+  }
+
+  /** Texts, and words under photos, come back here if the app was closed before a message had them. */
+  async function bringBack(): Promise<void> {
+    const unsent: { words: Composition; take(): boolean }[] = [];
+    for (const { text, take } of leftTexts(owner.chatId, owner.me)) {
+      const { edits: created, ...words } = compositionFrom(text);
+      if (await hasMessage(created)) take();
+      else unsent.push({ words, take });
     }
-    captions.keep(NOTHING_WRITTEN);
-    captions.save();
-    isCaptionRead = false;
+    for (const { words, take } of unsent.toReversed()) if (take()) draft.giveBack(words);
   }
 
   return {
-    get: field.get,
-    subscribe: field.subscribe,
+    get: () => edited.get() ?? draft.get(),
+    subscribe(listener: () => void) {
+      const stops = [edited.subscribe(listener), draft.subscribe(listener)];
+      return () => stops.forEach((stop) => void stop());
+    },
     write(written: Composition): void {
       if (edit) {
         setEdited(edit, written);
         edits.keep({ ...written, edits: edit.message.created });
-      } else setDraft(written);
+      } else draft.write(written);
     },
     /** Null ends the editing. The same message again changes nothing. */
     setEditing(message: MessageRecord | null): void {
@@ -146,7 +124,7 @@ export function createComposer(owner: ComposerOwner) {
       const goesOn = left.edits !== undefined && left.edits === message?.created;
       if (left.edits && !goesOn) forgetEdit();
       edit = message && { message, before, written: goesOn ? left : before };
-      notify();
+      edited.set(edit?.written);
       if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
     },
     /**
@@ -158,32 +136,29 @@ export function createComposer(owner: ComposerOwner) {
       if (!created) return;
       const key = { conversationId: owner.chatId, created, user: owner.me };
       const message = await readLiving(key, owner.me);
-      if (edit) return;
+      // The chat may have been opened twice meanwhile.
+      if (edit || edits.read().edits !== created) return;
       if (message && mayBeEdited(message)) return owner.edit(message);
-      if (message) {
-        setDraft(withUnsent(draft, written));
-        drafts.save();
-      }
+      if (message) draft.giveBack(written);
       forgetEdit();
     },
     async submit(): Promise<void> {
       const pressedAt = performance.now();
       // A half-written draft has just come back under the same button, and a hasty second press
       // would send it.
-      const isHasty = aside?.draft === draft && pressedAt - aside.pressedAt < HASTY_MS;
-      if (edit || isHasty) aside = { draft, pressedAt };
+      const isHasty = aside?.draft === draft.get() && pressedAt - aside.pressedAt < HASTY_MS;
+      if (edit || isHasty) aside = { draft: draft.get(), pressedAt };
       if (edit) await submitEdit(edit);
       else if (!isHasty) await sendDraft();
     },
     saveDraft(): void {
       edits.save();
-      drafts.publish();
+      draft.publish();
     },
     /** Another screen may have erased the chat, and its draft with it. */
     restoreDraft(): void {
-      draft = keepIfSame(draft, drafts.read());
-      notify();
-      inBackground("Bringing back a caption", takeCaption());
+      draft.refresh();
+      inBackground("Bringing back what was not sent", bringBack());
     },
   };
 }

@@ -1,23 +1,34 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
+import { createSentText, mayKeepWords } from "@/core/chats/sentTexts";
+import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./composition";
+import { keepIfSame } from "../session/keepIfSame";
+import {
+  type Composition,
+  compositionFrom,
+  compositionOf,
+  hasText,
+  NOTHING_WRITTEN,
+  withText,
+  withUnsent,
+} from "./composition";
 
 /** A page can be closed without a last word, so a draft is saved while it is typed. */
 const SAVE_WITHIN_MS = 400;
 
 /**
- * The stored draft of one chat, its edit, or a caption. Only a change is ever written, so a composer that merely closes
+ * The stored draft of one chat, or its edit. Only a change is ever written, so a composer that merely closes
  * can't bring back the draft of a chat that has been erased.
  */
 export function createDraftKeeper(
   chatId: string,
   account: string,
-  kind: "draft" | "edit" | "caption" = "draft",
+  kind: "draft" | "edit" = "draft",
 ) {
-  const stored = prefs[kind].of(chatId, account);
+  const stored = () => prefs[kind].of(chatId, account);
   let unsaved: Composition | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hasNews = false;
@@ -25,9 +36,9 @@ export function createDraftKeeper(
   function save(): void {
     clearTimeout(timer);
     timer = undefined;
-    if (unsaved && !isConcealing() && account === currentUserNumber()) {
-      if (hasText(unsaved)) stored.set(unsaved);
-      else inBackground("Emptying a draft", stored.save(NOTHING_WRITTEN));
+    if (unsaved && mayKeepWords(account)) {
+      if (hasText(unsaved)) stored().set(unsaved);
+      else inBackground("Emptying a draft", stored().save(NOTHING_WRITTEN));
       hasNews = true;
     }
     unsaved = undefined;
@@ -36,7 +47,7 @@ export function createDraftKeeper(
   return {
     read(): Composition {
       if (isConcealing()) return NOTHING_WRITTEN;
-      return unsaved ?? compositionFrom(stored.get());
+      return unsaved ?? compositionFrom(stored().get());
     },
     keep(draft: Composition): void {
       unsaved = draft;
@@ -52,23 +63,102 @@ export function createDraftKeeper(
   };
 }
 
-/** Keeps what is written elsewhere in the chat's own field, after what may wait there already. */
-export function createSideDraft(chatId: string) {
-  const draft = createDraftKeeper(chatId, currentUserNumber());
-  let before: Composition | undefined;
+type Draft = ReturnType<typeof createDraft>;
+
+/** Stores the message, and right before says its `created`. False if the words are still to be sent. */
+type Store = (noteMessage: (created: string) => void) => Promise<boolean>;
+
+function createDraft(chatId: string, account: string) {
+  const keeper = createDraftKeeper(chatId, account);
+  const words = createStore(NOTHING_WRITTEN);
+
+  /** An erasure may have taken the stored words. */
+  function refresh(): void {
+    words.set(keepIfSame(words.get(), keeper.read()));
+  }
+
+  function write(written: Composition): void {
+    keeper.keep(written);
+    words.set(written);
+  }
+
+  function change(step: (written: Composition) => Composition): void {
+    if (mayKeepWords(account)) refresh();
+    write(step(words.get()));
+  }
+
+  /** Puts words that could not be sent in front of what was written since. The chat may be closed by now. */
+  function giveBack(unsent: Composition): void {
+    change((written) => withUnsent(written, unsent));
+    keeper.publish();
+  }
+
   return {
-    /** An empty text leaves the field as it was. */
-    keep(text: string): void {
-      if (!text && !before) return;
-      before ??= draft.read();
-      draft.keep({ ...before, value: [before.value, text].filter(Boolean).join("\n") });
+    get: words.get,
+    subscribe: words.subscribe,
+    refresh,
+    write,
+    change,
+    giveBack,
+    /** For words that have just left their field, which is free for the next ones. */
+    async send(sent: Composition, store: Store): Promise<void> {
+      const kept = createSentText(chatId, account);
+      kept.keep(sent);
+      // In one write with what is kept, or a kill would leave the words in both.
+      keeper.save();
+      let isStored = false;
+      try {
+        isStored = await store(kept.noteMessage);
+      } finally {
+        if (!isStored) giveBack(sent);
+        kept.letGo();
+      }
     },
-    publish: draft.publish,
+    publish: keeper.publish,
   };
 }
 
-export function addToDraft(chatId: string, text: string): void {
-  const draft = createSideDraft(chatId);
-  draft.keep(text);
-  draft.publish();
+const drafts = new Map<string, Draft>();
+
+/**
+ * The one owner of a chat's unsent words. The chat's field shows what stands here, so whatever comes back while the chat is
+ * open joins what is typed there.
+ */
+export function draftOf(chatId: string, account: string): Draft {
+  // What is written behind a decoy goes with its field.
+  if (isConcealing()) return createDraft(chatId, account);
+  const key = `${chatId}/${account}`;
+  const draft = drafts.get(key) ?? createDraft(chatId, account);
+  drafts.set(key, draft);
+  draft.refresh();
+  return draft;
+}
+
+/** Keeps what is written elsewhere at the end of the chat's own field, in which somebody may write as well. */
+export function createSideDraft(chatId: string) {
+  const account = currentUserNumber();
+  let draft: Draft | undefined;
+  let added = "";
+
+  /** An empty text takes back what was added. */
+  function keep(text: string): void {
+    if (!text && !draft) return;
+    draft ??= draftOf(chatId, account);
+    draft.change((written) => {
+      const { value } = written;
+      const others = value.endsWith(added) ? value.slice(0, value.length - added.length) : value;
+      added = text && others ? `\n${text}` : text;
+      return withText(written, others + added, others.length + added.length);
+    });
+  }
+
+  return {
+    keep,
+    publish: () => draft?.publish(),
+    send(text: string, store: Store): Promise<void> {
+      keep("");
+      draft ??= draftOf(chatId, account);
+      return draft.send(compositionOf([text]), store);
+    },
+  };
 }

@@ -8,8 +8,8 @@ import { homeDeeds } from "../homeDeeds";
 import { cachedPartner } from "../partner";
 import { cachedRowState, type RowState } from "./rowState";
 
-/** A glance at a row needs no more, and in a flood of messages the reads add up. */
-const PACE = { pauseMs: 150 };
+/** A group's line names people, and in a flood of messages those reads add up. */
+const GROUP_PACE = { pauseMs: 150 };
 
 /** The cached partner, else the one that the database or the server knows. */
 export function usePartner(chatId: string): FriendProfile | null {
@@ -37,9 +37,9 @@ export function useRowState(chat: ChatDetails): RowState {
       if (loaded && isWanted()) setState(loaded);
     }
     inBackground("Reading a chat's row", read());
-    const stops = [onChatChange(chatId, read, PACE)];
+    const stops = [onChatChange(chatId, read, isGroup ? GROUP_PACE : {})];
     // A group's line names people, each of whom may be renamed.
-    if (isGroup) stops.push(onAnyChatChange(read, { ...PACE, parts: ["partner"] }));
+    if (isGroup) stops.push(onAnyChatChange(read, { ...GROUP_PACE, parts: ["partner"] }));
     return () => {
       for (const stop of stops) stop();
       guard.cancel();

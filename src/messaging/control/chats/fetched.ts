@@ -4,12 +4,14 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { dbService } from "@/db";
 import { type Filter, inChat, isWithout } from "@/db/messages/filter";
+import { momentOfArrival } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { processMutedConversations } from "../../chats/settings";
 import { differences, updateChat } from "../../chats/updateChat";
 import { getEstablishedConversation, listLocally } from "../../outbox/establish";
 import { applyBlockUponSsToConversation } from "../locks/chatLocks";
+import { addRequest } from "./requests";
 
 /** A chat that isn't here yet stays away if `unless` holds. */
 export async function storeChat(chat: ServerChat, account: string, unless?: Filter): Promise<void> {
@@ -26,10 +28,14 @@ export async function storeChat(chat: ServerChat, account: string, unless?: Filt
   await dbService.addConversation(processMutedConversations(chat.fields), false, account, unless);
 }
 
+async function fetchAny(chatId: string, account: string): Promise<ServerChat | null> {
+  const [entry] = (await apiService.getSignleConversations(chatId)).data;
+  return readServerChat(entry, account);
+}
+
 /** Null for a request, which is left to the list of requests. */
 export async function fetchChat(chatId: string, account: string): Promise<ServerChat | null> {
-  const [entry] = (await apiService.getSignleConversations(chatId)).data;
-  const chat = readServerChat(entry, account);
+  const chat = await fetchAny(chatId, account);
   return chat?.fields.isSpam ? null : chat;
 }
 
@@ -54,7 +60,7 @@ const listing = createSharedRuns<void>();
 
 /**
  * Lists a chat in which something has just been stored. The server announces a chat again that was
- * erased here and goes on, but thousands of messages may come ahead of that.
+ * erased here and goes on, but thousands of messages may come ahead of that. Nor does its list have all old requests.
  */
 export function listWritten(chatId: string, account: string): Promise<void> {
   return listing(`${account}:${chatId}`, async () => {
@@ -67,8 +73,11 @@ export function listWritten(chatId: string, account: string): Promise<void> {
       await listLocally(account, account, unless);
       return;
     }
-    const chat = await fetchChat(chatId, account);
+    const moment = momentOfArrival();
+    const chat = await fetchAny(chatId, account);
     const last = await dbService.getLastMessageOfConversation(chatId, account);
-    if (chat && last) await addFetched(chat, account, unless);
+    if (!chat || !last) return;
+    if (chat.fields.isSpam) await addRequest(chat, account, moment);
+    else await addFetched(chat, account, unless);
   });
 }

@@ -24,6 +24,7 @@ import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
 import { sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { unlessGone } from "./erased";
+import { addRequest } from "./requests";
 
 type Fields = Partial<ConversationRecord>;
 
@@ -85,11 +86,10 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
 /** Never rejects, so that the walk through the list goes on. */
 export async function processChatInit(entry: unknown, moment: number): Promise<void> {
   const account = currentUserNumber();
-  const listed = readServerChat(entry, account);
-  if (!listed) return;
-  // A request that was accepted on another device: if it stayed a request here, it would be deleted as unlisted.
-  const chat = { ...listed, fields: { ...listed.fields, isSpam: false } };
-  await tolerate("Merging a chat", mergeChat(chat, account, moment));
+  const chat = readServerChat(entry, account);
+  if (!chat) return;
+  const merge = chat.fields.isSpam ? addRequest : mergeChat;
+  await tolerate("Merging a chat", merge(chat, account, moment));
 }
 
 /** What the server says of a group, as the fields of a conversation. */

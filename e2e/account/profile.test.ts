@@ -4,7 +4,7 @@ import { frontScreen, PIN, unlock } from "../steps/accounts";
 import { enterChat, messageRow, openChat, openProfile, write } from "../steps/chats";
 import { whileLater } from "../steps/clocks";
 import { contactRow, openContacts, openFriends, type Person } from "../steps/friends";
-import { turn } from "../steps/gestures";
+import { inHaste, turn } from "../steps/gestures";
 import { dismiss, returnWith } from "../steps/settings";
 
 const profileOn = (phone: Phone) => frontScreen(phone, "chatViewDetails");
@@ -43,7 +43,10 @@ test("what is changed on a profile holds, and a refused termination erases nothi
   await a.page.getByRole("textbox", { name: "Contact name" }).fill("Benny");
   await a.tap("Save");
   await profileOn(a).getByRole("heading", { name: "Benny" }).waitFor();
-  await press(a, "Add to favourites");
+  await inHaste(a, async () => {
+    await press(a, "Add to favourites");
+    await press(a, "Remove from favourites");
+  });
   await press(a, "Mute");
   await a.page.getByRole("button", { name: "For 8 hours" }).click();
   const muteControl = (name: string) => profileOn(a).getByRole("button", { name, exact: true });

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
@@ -267,6 +268,34 @@ test("what is viewed once or disappears is gone from the reader's phone, also af
   await button(bubbleOf(ben, unplayable), /Tap to download/).click();
   await button(bubbleOf(ben, unplayable), "Play video").click();
   await bubbleOf(ben, unplayable).waitFor({ state: "detached" });
+  await filesOn(ben).toEqual([]);
+});
+
+test("what is viewed once waits for its reader while a call covers it", async () => {
+  const { ada, ben, bens } = await twoFriends();
+  await openChat(ben, "Ada");
+  const once = { viewOnce: true, allowDownload: true };
+  const photo = await probeOf(ada).sendPictures(bens, ["teal"], { ...PHOTO, ...once });
+  const video = await probeOf(ada).sendFiles(bens, [await readClip()], { ...VIDEO, ...once });
+  const opened = (created: string) => bubbleOf(ada, created).getByText("Opened");
+  const shown = viewer(ben).locator("img, video");
+  for (const created of [photo, video]) {
+    await button(bubbleOf(ben, created), /Tap to view once/).waitFor();
+    await probeOf(ben).openAsItRings(created);
+    await shown.waitFor({ state: "attached" });
+    await delay(1000);
+    expect([await shown.isVisible(), await opened(created).count()]).toEqual([false, 0]);
+    await probeOf(ben).stopRinging();
+
+    await probeOf(ben).ringOnceSeen();
+    await shown.waitFor({ state: "hidden" });
+    // Longer than all of its time.
+    if (created === photo) await delay(5500);
+    await probeOf(ben).stopRinging();
+    await shown.waitFor();
+    await viewer(ben).waitFor({ state: "detached" });
+    await opened(created).waitFor();
+  }
   await filesOn(ben).toEqual([]);
 });
 

@@ -5,6 +5,7 @@ import { unlock } from "../steps/accounts";
 import { leaveChat, openChat } from "../steps/chats";
 import { whileClocksStand } from "../steps/clocks";
 import { openFriends } from "../steps/friends";
+import { inHaste } from "../steps/gestures";
 import { hasRecorded } from "../steps/media";
 import { overlay } from "../steps/messageActions";
 
@@ -23,17 +24,6 @@ async function record(phone: Phone): Promise<void> {
 async function send(phone: Phone): Promise<void> {
   await button(bar(phone), "Send").click();
   await bar(phone).waitFor({ state: "detached" });
-}
-
-/** However slow the machine is, the presses in `press` follow each other at once. */
-async function inHaste(phone: Phone, press: () => Promise<void>): Promise<void> {
-  await phone.page.evaluate(() => {
-    const now = performance.now();
-    const timeStamp = { get: () => now, configurable: true };
-    Object.defineProperty(PointerEvent.prototype, "timeStamp", timeStamp);
-  });
-  await press();
-  await phone.page.evaluate(() => Reflect.deleteProperty(PointerEvent.prototype, "timeStamp"));
 }
 
 async function play(within: Locator): Promise<void> {

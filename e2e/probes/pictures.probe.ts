@@ -1,3 +1,4 @@
+import { beginCall, endCall, forgetEndedCall, runningCall } from "@/calls/lifecycle";
 import { currentUserNumber } from "@/core/account";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -86,6 +87,33 @@ export async function eraseUnderPlayer(): Promise<void> {
   };
   await makeStill("video", path);
   URL.createObjectURL = createObjectURL;
+}
+
+/** Somebody calls, and the call's window covers all else until `stopRinging`. */
+function ring(): void {
+  const person = { userNumber: "999999999", userName: "Zed", imageUrl: "" };
+  beginCall({ person, path: "script", isAudio: true, incomingId: "7" });
+}
+
+/** In one turn, so that the call is there before the file has loaded. */
+export function openAsItRings(created: string): void {
+  document.querySelector<HTMLElement>(`[data-testid=message_${created}] button`)?.click();
+  ring();
+}
+
+/** As soon as the viewer shows what it holds. */
+export async function ringOnceSeen(): Promise<void> {
+  const isSeen = () =>
+    document
+      .querySelector("[data-testid=mediaViewer] :is(img, video)")
+      ?.checkVisibility({ visibilityProperty: true });
+  while (!isSeen()) await new Promise(requestAnimationFrame);
+  ring();
+}
+
+export function stopRinging(): void {
+  endCall(runningCall()?.key ?? 0, "finished");
+  forgetEndedCall();
 }
 
 const uploadWords: string[] = [];

@@ -1,5 +1,6 @@
 import type { Locator } from "playwright-core";
 import { expect } from "vitest";
+import type { Phone } from "../harness/phone";
 
 /**
  * A list takes no presses while it scrolls, and knows only a moment later that it has stopped. A busy machine may take
@@ -78,4 +79,15 @@ export async function turn(toggle: Locator, isOn: boolean): Promise<void> {
       return toggle.isChecked();
     })
     .toBe(isOn);
+}
+
+/** However slow the machine is, the presses in `press` follow each other at once. */
+export async function inHaste({ page }: Phone, press: () => Promise<void>): Promise<void> {
+  await page.evaluate(() => {
+    const now = performance.now();
+    const timeStamp = { get: () => now, configurable: true };
+    Object.defineProperty(PointerEvent.prototype, "timeStamp", timeStamp);
+  });
+  await press();
+  await page.evaluate(() => Reflect.deleteProperty(PointerEvent.prototype, "timeStamp"));
 }

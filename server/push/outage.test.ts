@@ -14,6 +14,7 @@ import {
 } from "@testing/raw/adaAndBob";
 import { nextTime } from "@testing/raw/rawGroups";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
 
 /** How long the server meant to wait: the test notes the pauses and skips them. */
 const pauses: number[] = [];
@@ -35,6 +36,7 @@ withAdaAndBob({ pushHosts: [pushes.origin] });
 beforeEach(() => {
   pauses.length = 0;
   pushes.arrived.length = 0;
+  onPush = () => {};
 });
 
 async function writeToBob(created = nextTime()): Promise<void> {
@@ -69,5 +71,19 @@ test.each([
   await eventually(() => pauses).toContain(5000);
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(pushes.to("bob")).toHaveLength(1);
+  expect(server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
+});
+
+test("the end of a call is sent again although the phone was here for a moment", async () => {
+  befriend();
+  await bob.ask("POST users/updatedevice", { deviceToken: pushes.subscribe("bob") });
+  const phone = await connect(ada);
+  const call = { receiver: bob.number, isAudioCall: false, pushId: "CALL_1" };
+  const { id } = recordFrom(recordFrom(await phone.ask("UPDATE_ACTIVE_CALL", call)).data);
+  const ends = () => pushes.to("bob").filter(({ type }) => type === "callOver");
+  onPush = async () => ends().length === 1 && (await connect(bob)).close();
+  await phone.ask("REQUEST", { id, to: bob.number });
+  await phone.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+  await eventually(ends).toHaveLength(3);
   expect(server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
 });

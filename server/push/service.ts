@@ -19,14 +19,15 @@ import { createTally } from "../tally";
 import { DAY, HOUR, MINUTE, SECOND } from "../time";
 import { isAmong } from "./hosts";
 import type { PushKeys } from "./keys";
+import { createPace } from "./pace";
 
 /** Requests to one push service at a time. A slow service holds up no other. */
 const LANES = 50;
 const PATIENCE = 10 * SECOND;
 /** In each round of the loop. One message in a group may have hundreds of pushes, and everybody waits while they are made. */
 const MADE_AT_ONCE = 8;
-/** Before each try. */
-const PAUSES = [0, 5 * SECOND, MINUTE];
+/** After each try that has failed. */
+const PAUSES = [5 * SECOND, MINUTE];
 /** For a service that is down for longer. Only letters that can say whether they still hold are tried so late. */
 const LATER_PAUSES = [10 * MINUTE, HOUR];
 /** A phone may be off for weeks. Some push services keep nothing for longer. */
@@ -40,6 +41,10 @@ const FEW_LINES = 50;
 /** A phone may name any host below a known one. */
 const MOST_QUEUES = 100;
 const COMPLAINS_EVERY = MINUTE;
+/** How long a service that wants nothing more for a phone is left alone. It may say for how long. */
+const REFUSAL = { shortest: 10 * SECOND, usual: MINUTE, longest: HOUR };
+/** Of the same letter. */
+const MOST_REFUSALS = 60;
 
 const addressShape = z.object({
   endpoint: z.string().max(2000),
@@ -52,6 +57,8 @@ export interface Letter {
   data: PushData;
   /** The address of whoever has caused it. Nobody's pushes wait behind all that others cause in large groups. */
   address?: string;
+  /** Those of one share keep apart (`pace.ts`), be it a chat or all strangers. Without one, a letter never waits, as a call. */
+  share?: string;
   /** How long it is worth delivering. */
   life?: number;
   /** False once there is nothing left to tell. */
@@ -79,24 +86,44 @@ interface Sent extends Letter {
   /** Its address. Open, hundreds of thousands would fill the memory while a service is down. */
   sealed: string;
   until: number;
+  /** How often it came to nothing. */
+  tries: { failed: number; refused: number };
 }
 
 /** What goes to one phone under one topic, one after the other. */
 interface Line {
   phone: DeviceRef;
   topic: string;
-  /** Newest first. */
-  next: readonly Sent[];
+  /** What has yet to arrive, newest first. */
+  letters: readonly Sent[];
   /** Ends the rest after a failure. */
   wake(): void;
+}
+
+type Outcome = "done" | "failed" | "refused";
+
+/** Until the same news is tried once more. Nothing after the last try. */
+function pauseAfter(outcome: Outcome, { share, isWaiting, tries }: Sent): number | undefined {
+  // After a refusal it waits for its turn, and no longer.
+  if (outcome === "refused" && share) return ++tries.refused < MOST_REFUSALS ? 0 : undefined;
+  const pauses = isWaiting ? [...PAUSES, ...LATER_PAUSES] : PAUSES;
+  return pauses[tries.failed++];
 }
 
 type Parts = { settings: Settings; store: Store; publicUrl(): string };
 
 const isGone = (status: number) => status === 404 || status === 410;
-const isPassing = (status: number) => status === 429 || status >= 500;
+const isPassing = (status: number) => status >= 500;
 
-const isDue = ({ until, isWaiting }: Sent) => Date.now() <= until && isWaiting?.() !== false;
+/** In milliseconds; 0 if the service has only failed. It names seconds, or a moment. */
+function refusalOf({ status, headers }: Response): number {
+  const text = headers.get("Retry-After") ?? "";
+  const told = Number(text) * SECOND || Date.parse(text) - Date.now();
+  if (status !== 429 && !(status === 503 && told > 0)) return 0;
+  return Math.min(REFUSAL.longest, Math.max(REFUSAL.shortest, told || REFUSAL.usual));
+}
+
+const nameOf = ({ account, udid }: DeviceRef) => `${account} ${udid}`;
 
 /** Brings word to phones that aren't connected, by way of their browsers' push services. */
 export function createPushService({ settings, store, publicUrl }: Parts, keys: PushKeys) {
@@ -107,8 +134,11 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   const making = createFairQueue(MADE_AT_ONCE);
   /** By push service. To sign takes longer than all else of a push. */
   const signatures = createCache<{ Authorization: string }>(MOST_QUEUES, { ttl: HOUR });
-  const lines = new Map<string, Line>();
+  const pace = createPace();
+  /** By phone and topic. */
+  const lines = new Map<string, Map<string, Line>>();
   const linesOf = createTally();
+  let lineCount = 0;
   let quietUntil = 0;
 
   function complain(endpoint: string, reason: string): void {
@@ -153,6 +183,13 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     });
   }
 
+  /**
+   * The push service may be down for so long that the person has signed out on the phone, or somebody else has signed in.
+   */
+  const isDue = ({ phone, until, isWaiting }: Sent) =>
+    Date.now() <= until &&
+    (!isWaiting || (store.pushAddresses.find(phone) !== null && isWaiting()));
+
   /** The first that is due. Null when none is, or its phone's push service isn't one of ours any more. */
   function make(letters: readonly Sent[]) {
     const letter = letters.find(isDue);
@@ -162,7 +199,8 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
 
   type Push = NonNullable<ReturnType<typeof make>>;
 
-  async function post({ phone, sealed, endpoint, method, headers, body }: Push) {
+  async function post(push: Push): Promise<Outcome> {
+    const { phone, sealed, endpoint, method, headers, body } = push;
     const signal = AbortSignal.any([stopping.signal, AbortSignal.timeout(PATIENCE)]);
     const response = await fetch(endpoint, { method, headers, body, redirect: "error", signal });
     await response.body?.cancel();
@@ -172,10 +210,13 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       return "done";
     }
     complain(endpoint, `HTTP ${response.status}`);
-    return isPassing(response.status) ? "failed" : "done";
+    const refusal = refusalOf(response);
+    if (refusal === 0) return isPassing(response.status) ? "failed" : "done";
+    pace.noteRefusal(nameOf(phone), refusal);
+    return "refused";
   }
 
-  async function attempt(letters: readonly Sent[], path: string[]): Promise<"done" | "failed"> {
+  async function attempt(letters: readonly Sent[], path: string[]): Promise<Outcome> {
     const push = await making.run(path, async () => {
       await nextRound();
       return make(letters);
@@ -197,36 +238,51 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     await Promise.race([delay(pause, undefined, { ref: false, signal: stopping.signal }), woken]);
   }
 
-  /** Gives up after the last try, or when there is something newer to say. */
-  async function persist(letters: readonly Sent[], line: Line): Promise<"done" | "failed"> {
-    const [newest] = letters;
-    if (!newest) return "done";
-    const { sealed, path, isWaiting } = newest;
-    const queue = queueTo(addressIn(sealed));
-    for (const pause of isWaiting ? [...PAUSES, ...LATER_PAUSES] : PAUSES) {
-      if (pause > 0 && line.next.length === 0) await rest(line, pause);
-      if (line.next.length > 0) break;
-      if ((await queue.run(path, () => attempt(letters, path))) === "done") return "done";
-    }
-    return "failed";
+  /** False if others speak for it. */
+  async function turnFor({ phone, topic, share, path: [network] }: Sent): Promise<boolean> {
+    if (!share) return true;
+    const from = [share, `${share} ${network}`, `${share} ${network} ${topic}`];
+    return pace.turnFor(nameOf(phone), from);
   }
 
-  /** Sends a line's letters one after the other, so the end of a call never overtakes its beginning. */
-  async function serve(name: string, owner: string, line: Line): Promise<void> {
-    lines.set(name, line);
-    linesOf.add(owner, 1);
-    try {
-      let untold: readonly Sent[] = [];
-      while (line.next.length > 0) {
-        untold = [...line.next, ...untold].slice(0, MOST_UNTOLD);
-        line.next = [];
-        if ((await persist(untold, line)) === "done") untold = [];
+  /**
+   * Sends a line's letters one after the other, so the end of a call never overtakes its beginning. Gives up after the last
+   * try, unless there is something newer to say.
+   */
+  async function serve(line: Line): Promise<void> {
+    for (let [next] = line.letters; next; [next] = line.letters) {
+      if (!(await turnFor(next))) return;
+      const { letters } = line;
+      const [newest] = letters;
+      if (!newest) return;
+      const { sealed, path } = newest;
+      const queue = queueTo(addressIn(sealed));
+      const outcome = await queue.run(path, () => attempt(letters, path));
+      if (outcome === "done") {
+        line.letters = line.letters.filter((letter) => !letters.includes(letter));
+      } else if (line.letters[0] === newest) {
+        const pause = pauseAfter(outcome, newest);
+        if (pause === undefined) return;
+        await rest(line, pause);
       }
+    }
+  }
+
+  async function begin(line: Line, owner: string): Promise<void> {
+    const name = nameOf(line.phone);
+    const own = lines.get(name) ?? new Map<string, Line>();
+    lines.set(name, own.set(line.topic, line));
+    linesOf.add(owner, 1);
+    lineCount += 1;
+    try {
+      await serve(line);
     } catch (error) {
       if (!stopping.signal.aborted) settings.reportFault("Sending a push", error);
     } finally {
-      lines.delete(name);
+      own.delete(line.topic);
+      if (own.size === 0) lines.delete(name);
       linesOf.add(owner, -1);
+      lineCount -= 1;
     }
   }
 
@@ -261,24 +317,41 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       const sealed = store.pushAddresses.find(phone);
       if (!sealed) return;
       const { account, udid } = phone;
-      const name = [account, udid, letter.topic].join(" ");
+      const { topic } = letter;
       const until = letter.life ? Date.now() + letter.life : Infinity;
       const path = [networkOf(letter.address ?? ""), account];
-      const next = { ...letter, phone: { account, udid }, path, sealed, until };
-      const busy = lines.get(name);
+      const tries = { failed: 0, refused: 0 };
+      const next = { ...letter, phone: { account, udid }, path, sealed, until, tries };
+      const busy = lines.get(nameOf(phone))?.get(topic);
       if (busy) {
-        busy.next = [next, ...busy.next].slice(0, MOST_UNTOLD);
+        busy.letters = [next, ...busy.letters].slice(0, MOST_UNTOLD);
         busy.wake();
         return;
       }
       const owner = path.join(" ");
-      if (lines.size >= MOST_LINES && linesOf.of(owner) >= FEW_LINES) return;
-      const { topic } = letter;
-      void serve(name, owner, { phone: next.phone, topic, next: [next], wake() {} });
+      if (lineCount >= MOST_LINES && linesOf.of(owner) >= FEW_LINES) return;
+      void begin({ phone: next.phone, topic, letters: [next], wake() {} }, owner);
+    },
+
+    /**
+     * For a phone that is here, and hears over its own line from now on. Gives what it has yet to be told of, newest first.
+     * What never waits goes on: the end of a call still has to follow its ringing.
+     */
+    takeBack(phone: DeviceRef): Letter[] {
+      const all = [...(lines.get(nameOf(phone))?.values() ?? [])];
+      const own = all.filter(({ letters }) => letters[0]?.share);
+      const letters = own.flatMap((line) => line.letters);
+      for (const line of own) {
+        line.letters = [];
+        line.wake();
+      }
+      pace.endWaits(nameOf(phone));
+      return letters;
     },
 
     /** What is still on its way, and to which phones. */
-    untold: (): Pick<Line, "phone" | "topic">[] => [...lines.values()],
+    untold: (): Pick<Line, "phone" | "topic">[] =>
+      [...lines.values()].flatMap((own) => [...own.values()]),
 
     stop: () => stopping.abort(),
   };

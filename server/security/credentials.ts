@@ -100,6 +100,7 @@ export function replaceSecret(
   store.transaction(() => {
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);
+    if (change.kind === "pin") store.secrets.forgiveAllAttempts(account, "chosenPin");
     if (change.kind === "pin") endDecoyBeside(store, account, change.profile.pinStatus);
     store.accounts.update(account, change.profile);
     if (change.kind === "pin") store.devices.oweNewPin({ account, udid }, formerReversedPin);

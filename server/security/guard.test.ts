@@ -91,6 +91,13 @@ test("whoever has a phone and its phrase, and not the mailbox, finds no PIN by c
     status: "ok",
     data: { hasPassedSecondStep: false },
   });
+
+  // The code makes it the account's PIN, and then none of those guesses counts any more.
+  await ada.read("POST usersRecovery/getcode", {});
+  const code = await createHash(await server.lastMailedCode());
+  await ada.read("POST usersRecovery/verifycm", { code });
+  await choose("1234");
+  expect((await type("1234")).data).toMatchObject({ hasPassedSecondStep: true });
 });
 
 test("a stranger who locks one secret leaves the others, and the mailed code can't be locked", async () => {

@@ -53,6 +53,7 @@ const listedRow = chatRow.extend({
   isFriend: flagColumn,
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
+  hasWritten: flagColumn,
   /** The other member, unless the chat is a note to self. */
   partner: z.string().nullable(),
   isPartnersSpam: flagColumn,
@@ -96,11 +97,10 @@ const TAKEN_BACK_AT_ONCE = 2000;
 /** Everybody waits while that many are read. */
 const READ_AT_ONCE = 200;
 
-/**
- * Of the chats that strangers have opened and the account hasn't answered, only the newest are listed: the list of all
- * wouldn't get through. A phone deletes a request that isn't, so there are more of those.
- */
-const MOST_UNANSWERED = { chats: 1000, requests: 5000 };
+/** Of the chats that strangers have opened and the account hasn't answered, only the newest are listed, and as many requests. */
+const MOST_UNANSWERED = 1000;
+/** A phone of an earlier release deletes a request that isn't listed, so it is given more of those. */
+const MOST_REQUESTS_FOR_EARLIER = 5000;
 const IS_UNANSWERED = "(isSpam OR isUnasked) AND NOT hasWritten AND NOT isDeleted";
 
 const conversationRow = chatRow.extend(timesRow.shape);
@@ -118,8 +118,16 @@ export type ListedMember = Pick<
 /** As much of a chat as a list shows. */
 export type ListedChat = z.infer<typeof chatRow> & { updatedAt: number; members: ListedMember[] };
 
-function listedChat(account: string, row: z.infer<typeof listedRow>): ListedChat {
-  const { partner, isPartnersSpam, isPartnersFriend, ...own } = row;
+/** In somebody's own list. */
+export interface OwnListedChat extends ListedChat {
+  /** The other member, unless the chat is a note to self. */
+  partner: string | null;
+  /** Whether the list's owner has ever written there. */
+  hasWritten: boolean;
+}
+
+function listedChat(account: string, row: z.infer<typeof listedRow>): OwnListedChat {
+  const { partner, isPartnersSpam, isPartnersFriend, hasWritten, ...own } = row;
   const { isSpam, isFriend, mutedAt, mutedMinutes, ...chat } = own;
   const members = [{ account, isSpam, isDeleted: false, isFriend, mutedAt, mutedMinutes }];
   if (partner) {
@@ -128,7 +136,7 @@ function listedChat(account: string, row: z.infer<typeof listedRow>): ListedChat
     if (partner < account) members.unshift(other);
     else members.push(other);
   }
-  return { ...chat, members };
+  return { ...chat, members, partner, hasWritten };
 }
 
 export function conversationStore(db: Database) {
@@ -191,9 +199,10 @@ export function conversationStore(db: Database) {
      * The account's chats, without those that it has erased, those with closed accounts that it hadn't blocked, and a flood
      * of strangers'. Read as they are asked for, some at a time, of which perhaps none is listed.
      */
-    *listOf(account: string): Generator<ListedChat[]> {
-      const chatsFrom = listedFrom(account, false, MOST_UNANSWERED.chats);
-      const requestsFrom = listedFrom(account, true, MOST_UNANSWERED.requests);
+    *listOf(account: string, isForEarlier = false): Generator<OwnListedChat[]> {
+      const mostRequests = isForEarlier ? MOST_REQUESTS_FOR_EARLIER : MOST_UNANSWERED;
+      const chatsFrom = listedFrom(account, false, MOST_UNANSWERED);
+      const requestsFrom = listedFrom(account, true, mostRequests);
       let after = 0;
       while (true) {
         const last = db.get(
@@ -205,7 +214,7 @@ export function conversationStore(db: Database) {
         const rows = db.all(
           listedRow,
           `SELECT own.chatId, creator, pushId, createdAt, details, updatedAt,
-             own.isSpam, own.isFriend, own.mutedAt, own.mutedMinutes, other.account AS partner,
+             own.isSpam, own.isFriend, own.mutedAt, own.mutedMinutes, own.hasWritten, other.account AS partner,
              coalesce(other.isSpam, 0) AS isPartnersSpam, coalesce(other.isFriend, 0) AS isPartnersFriend
            FROM members AS own JOIN conversations USING (chatId) JOIN chatTimes USING (chatId)
            LEFT JOIN members AS other ON other.chatId = own.chatId AND other.account <> own.account

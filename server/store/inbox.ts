@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { EChatIdInitial } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { NamedMessage } from "@/wire/socket/shapes";
 import { createCache } from "../cache";
@@ -30,9 +31,15 @@ export const MESSAGE_KIND = "message ";
 const IS_OF = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
 const IS_TAKING_BACK = `kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`;
+/** From the account itself, or from somebody to whom it has written. Thousands of others may have taken something back. */
+const IS_FROM_KNOWN = `(sender = inbox.account OR EXISTS (
+  SELECT 1 FROM members WHERE members.account = inbox.account AND hasWritten AND chatId =
+    '${EChatIdInitial.singleChatPrefix}' || min(sender, inbox.account) || '_' || max(sender, inbox.account)))`;
 const IS_LISTED = "position IN (SELECT value FROM json_each(?))";
+const IS_ERASURE = `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS TRUE`;
 const PARTS = {
-  erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
+  erasures: IS_ERASURE,
+  knownErasures: `${IS_ERASURE} AND ${IS_FROM_KNOWN}`,
   notices: `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
 };
 
@@ -159,9 +166,21 @@ export function inboxStore(db: Database) {
         ...[account, udid, created, conversationId, sender, kind],
       )?.body,
 
-    /** The oldest that tell the device of messages that were taken back. Each still has to be handed over in its turn. */
-    takenBackFor: (device: DeviceRef, upTo: number) =>
-      itemsAt(onOnePage(device, IS_TAKING_BACK, [0, upTo]).positions),
+    /**
+     * The oldest that tell the device of messages that were taken back, a page by those whom the account has answered, and
+     * then so many bytes by others. Each still has to be handed over in its turn.
+     */
+    takenBackFor: (device: DeviceRef, upTo: number, mostOfStrangers: number) => [
+      ...itemsAt(onOnePage(device, `${IS_TAKING_BACK} AND ${IS_FROM_KNOWN}`, [0, upTo]).positions),
+      ...itemsAt(
+        onOnePage(device, `${IS_TAKING_BACK} AND NOT ${IS_FROM_KNOWN}`, [0, upTo], mostOfStrangers)
+          .positions,
+      ),
+    ],
+
+    /** Whether word of what strangers have erased takes more than that. */
+    hasStrangersErasuresBeyond: (device: DeviceRef, upTo: number, mostBytes: number) =>
+      onOnePage(device, `${IS_ERASURE} AND NOT ${IS_FROM_KNOWN}`, [0, upTo], mostBytes).hasMore,
 
     /** The oldest messages there, as many as fit onto a page. They don't count as handed over. */
     messagesFor: (device: DeviceRef, stretch: Stretch) =>

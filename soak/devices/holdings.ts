@@ -126,7 +126,10 @@ export async function holdingsOf(
       if (row.type === EGroupTypes.ADD_USER && row.metaData.receiver !== row.user) continue;
       // What was on its way to a group as its author left on his other device counts as refused here,
       // even if the group has it and the answer was lost.
-      if (!isOneToOne(chatId) && row.isMine && !row.isMsgSent && !row.isMessageDelivered) {
+      const isRefused = row.isMine && !row.isMsgSent && !row.isMessageDelivered;
+      // In a group, each device has a clock of its own for what disappears. One without a line tells nobody that it has run out.
+      const mayHaveRunOut = row.duration > 0 && writtenAt(row) + row.duration * 1000 < Date.now();
+      if (!isOneToOne(chatId) && (isRefused || mayHaveRunOut)) {
         held[nameOf(row)] = UNSURE;
         continue;
       }

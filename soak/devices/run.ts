@@ -24,6 +24,8 @@ const DEEDS_IN_ROUND = 20;
 const REST_MS = 60_000;
 /** All devices come back after minutes, so that a time that a device makes up shows. */
 const JUMP_MS = 150_000;
+/** What two devices write within that time may cross. */
+const CROSSING_MS = 500;
 
 interface Device {
   name: string;
@@ -106,8 +108,10 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
   const devices = accounts.flatMap(({ phone, laptop }) => [phone, laptop]);
   const chats = [chatOf(ada, ben), groupId];
   const numbers = [ada.userNumber, ben.userNumber];
-  /** Chats whose newest message isn't the same everywhere, since somebody wrote it while apart. */
+  /** Chats whose newest message needn't be the same everywhere: it was written while apart, or has crossed with another. */
   const apart = new Set<string>();
+  /** Who was last at something in each chat. */
+  const lastIn = new Map<string, { device: Device; at: number }>();
   const deck = DEEDS.flatMap((deed) => Array.from({ length: deed.weight }, () => deed));
 
   let ahead = 0;
@@ -136,7 +140,9 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
       const afterMs = random.below(30);
       const own = devices.filter((it) => it.hands.userNumber === hands.userNumber);
       const doer: Doer = {
-        ...{ hands, chatId, random, isAway: device.isAway },
+        ...{ hands, chatId, random },
+        // After a new PIN the line is made anew.
+        isAway: device.isAway || hands.socketState.get() !== "connected",
         own: own.map((it) => it.hands),
         isWhole: own.every((it) => !it.isAway),
         other: partner,
@@ -157,7 +163,10 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
       const done = blow === "kill" ? "was at it" : await outcome;
       if (!done) continue;
       log(`  ${Date.now()} ${device.name} ${done} in the ${isPair ? "pair" : "group"}`);
-      if (devices.some(({ isAway }) => isAway)) apart.add(chatId);
+      const last = lastIn.get(chatId);
+      const hasCrossed = last && last.device !== device && Date.now() - last.at < CROSSING_MS;
+      if (hasCrossed || devices.some(({ isAway }) => isAway)) apart.add(chatId);
+      lastIn.set(chatId, { device, at: Date.now() });
       await pause(random.below(2) * 100);
     }
 

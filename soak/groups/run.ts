@@ -199,8 +199,8 @@ function isAgreed(stage: Stage, { name, number, isIn }: Person): Promise<void> {
 async function come(stage: Stage, person: Person): Promise<void> {
   const { admin, groupId } = stage;
   const erased = new Set(stage.messages.filter((it) => it.isErased).map(({ label }) => label));
-  // Whoever was in the group before is told what was erased while he was out.
   note(stage, `${person.name} is invited and joins`, {
+    // Whoever comes back hears what was erased while he was out.
     apply({ on }, label) {
       if (erased.has(label)) on[person.number] = "gone";
     },

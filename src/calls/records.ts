@@ -4,8 +4,9 @@ import { isFaultOfLine } from "@/api/errors";
 import { corvelService } from "@/core/corvel";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { wasErased } from "@/db/messages/delete/markers";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { ensureLocalConversation, introduceChat } from "@/messaging/outbox/establish";
+import { introduceChat, listLocally } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { emitCallLogsDeletedSync } from "@/messaging/telling/ownDevices";
 import { createChatID } from "@/wire/chatId";
@@ -95,9 +96,10 @@ export async function storeNotice(
   if (await wasErasedSince(notice, account)) {
     return emitCallLogsDeletedSync([notice.created], [call.id]);
   }
-  if (mayOpenChat(call, friend)) await ensureLocalConversation(friend.userNumber, account);
+  const unless = wasErased(messageFrom(notice), account);
+  if (mayOpenChat(call, friend)) await listLocally(friend.userNumber, account, unless);
   const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
-  await dbService.addMessage(notice, { callNotMissed, account });
+  await dbService.addMessage(notice, { callNotMissed, account, unless });
   await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
 }
 

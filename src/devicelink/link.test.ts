@@ -338,7 +338,7 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     await ada.goOffline();
     const handle = await deviceHandle(laptop.device.info.uniqueId);
     void ada.removeLinkedDevice(handle);
-    expect(ada.toast()).toMatch(/once you’re back online/);
+    expect(ada.toast()).toMatch(/once Yarvo is open and online/);
     const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =
       ada.dbService;
     // The news of the laptop may wait there as well.

@@ -1,6 +1,6 @@
 import { createPorts } from "@/core/ports";
 import type { PendingSocketEvent } from "@/db/pendingEvents";
-import type { Absence } from "@/wire/socket/init";
+import type { Absence, NamedChat } from "@/wire/socket/init";
 
 /**
  * Handlers are started in the order their events arrived, and not waited for. A payload is decrypted
@@ -39,6 +39,8 @@ export interface TransportPorts {
   // The next two merge an entry of `INIT`, which came at `moment`. They are waited for, one entry at a time.
   processChatInit(entry: InitEntry, moment: number): unknown;
   processGroupInit(entry: InitEntry, moment: number): unknown;
+  /** What `INIT` only names, once its entries have been given to be merged. */
+  followNamedChats: Handler<readonly NamedChat[]>;
   /** Never rejects. */
   syncFriendOnSocketInit(): Promise<void>;
   repeatForgotten(absences?: readonly Absence[]): unknown;

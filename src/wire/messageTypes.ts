@@ -52,8 +52,6 @@ type InChat =
   | "written"
   /** A group's next message is stored as the first of its author's run. */
   | "endsRun"
-  /** It arrives in the open chat without a sound. */
-  | "soundless"
   | "reportable"
   /** It goes when a chat's notices are cleared. */
   | "clutter"
@@ -100,7 +98,6 @@ const SETTING = {
   ...EVENT,
   ...CONTROL,
   setting: true,
-  soundless: true,
   clutter: true,
   still: true,
 } as const;
@@ -119,7 +116,7 @@ const TABLE = {
   [EMsgTypes.groupLink]: { ...WRITING, card: true, reportable: false },
   [EMsgTypes.marketing]: LISTED,
 
-  [EMsgTypes.acceptedCall]: { ...CALL, soundless: true },
+  [EMsgTypes.acceptedCall]: CALL,
   [EMsgTypes.missedCall]: CALL,
   [EMsgTypes.screenShot]: CAPTURE,
   [EMsgTypes.screenRecording]: CAPTURE,

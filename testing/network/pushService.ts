@@ -74,12 +74,17 @@ function createSubscriber() {
   };
 }
 
+export interface PushAnswer {
+  status: number;
+  headers?: Record<string, string>;
+}
+
 export interface PushServiceOptions {
   /**
-   * The status of the service's answer, called once for each push. If this never resolves, the
+   * The service's answer, or just its status, called once for each push. If this never resolves, the
    * service never answers.
    */
-  answer?: () => number | Promise<number>;
+  answer?: () => number | PushAnswer | Promise<number | PushAnswer>;
 }
 
 /** Takes the pushes for phones that subscribe here. */
@@ -98,7 +103,9 @@ export async function openPushService({ answer = () => 201 }: PushServiceOptions
       topic: String(request.headers.topic),
       sealed: body.toString("latin1"),
     });
-    response.writeHead(await answer(), { Location: `${origin}/elsewhere` }).end();
+    const given = await answer();
+    const { status, headers } = typeof given === "number" ? { status: given } : given;
+    response.writeHead(status, { Location: `${origin}/elsewhere`, ...headers }).end();
   }).listen(0, "127.0.0.1");
   await once(server, "listening");
   const address = server.address();

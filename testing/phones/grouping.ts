@@ -2,6 +2,7 @@ import { expect } from "vitest";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import type { TestServer } from "../network/server";
+import { loadBanner } from "./banner";
 import { allTold, type Chatter, eventually, load } from "./chatting";
 import { befriend, type Messenger, openMessenger, openServer } from "./messenger";
 
@@ -12,7 +13,6 @@ export async function loadGroups() {
   const { downloadMedia, onDownload } = await import("@/messaging/media");
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
   const { secrets } = await import("@/core/prefs");
-  const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
   const { alertRequests, alertService } = await import("@/core/alerts");
   const { appStore } = await import("@/core/store");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
@@ -21,6 +21,7 @@ export async function loadGroups() {
   const { greetHeir } = await import("@/groups/record/heirs");
   return {
     ...(await load()),
+    ...(await loadBanner()),
     groupActions,
     setPinLockShown,
     greetHeir,
@@ -30,7 +31,6 @@ export async function loadGroups() {
     onDownload,
     checkGroupLinkValidOrNot,
     secrets,
-    sendQuickReply,
     alertRequests,
     alertService,
     newsShown: () => appStore.getState().customToastsList.map(({ toastMessage }) => toastMessage),

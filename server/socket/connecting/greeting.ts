@@ -1,8 +1,10 @@
 /** What the server sends to a phone that has just connected. */
 import { hash } from "node:crypto";
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import { listFrom, recordFrom } from "@/wire/json";
+import { NAMES_WILL_DO } from "@/wire/socket/auth";
+import { nameOfChat } from "@/wire/socket/init";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { ListedChat, TakenBack } from "../../store/conversations";
 import { newPinFor } from "../../views/account";
@@ -15,6 +17,7 @@ import type { Connection } from "../line/connections";
 import { wipedUpTo } from "../messages/erasure";
 import { createdsIn } from "../messages/messages";
 import { inForce } from "../messages/moments";
+import { hasAnswered } from "../post/gate";
 import { messagesFor, sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
@@ -25,8 +28,18 @@ import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
  */
 const DIGEST_LENGTH = 8;
 const ENTRIES_AT_ONCE = 100;
+/**
+ * Of the chats in which their owner has never written, the newest few are described. All others are only named, as
+ * strangers can open thousands.
+ */
+const UNANSWERED_DESCRIBED = 5;
 /** On a slow line, `INIT` would come too late behind more. */
 const MOST_AHEAD = 1000;
+/**
+ * In bytes, of what those have erased whom the account has never answered. As a rule, that is all of it. More is told behind
+ * the messages.
+ */
+const STRANGERS_AHEAD = 4 * 1024;
 
 /** The form of `INIT` and of the conversation check, in which maps and lists are JSON text. */
 export function flatConversation(conversation: ListedChat, viewer: string) {
@@ -42,12 +55,32 @@ export function flatConversation(conversation: ListedChat, viewer: string) {
   };
 }
 
-/** As JSON, with a digest, which stands alone where the phone holds the rest from an earlier connection. */
-function entryFor({ heldEntries, isFreshSignIn }: Connection, entry: object): string {
-  const json = JSON.stringify(entry);
+interface Described {
+  json: string;
+  digest: string;
+}
+
+/** When something was last written there is no news: a phone orders the chats that it has by itself. */
+function described({
+  updated,
+  lastUpdate,
+  ...lasting
+}: {
+  updated?: number;
+  lastUpdate?: unknown;
+}): Described {
+  const json = JSON.stringify(lasting);
+  const digest = hash("sha256", json, "base64url").slice(0, DIGEST_LENGTH);
+  return {
+    json: `${json.slice(0, -1)},${JSON.stringify({ updated, lastUpdate }).slice(1)}`,
+    digest,
+  };
+}
+
+/** The digest stands alone where the phone holds the rest from an earlier connection. */
+function entryFor({ heldEntries, isFreshSignIn }: Connection, { json, digest }: Described): string {
   // A phone that has just signed in is given the groups' keys too, and those are not to be held.
   if (!heldEntries || isFreshSignIn) return json;
-  const digest = hash("sha256", json, "base64url").slice(0, DIGEST_LENGTH);
   return heldEntries.has(digest)
     ? JSON.stringify({ digest })
     : `${json.slice(0, -1)},"digest":"${digest}"}`;
@@ -58,6 +91,7 @@ function* sendInit(
   hub: Hub,
   connection: Connection,
   lists: { conversations: string[]; groups: string[]; absences?: string[] },
+  named?: string,
 ): Steps {
   const payload = connection.codec.wrapPieces();
   payload.add('{"data":{');
@@ -77,7 +111,7 @@ function* sendInit(
   // For earlier phones, which ask for the rest.
   const pinChangedAt = Date.parse(changedPinDT) || undefined;
   const newPin = newPinFor(hub.store, connection);
-  const rest = { timestamp: Date.now(), configuration, pinChangedAt, newPin };
+  const rest = { timestamp: Date.now(), configuration, pinChangedAt, newPin, named };
   payload.add(`${JSON.stringify(rest).slice(1)}}`);
   hub.post.sendWrapped(connection, EScoketEvents.INIT, payload.end());
 }
@@ -115,7 +149,7 @@ function sendTakenBack(
 function sendTakenBackMeanwhile(hub: Hub, connection: Connection, upTo: number): void {
   const { inbox } = hub.store;
   let left = MOST_AHEAD;
-  for (const item of inbox.takenBackFor(connection, upTo)) {
+  for (const item of inbox.takenBackFor(connection, upTo, STRANGERS_AHEAD)) {
     const { conversationId: chatId, sender: takenBackBy, body } = item;
     const named = createdsIn(listFrom(recordFrom(body).content).slice(0, left));
     left -= named.length;
@@ -124,10 +158,23 @@ function sendTakenBackMeanwhile(hub: Hub, connection: Connection, upTo: number):
   }
 }
 
-/** An earlier phone that the account comes back to still has what has been erased since. */
-function* sendPastErasures(hub: Hub, connection: Connection): Steps {
+/**
+ * An earlier phone that the account comes back to still has what has been erased since. Says whether all of that was told:
+ * strangers may have erased thousands of chats.
+ */
+function* sendPastErasures(
+  hub: Hub,
+  connection: Connection,
+  mostOfStrangers = Number.POSITIVE_INFINITY,
+): Steps<boolean> {
   const { store, post } = hub;
   const { account } = connection;
+  let space = mostOfStrangers;
+  function hasSpace(chatId: string, word: object): boolean {
+    if (hasAnswered(store, partnerInChat(chatId, account) ?? account, account)) return true;
+    if (space >= 0) space -= JSON.stringify(word).length;
+    return space >= 0;
+  }
   const wiped = wipedUpTo(hub, account);
   const notes = { chatId: createChatID(account, account), upTo: wiped };
   const pairs = store.conversations.erasedFor(account).map(({ chatId, keptOutUpTo }) => {
@@ -141,11 +188,14 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   });
   yield* inStretches([notes, ...pairs, ...groups], ({ chatId, upTo }) => {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
-    if (upTo > 0) post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
+    if (upTo > 0 && hasSpace(chatId, erasure)) {
+      post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
+    }
   });
-  yield* inStretches(store.conversations.takenBackFor(account), (takenBack) =>
-    sendTakenBack(hub, connection, takenBack),
-  );
+  yield* inStretches(store.conversations.takenBackFor(account), (takenBack) => {
+    if (hasSpace(takenBack.chatId, takenBack)) sendTakenBack(hub, connection, takenBack);
+  });
+  return space >= 0;
 }
 
 /**
@@ -166,34 +216,51 @@ function repeatWipe(hub: Hub, connection: Connection): void {
 
 function* sendChats(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
-  const { account } = connection;
+  const { account, heldEntries } = connection;
+  const takesNames = heldEntries?.has(NAMES_WILL_DO) ?? false;
   const conversations: string[] = [];
+  const unanswered: { partner: string; entry: Described }[] = [];
   const requests: object[] = [];
-  yield* inStretches(store.conversations.listOf(account), (chats) => {
+  yield* inStretches(store.conversations.listOf(account, !takesNames), (chats) => {
     for (const chat of chats) {
+      const { partner, hasWritten } = chat;
       const isRequest = chat.members.some((member) => member.account === account && member.isSpam);
-      if (isRequest) requests.push(conversationRecord(chat, account));
-      else conversations.push(entryFor(connection, flatConversation(chat, account)));
+      if (isRequest && !takesNames) requests.push(conversationRecord(chat, account));
+      else {
+        const entry = described(flatConversation(chat, account));
+        if (takesNames && partner && !hasWritten) unanswered.push({ partner, entry });
+        else conversations.push(entryFor(connection, entry));
+      }
     }
   });
+  for (const { entry } of unanswered.splice(-UNANSWERED_DESCRIBED)) {
+    conversations.push(entryFor(connection, entry));
+  }
+  // The phone asks in this order, and a friend may just have written his first words.
+  const newestFirst = unanswered.reverse();
+  const names = newestFirst.map(({ partner, entry }) => nameOfChat(partner, entry.digest));
   const groups = yield* mapped(store.groups.idsOf(account), (id) =>
-    groupFor(hub, connection, id).map((group) => entryFor(connection, group)),
+    groupFor(hub, connection, id).map((group) => entryFor(connection, described(group))),
   );
   const absences = store.absences.all().map((absence) => JSON.stringify(absence));
-  yield* sendInit(hub, connection, { conversations, groups: groups.flat(), absences });
-  post.send(connection, EScoketEvents.USER_SPAM_CONVERSATIONS, requests);
+  const lists = { conversations, groups: groups.flat(), absences };
+  yield* sendInit(hub, connection, lists, takesNames ? names.join() : undefined);
+  if (!takesNames) post.send(connection, EScoketEvents.USER_SPAM_CONVERSATIONS, requests);
 }
 
 /** The account's chats and all that the device has missed. The app waits for each list, even empty. */
 export function* sendState(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
+  let isPastTold = true;
   if (connection.isFreshSignIn) {
-    yield* sendPastErasures(hub, connection);
+    // The phone ends its sign-in with `INIT`, and isn't told again.
+    isPastTold = yield* sendPastErasures(hub, connection, STRANGERS_AHEAD);
     yield* repeatErasures(hub, connection);
   }
   const upTo = store.inbox.lastPositionFor(connection);
   const lastGroupPost = store.groupPosts.lastId();
-  yield* sendWaiting(hub, connection, "erasures", upTo);
+  const isFlood = store.inbox.hasStrangersErasuresBeyond(connection, upTo, STRANGERS_AHEAD);
+  yield* sendWaiting(hub, connection, isFlood ? "knownErasures" : "erasures", upTo);
   repeatWipe(hub, connection);
   sendTakenBackMeanwhile(hub, connection, upTo);
 
@@ -210,9 +277,10 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
     groupPostsFor(hub, connection, lastGroupPost),
   ]);
   sendRinging();
-  if (connection.isFreshSignIn) {
-    yield* sendMissingFriends(hub, connection, []);
-  }
+  // All of it: meanwhile the owner may have answered.
+  if (!isPastTold) yield* sendPastErasures(hub, connection);
+  if (isFlood) yield* sendWaiting(hub, connection, "erasures", upTo);
+  if (connection.isFreshSignIn) yield* sendMissingFriends(hub, connection, []);
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
 

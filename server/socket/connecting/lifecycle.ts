@@ -79,6 +79,7 @@ function catchUp(hub: Hub, connection: Connection): void {
   if (connection.held) return;
   const steps = () => sendState(hub, connection);
   handOver(hub, connection, steps, () => isServed(hub, connection));
+  hub.pushes.onArrive(connection);
   recordPresence(hub, connection);
 }
 

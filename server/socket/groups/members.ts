@@ -107,10 +107,10 @@ function settleAdmins(hub: Hub, from: Sender, group: Group): void {
  * From now on the group is to him as it is at this moment, unless he is in it or asked into it. One that was
  * closed before shows him nothing newer.
  */
-export function closeView(hub: Hub, id: string, account: string, wasInside = false): void {
+export function closeView(hub: Hub, id: string, account: string, wasMember = false): void {
   const seat = seatIn(hub, id, account);
   if (!seat || isInside(seat.own) || hub.store.groups.member(id, account)?.lastView) return;
-  const lastView = { ...describeGroup(hub, seat.group, account, wasInside) };
+  const lastView = { ...describeGroup(hub, seat.group, account, wasMember) };
   hub.store.groups.setMember(id, account, { lastView });
 }
 
@@ -128,7 +128,7 @@ export function sendAway(
     isAdmin: false,
     isInvitedAdmin: false,
   });
-  closeView(hub, id, account, isInside(own));
+  closeView(hub, id, account, hasJoined(own));
 }
 
 /** Of a group that goes from his phones. Left there, it would silence the next invitation. */

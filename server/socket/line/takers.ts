@@ -1,4 +1,5 @@
 /** Those from whom something waits take turns, and each level of them does: shares of a line, networks, accounts. */
+import { fairestOf } from "../../security/fairest";
 
 export type Origin = readonly [share: string, network: string, account: string];
 
@@ -34,23 +35,14 @@ export function createTakers() {
     }
   }
 
-  /** Under each name of the level above, whoever will then have been given least. */
-  function nextAt<Item extends Head>(level: number, heads: readonly Item[]): readonly Item[] {
-    const next = new Map<string, { head: Item; rank: number }>();
-    for (const head of heads) {
-      const above = head.from[level - 1] ?? "";
-      const rank = (takers[level]?.get(head.from[level] ?? "")?.given ?? 0) + head.bytes;
-      if (rank < (next.get(above)?.rank ?? Number.POSITIVE_INFINITY))
-        next.set(above, { head, rank });
-    }
-    return [...next.values()].map(({ head }) => head);
-  }
-
   return {
     /** Of what waits first in each chat, what comes next. */
     nextOf<Item extends Head>(heads: readonly Item[]): Item | undefined {
       meet(heads);
-      return [2, 1, 0].reduce((left, level) => nextAt(level, left), heads)[0];
+      return fairestOf(
+        heads,
+        (name, { bytes }, level) => (takers[level]?.get(name)?.given ?? 0) + bytes,
+      );
     },
 
     noteGiven({ from, bytes }: Head): void {

@@ -15,8 +15,9 @@ import type { Group } from "../../store/groups";
 import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import { type Connection, type Connections, type Given, takesLive } from "../line/connections";
+import { STRANGERS } from "../line/departures";
 import type { Turns } from "../turns/turns";
-import type { Audience } from "./gate";
+import { type Audience, hasAnswered } from "./gate";
 import type { Notice } from "./post";
 import { CONTENT } from "./rules";
 
@@ -79,11 +80,8 @@ export function createPushes(context: Context, connections: Connections, turns: 
   function send(phone: DeviceRef, { compose, isWaiting, isFirstWord }: News): void {
     const letter = compose();
     if (!letter) return;
-    // The push service may be down for so long that the person has signed out on the phone, or
-    // somebody else has signed in.
-    const isDue = () => store.pushAddresses.find(phone) !== null && isWaiting();
     turns.afterCommit(() => {
-      if (isFirstWord?.() !== false) pushService.send(phone, { ...letter, isWaiting: isDue });
+      if (isFirstWord?.() !== false) pushService.send(phone, { ...letter, isWaiting });
     });
   }
 
@@ -95,16 +93,19 @@ export function createPushes(context: Context, connections: Connections, turns: 
     for (const [topic, given] of unheard) if (!given.some(isInDoubt)) unheard.delete(topic);
   }
 
+  function noteGiven({ unheard }: Connection, given: Given): void {
+    const { topic } = given.news;
+    unheard.set(topic, [given, ...(unheard.get(topic) ?? [])].slice(0, MOST_UNTOLD));
+  }
+
   function tell(phone: DeviceRef, news: News): void {
     if (!store.pushAddresses.find(phone)) return;
     const present = connections.servedOn(phone);
     if (present.length === 0) send(phone, news);
     const given = { news, inDoubtUntil: Number.POSITIVE_INFINITY };
     for (const connection of present) {
-      const { unheard } = connection;
       forgetHeard(connection);
-      const before = unheard.get(news.topic) ?? [];
-      unheard.set(news.topic, [given, ...before].slice(0, MOST_UNTOLD));
+      noteGiven(connection, given);
     }
     const isLive = present.every(takesLive);
     // Only then does it stand among what waits for its turn on a line, if it has to.
@@ -152,11 +153,19 @@ export function createPushes(context: Context, connections: Connections, turns: 
     return { pushToken, title: isKnown && mayReadNames(phone) ? groupName : "" };
   }
 
+  /** Each chat has its own, and an invitation counts among its host's words. All whom the receiver has never answered have one. */
+  function shareOf(to: string, chatId: string, { sender, host }: Written): string {
+    const author = isOneToOne(chatId) ? sender : host;
+    if (!author) return chatId;
+    return hasAnswered(store, author, to) ? createChatID(author, to) : STRANGERS;
+  }
+
   function tellOfMessage(phone: DeviceRef, chatId: string, message: Written): void {
     const { account: to } = phone;
     const { sender, created, type, address } = message;
     // Whoever is out of reach for a while gets only the newest of a topic.
     const topic = type === EPushTypes.GroupMention ? `${chatId} ${type}` : chatId;
+    const isWanted = () => wantsToHearOf(store, to)(chatId);
     tell(phone, {
       topic,
       isWaiting() {
@@ -166,13 +175,15 @@ export function createPushes(context: Context, connections: Connections, turns: 
         return (
           hasYetToCome &&
           !store.contacts.between(to, sender).isBlocked &&
-          !store.news.isRead(phone, chatId, sender, created)
+          !store.news.isRead(phone, chatId, sender, created) &&
+          isWanted()
         );
       },
       isFirstWord: () => isFirstWordOf(created, phone, chatId),
       compose() {
-        const chat = wantsToHearOf(store, to)(chatId) ? chatFor(phone, chatId, message) : null;
-        return chat && { topic, data: { type, to, chatId, ...chat }, address };
+        const chat = isWanted() ? chatFor(phone, chatId, message) : null;
+        const share = shareOf(to, chatId, message);
+        return chat && { topic, data: { type, to, chatId, ...chat }, address, share };
       },
     });
   }
@@ -329,6 +340,20 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
+    /** What has yet to be pushed comes with the greeting. If this line dies first, the phone is told of it after all. */
+    onArrive(connection: Connection): void {
+      turns.afterCommit(() => {
+        // It may have left again within the same commit.
+        if (!connections.has(connection)) return;
+        for (const letter of pushService.takeBack(connection).toReversed()) {
+          const { topic, isWaiting } = letter;
+          if (!isWaiting) continue;
+          const news = { topic, isWaiting, compose: () => letter };
+          noteGiven(connection, { news, inDoubtUntil: Number.POSITIVE_INFINITY });
+        }
+      });
+    },
+
     /**
      * The last news sent over this connection may have been lost with it. If the device has another one, they come there
      * with the greeting, which may take long.
@@ -338,11 +363,11 @@ export function createPushes(context: Context, connections: Connections, turns: 
       const others = connections.servedOn(connection);
       for (const [topic, given] of connection.unheard) {
         const lost = given.filter(isInDoubt);
-        const [newest] = lost;
-        if (!newest) continue;
-        // The push may wait for an hour, and mustn't keep the closed socket in memory.
-        if (others.length === 0) send({ account, udid }, newest.news);
-        for (const it of lost) it.inDoubtUntil = Number.POSITIVE_INFINITY;
+        for (const it of lost.toReversed()) {
+          // The push may wait for an hour, and mustn't keep the closed socket in memory.
+          if (others.length === 0) send({ account, udid }, it.news);
+          it.inDoubtUntil = Number.POSITIVE_INFINITY;
+        }
         for (const { unheard } of others) {
           const all = new Set([...(unheard.get(topic) ?? []), ...lost]);
           unheard.set(topic, [...all].slice(0, MOST_UNTOLD));

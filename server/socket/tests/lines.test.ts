@@ -35,6 +35,7 @@ import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { overfull } from "../../http/unsent";
 import { LIMITS } from "../../limits";
 import { createLimiter } from "../../security/limiter";
@@ -203,7 +204,9 @@ describe("a line that takes nothing", () => {
     const { readOn, sender } = await fallBehind(phone);
     readOn();
     const count = () => new Set(createdsIn(phone)).size;
-    await expect.poll(count, { timeout: PATIENCE }).toBe(TEXTS.length);
+    // It doesn't have to wait for the next ping.
+    const soon = (PING_EVERY_SECONDS * SECOND) / 2;
+    await expect.poll(count, { timeout: soon }).toBe(TEXTS.length);
     expect(phone.payloadsOf("chatConfig").length).toBeLessThan(TEXTS.length / 2);
     await phone.settle();
     await sender.ask("chatConfig", toBob("9999"));

@@ -957,7 +957,7 @@ describe("a flood", () => {
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 
-  test("of invitations ends as well, since each brings the whole group", async () => {
+  test("of invitations ends as well, since each brings a view of the group and its key", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
     befriend();
@@ -965,8 +965,7 @@ describe("a flood", () => {
     const invitee = await connect(bob);
     const configure = (type: string, fields: object) =>
       phone.ask("GROUP_CONFIG", { type, groupId: "1700000000000", ...fields });
-    const groupDescription = "x".repeat(1000);
-    await configure("CREATE_GROUPV4", { groupName: "Ours", groupDescription });
+    await configure("CREATE_GROUPV4", { groupName: "Ours" });
     let invited = 0;
     for (let created = Date.now(); ; created++) {
       const message = { type: "REQUEST_ADD_USER", content: "", created: String(created) };
@@ -977,7 +976,7 @@ describe("a flood", () => {
     }
     const bytes = JSON.stringify(await heardBy(invitee, "GROUP_CONFIG")).length;
     expect(invited).toBeGreaterThan(5);
-    expect(bytes).toBeLessThan(70 * 1024);
+    expect(bytes).toBeLessThan(80 * 1024);
     expect(server.logged.splice(0)).toHaveLength(1);
   });
 

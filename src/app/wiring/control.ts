@@ -11,6 +11,7 @@ import {
   playIncomingInAppReactionSound,
   playIncomingInAppScreenShotSound,
   playIncomingInAppSound,
+  playIncomingSound,
 } from "@/services/device/sounds";
 import { showMainSpinner } from "@/services/device/spinner";
 import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
@@ -34,17 +35,20 @@ function answerable(request: BannerRequest): BannerRequest {
   const isLocked = chat?.offlineLocked || chat?.chatLockedFor[currentUserNumber()];
   if (isLocked || isSpecialNumber(request.sender.userNumber)) return request;
   const isSameAccount = watchAccount();
+  const draft = createSideDraft(conversationId);
   return {
     ...request,
     async reply(text) {
       try {
-        const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
-        if (isSameAccount()) await sendQuickReply(request, text);
+        await draft.send(text, async (noteMessage) => {
+          const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
+          return isSameAccount() && sendQuickReply(request, text, noteMessage);
+        });
       } catch (error) {
         alertFailure("Answering from a banner", error);
       }
     },
-    draft: createSideDraft(conversationId),
+    draft,
   };
 }
 
@@ -67,6 +71,7 @@ export function wireControl(): void {
     resetSearchBlockStatus,
     showMainSpinner,
     showBanner: (request) => showBanner(answerable(request)),
+    playIncomingSound,
     playIncomingInAppSound,
     playIncomingInAppReactionSound,
     playIncomingInAppScreenShotSound,

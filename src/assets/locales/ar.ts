@@ -925,7 +925,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "لمدة يوم واحد",
   FOR_ONE_WEEK: "لمدة أسبوع واحد",
   ALWAYS: "دائمًا",
-  CHANGES_WHEN_ONLINE: "سيتغير ذلك حين تعود متصلًا.",
+  CHANGES_WHEN_ONLINE: "سيتغير ذلك حين يكون Yarvo مفتوحًا ومتصلًا.",
   UNBLOCK: "إلغاء الحظر",
   TERMINATE: "قطع التواصل",
   SWIPE_TERMINATE: "قطع التواصل",

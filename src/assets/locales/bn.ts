@@ -912,7 +912,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "1 দিনের জন্য",
   FOR_ONE_WEEK: "1 সপ্তাহের জন্য",
   ALWAYS: "সব সময়",
-  CHANGES_WHEN_ONLINE: "আপনি আবার অনলাইনে এলে এটি বদলে যাবে।",
+  CHANGES_WHEN_ONLINE: "Yarvo খোলা ও অনলাইনে থাকলে এটি বদলে যাবে।",
   UNBLOCK: "আনব্লক করুন",
   TERMINATE: "যোগাযোগ ছিন্ন করুন",
   SWIPE_TERMINATE: "যোগাযোগ ছিন্ন",

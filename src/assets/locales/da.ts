@@ -960,7 +960,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "I 1 dag",
   FOR_ONE_WEEK: "I 1 uge",
   ALWAYS: "Altid",
-  CHANGES_WHEN_ONLINE: "Det ændres, når du er online igen.",
+  CHANGES_WHEN_ONLINE: "Det ændres, når Yarvo er åben og online.",
   UNBLOCK: "Afbloker",
   TERMINATE: "Afbryd kontakten",
   SWIPE_TERMINATE: "Afbryd",

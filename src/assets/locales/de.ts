@@ -1003,7 +1003,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Für 1 Tag",
   FOR_ONE_WEEK: "Für 1 Woche",
   ALWAYS: "Immer",
-  CHANGES_WHEN_ONLINE: "Das ändert sich, sobald du wieder online bist.",
+  CHANGES_WHEN_ONLINE: "Das ändert sich, sobald Yarvo offen und online ist.",
   UNBLOCK: "Freigeben",
   TERMINATE: "Kontakt beenden",
   SWIPE_TERMINATE: "Beenden",

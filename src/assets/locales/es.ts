@@ -968,7 +968,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Durante 1 día",
   FOR_ONE_WEEK: "Durante 1 semana",
   ALWAYS: "Siempre",
-  CHANGES_WHEN_ONLINE: "El cambio se hará cuando vuelvas a tener conexión.",
+  CHANGES_WHEN_ONLINE: "El cambio se hará cuando Yarvo esté abierto y tenga conexión.",
   UNBLOCK: "Desbloquear",
   TERMINATE: "Cortar el contacto",
   SWIPE_TERMINATE: "Cortar",

@@ -942,7 +942,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "برای 1 روز",
   FOR_ONE_WEEK: "برای 1 هفته",
   ALWAYS: "همیشه",
-  CHANGES_WHEN_ONLINE: "وقتی دوباره آنلاین شوید، این تغییر می‌کند.",
+  CHANGES_WHEN_ONLINE: "وقتی Yarvo باز و آنلاین باشد، این تغییر می‌کند.",
   UNBLOCK: "رفع انسداد",
   TERMINATE: "قطع ارتباط",
   SWIPE_TERMINATE: "قطع ارتباط",

@@ -989,7 +989,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Pendant 1 jour",
   FOR_ONE_WEEK: "Pendant 1 semaine",
   ALWAYS: "Toujours",
-  CHANGES_WHEN_ONLINE: "Le changement se fera quand vous serez de nouveau en ligne.",
+  CHANGES_WHEN_ONLINE: "Le changement se fera quand Yarvo sera ouvert et en ligne.",
   UNBLOCK: "Débloquer",
   TERMINATE: "Rompre le contact",
   SWIPE_TERMINATE: "Rompre",

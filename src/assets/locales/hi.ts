@@ -925,7 +925,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "1 दिन के लिए",
   FOR_ONE_WEEK: "1 हफ़्ते के लिए",
   ALWAYS: "हमेशा",
-  CHANGES_WHEN_ONLINE: "आपके फिर से ऑनलाइन आने पर यह बदल जाएगा।",
+  CHANGES_WHEN_ONLINE: "जब Yarvo खुला और ऑनलाइन होगा, तब यह बदल जाएगा।",
   UNBLOCK: "अनब्लॉक करें",
   TERMINATE: "संपर्क तोड़ें",
   SWIPE_TERMINATE: "संपर्क तोड़ें",

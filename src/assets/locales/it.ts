@@ -974,7 +974,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Per 1 giorno",
   FOR_ONE_WEEK: "Per 1 settimana",
   ALWAYS: "Sempre",
-  CHANGES_WHEN_ONLINE: "La modifica avrà effetto quando tornerai online.",
+  CHANGES_WHEN_ONLINE: "La modifica avrà effetto quando Yarvo sarà aperto e online.",
   UNBLOCK: "Sblocca",
   TERMINATE: "Interrompi i contatti",
   SWIPE_TERMINATE: "Interrompi",

@@ -974,7 +974,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "1日",
   FOR_ONE_WEEK: "1週間",
   ALWAYS: "ずっと",
-  CHANGES_WHEN_ONLINE: "オンラインに戻ると反映されます。",
+  CHANGES_WHEN_ONLINE: "Yarvoを開いていて、オンラインのときに反映されます。",
   UNBLOCK: "ブロック解除",
   TERMINATE: "連絡を絶つ",
   SWIPE_TERMINATE: "連絡を絶つ",

@@ -947,7 +947,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "하루 동안",
   FOR_ONE_WEEK: "일주일 동안",
   ALWAYS: "계속",
-  CHANGES_WHEN_ONLINE: "다시 온라인이 되면 바뀌어요.",
+  CHANGES_WHEN_ONLINE: "Yarvo가 열려 있고 온라인일 때 바뀌어요.",
   UNBLOCK: "차단 해제",
   TERMINATE: "연락 끊기",
   SWIPE_TERMINATE: "연락 끊기",

@@ -969,7 +969,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Na 1 dzień",
   FOR_ONE_WEEK: "Na 1 tydzień",
   ALWAYS: "Na zawsze",
-  CHANGES_WHEN_ONLINE: "Zmieni się, gdy znów będziesz online.",
+  CHANGES_WHEN_ONLINE: "Zmieni się, gdy Yarvo będzie otwarte i online.",
   UNBLOCK: "Odblokuj",
   TERMINATE: "Zerwij kontakt",
   SWIPE_TERMINATE: "Zerwij",

@@ -975,7 +975,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Por 1 dia",
   FOR_ONE_WEEK: "Por 1 semana",
   ALWAYS: "Sempre",
-  CHANGES_WHEN_ONLINE: "A mudança será feita quando você voltar a ter conexão.",
+  CHANGES_WHEN_ONLINE: "A mudança será feita quando o Yarvo estiver aberto e com conexão.",
   UNBLOCK: "Desbloquear",
   TERMINATE: "Cortar contato",
   SWIPE_TERMINATE: "Cortar",

@@ -979,7 +979,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Timp de 1 zi",
   FOR_ONE_WEEK: "Timp de 1 săptămână",
   ALWAYS: "Întotdeauna",
-  CHANGES_WHEN_ONLINE: "Se va schimba când revii online.",
+  CHANGES_WHEN_ONLINE: "Se va schimba când Yarvo va fi deschis și online.",
   UNBLOCK: "Deblochează",
   TERMINATE: "Întrerupe legătura",
   SWIPE_TERMINATE: "Întrerupe",

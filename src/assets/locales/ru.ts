@@ -973,7 +973,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "На 1 день",
   FOR_ONE_WEEK: "На 1 неделю",
   ALWAYS: "Навсегда",
-  CHANGES_WHEN_ONLINE: "Изменится, когда вы снова будете в сети.",
+  CHANGES_WHEN_ONLINE: "Изменится, когда Yarvo будет открыт и в сети.",
   UNBLOCK: "Разблокировать",
   TERMINATE: "Прекратить общение",
   SWIPE_TERMINATE: "Прекратить",

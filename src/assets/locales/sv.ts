@@ -972,7 +972,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "I 1 dag",
   FOR_ONE_WEEK: "I 1 vecka",
   ALWAYS: "Alltid",
-  CHANGES_WHEN_ONLINE: "Det ändras när du är online igen.",
+  CHANGES_WHEN_ONLINE: "Det ändras när Yarvo är öppen och online.",
   UNBLOCK: "Avblockera",
   TERMINATE: "Bryt kontakten",
   SWIPE_TERMINATE: "Bryt",

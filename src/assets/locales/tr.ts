@@ -974,7 +974,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "1 gün",
   FOR_ONE_WEEK: "1 hafta",
   ALWAYS: "Her zaman",
-  CHANGES_WHEN_ONLINE: "Yeniden çevrimiçi olduğunuzda değişecek.",
+  CHANGES_WHEN_ONLINE: "Yarvo açık ve çevrimiçi olduğunda değişecek.",
   UNBLOCK: "Engeli kaldır",
   TERMINATE: "İletişimi kes",
   SWIPE_TERMINATE: "İletişimi kes",

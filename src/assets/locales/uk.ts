@@ -975,7 +975,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "На 1 день",
   FOR_ONE_WEEK: "На 1 тиждень",
   ALWAYS: "Назавжди",
-  CHANGES_WHEN_ONLINE: "Зміниться, коли ви знову будете в мережі.",
+  CHANGES_WHEN_ONLINE: "Зміниться, коли Yarvo буде відкрито та в мережі.",
   UNBLOCK: "Розблокувати",
   TERMINATE: "Припинити спілкування",
   SWIPE_TERMINATE: "Припинити",

@@ -967,7 +967,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "Trong 1 ngày",
   FOR_ONE_WEEK: "Trong 1 tuần",
   ALWAYS: "Luôn luôn",
-  CHANGES_WHEN_ONLINE: "Việc này sẽ thay đổi khi bạn trực tuyến trở lại.",
+  CHANGES_WHEN_ONLINE: "Việc này sẽ thay đổi khi Yarvo đang mở và trực tuyến.",
   UNBLOCK: "Bỏ chặn",
   TERMINATE: "Cắt liên lạc",
   SWIPE_TERMINATE: "Cắt liên lạc",

@@ -922,7 +922,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "1天",
   FOR_ONE_WEEK: "1周",
   ALWAYS: "一直",
-  CHANGES_WHEN_ONLINE: "等你重新在线后就会更改。",
+  CHANGES_WHEN_ONLINE: "等 Yarvo 打开并在线后就会更改。",
   UNBLOCK: "取消拉黑",
   TERMINATE: "不再联系",
   SWIPE_TERMINATE: "不再联系",

@@ -924,7 +924,7 @@ const texts: TextTable = {
   FOR_ONE_DAY: "1 天",
   FOR_ONE_WEEK: "1 星期",
   ALWAYS: "永遠",
-  CHANGES_WHEN_ONLINE: "待你重新上線後便會更改。",
+  CHANGES_WHEN_ONLINE: "待 Yarvo 開啟並上線後便會更改。",
   UNBLOCK: "解除封鎖",
   TERMINATE: "不再聯絡",
   SWIPE_TERMINATE: "不再聯絡",

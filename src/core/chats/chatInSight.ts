@@ -4,14 +4,14 @@ import { mayShowChats, subscribeToLock } from "../appLock";
 import { callState } from "../state/calls";
 import { chatInFront } from "../state/chatInFront";
 
-/**
- * Somebody reads the screens: he is at the phone, the app isn't hidden, and neither a lock nor a call's own window covers
- * it.
- */
-export function areScreensInSight(): boolean {
+/** The app is in front, and neither a lock nor a call's own window covers it. */
+export function areScreensClear(): boolean {
   const isCovered = callState.get().isCallLayerVisible || !mayShowChats();
-  return device.appState.current() === "active" && device.attention.current() && !isCovered;
+  return device.appState.current() === "active" && device.attention.isAhead() && !isCovered;
 }
+
+/** Somebody reads the screens: they are clear, and he is at the phone. */
+export const areScreensInSight = () => device.attention.current() && areScreensClear();
 
 /** Hears of whatever may put the screens in or out of sight, in the shape `useSyncExternalStore` reads. */
 export function followSight(listener: () => void): () => void {

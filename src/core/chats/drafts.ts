@@ -3,6 +3,7 @@ import { currentUserNumber } from "../account";
 import { isConcealing } from "../appLock";
 import { inBackground, tolerate } from "../debugLog";
 import { prefs } from "../prefs";
+import { leftTexts } from "./sentTexts";
 
 /** The unsent text of a chat. */
 export interface ChatDraft {
@@ -31,6 +32,9 @@ export function getChatDraftValue(chatId: string): string {
   const account = currentUserNumber();
   const { value } = prefs.draft.of(chatId, account).get();
   if (typeof value === "string" && value) return value;
+  // One that knows its message is most likely in that.
+  const left = leftTexts(chatId, account).find(({ text }) => !text.edits);
+  if (left) return String(left.text.value);
   return prefs.voiceDraft.of(chatId, account).isStored() ? "voice" : "";
 }
 

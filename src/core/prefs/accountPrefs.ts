@@ -124,14 +124,14 @@ export const accountPrefs = {
   chatDetails: ofChat("chatDetails_{chat}_{account}", plain(recordOrNull)),
   lastMessage: ofChat("lastMessage_{chat}_{account}", plain(recordOrNull)),
   unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
-  /** The chat or group as the server last listed it, with the digest that the server gave it. */
+  /** The chat or group as the server last listed it, with its digest. Of a chat that was only named, the digest alone. */
   serverEntry: ofChat("serverEntry_{chat}_{account}", plain(record)),
   draft: ofChat("draft_{chat}_{account}", chosen(unsent)),
   /** What was written so far in an edit, beside the draft that lies under it. */
   edit: ofChat("edit_{chat}_{account}", chosen(record)),
-  /** What was written so far under photos or a video in their preview. */
+  /** Where the release before kept what was written under photos. */
   caption: ofChat("caption_{chat}_{account}", plain(unsent)),
-  /** The texts whose messages are being stored. */
+  /** The texts whose messages are being stored, and what is written under photos or a video in their preview. */
   sentTexts: ofChat("sentTexts_{chat}_{account}", plain(unsent)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", chosen(unsent)),
   /**

@@ -120,14 +120,16 @@ export async function removePrefsAndSecrets(account: string, reach: Reach): Prom
   await removeOwn(storedSecrets, account, reach);
 }
 
+/** Whoever is signed in is asked anew whether the server has what is gone, and the server for all chats. */
+const ASKED_ANEW: readonly PrefName[] = ["isLoginSettled", "serverEntry"];
+
 /** For a database that is lost: what takes its place holds an earlier history, or none. */
 export async function removePrefsOfHistories(): Promise<void> {
   await device.settings.whenComplete();
-  // Whoever is signed in is asked anew whether the server has what is gone.
   const keys = storedPrefs
     .claims()
     .flatMap(({ key, name, owner }) =>
-      owner === "history" || name === "isLoginSettled" ? key : [],
+      owner === "history" || ASKED_ANEW.includes(name) ? key : [],
     );
   if (keys.length === 0) return;
   storedPrefs.remove(keys);

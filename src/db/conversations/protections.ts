@@ -44,11 +44,7 @@ export function keepProtections({ sql, params = [] }: SqlStatement): SqlStatemen
 }
 
 /** An erasure of the account's own takes what has waited since before it. */
-export function forgetProtections(
-  chatId: string,
-  account: string,
-  upTo = Number.MAX_SAFE_INTEGER,
-): SqlStatement {
+export function forgetProtections(chatId: string, account: string, upTo: number): SqlStatement {
   return {
     sql: `DELETE FROM erasedMessages
           WHERE erasedFor = ? AND chatId = ? AND ${IS_WAITING} AND erasedAt <= ?`,
@@ -102,6 +98,15 @@ export function recallProtections(chatId: string, account: string): SqlStatement
   };
 }
 
+const IS_RECALLED = `${IS_WAITING}
+  AND chatId IN (SELECT chatId FROM conversations WHERE isChatFor = erasedFor)`;
+
+/** To follow that in the same commit. If the chat wasn't stored after all, they go on waiting. */
+export const forgetRecalled = (chatId: string, account: string): SqlStatement => ({
+  sql: `DELETE FROM erasedMessages WHERE erasedFor = ? AND chatId = ? AND ${IS_RECALLED}`,
+  params: [account, chatId],
+});
+
 /** For notes that a backup has brought back: their chats may be here by now. */
 export const recallRestored = (account: string): SqlStatement[] => [
   {
@@ -110,8 +115,7 @@ export const recallRestored = (account: string): SqlStatement[] => [
     params: [account],
   },
   {
-    sql: `DELETE FROM erasedMessages WHERE erasedFor = ? AND ${IS_WAITING}
-          AND chatId IN (SELECT chatId FROM conversations WHERE isChatFor = erasedFor)`,
+    sql: `DELETE FROM erasedMessages WHERE erasedFor = ? AND ${IS_RECALLED}`,
     params: [account],
   },
 ];

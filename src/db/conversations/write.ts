@@ -1,4 +1,5 @@
 import { tolerate } from "@/core/debugLog";
+import type { SqlStatement } from "@/device";
 import {
   type ConversationInput,
   type ConversationRecord,
@@ -14,7 +15,7 @@ import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
 import { applyPendingChatLocks } from "./chatLocks";
 import { getChatDetailsInPrefrences, setChatDetailsInPrefrences } from "./entries";
 import { recallPin } from "./pins";
-import { forgetProtections, recallProtections } from "./protections";
+import { forgetRecalled, recallProtections } from "./protections";
 import { getConversationsbyId } from "./read";
 
 /** A chat starts without these, whatever the record that announces it says. */
@@ -53,8 +54,12 @@ function isWithFavouriteFriend(chat: ConversationRecord, account: string): boole
   return Boolean(partner && getFriendInPreferences(partner, account)?.isFavorite);
 }
 
-/** False when the chat is stored already. */
-async function insertConversation(record: ConversationInput, account: string): Promise<boolean> {
+/** False when the chat is stored already, or `unless` holds. */
+async function insertConversation(
+  record: ConversationInput,
+  account: string,
+  unless?: SqlStatement,
+): Promise<boolean> {
   const chat = toConversation(record);
   if (!chat.chatId) throw new Error("A conversation can't be stored without a chat id");
   const memory = conversationMemory(account);
@@ -67,12 +72,15 @@ async function insertConversation(record: ConversationInput, account: string): P
     offlineLocked: chat.offlineLockedBy !== "",
     isFavorite: chat.isFavorite || isWithFavouriteFriend(chat, account),
   };
-  const { sql, params } = insertStatement("conversations", values, { onConflict: "ignore" });
+  const { sql, params } = insertStatement("conversations", values, {
+    onConflict: "ignore",
+    unless,
+  });
   const [inserted, pinned, protectedAs] = await writeAll([
     { sql: `${sql} RETURNING *`, params },
     recallPin(chat.chatId, account),
     recallProtections(chat.chatId, account),
-    forgetProtections(chat.chatId, account),
+    forgetRecalled(chat.chatId, account),
   ]);
   if (!inserted?.rows[0]) return false;
 
@@ -82,14 +90,18 @@ async function insertConversation(record: ConversationInput, account: string): P
   return true;
 }
 
-/** Stores a chat that isn't stored yet. A stored one stays as it is: an insert never merges. */
+/**
+ * Stores a chat that isn't stored yet. A stored one stays as it is: an insert never merges. `unless` is part of the insert, so
+ * that no erasure can come between the question and the write.
+ */
 export async function addConversation(
   record: ConversationInput,
   fromSpamList = false,
   account = requireAccount(),
+  unless?: SqlStatement,
 ): Promise<void> {
   const chatId = String(record.chatId);
-  if (await insertConversation(record, account)) return;
+  if (await insertConversation(record, account, unless)) return;
 
   const stored = await getConversationsbyId(chatId, account);
   if (!stored) return;

@@ -44,6 +44,14 @@ describe("a delivery report", () => {
     expect(await delivered()).toEqual([1, 2, 3]);
     expect(await marked()).toEqual([3]);
   });
+
+  test("says when the first of the friend's devices had the message, even if it comes again or last", async () => {
+    await store(own(1));
+    for (const reportedAt of [30, 20, 30]) {
+      await dbService.updateMessageDeliveredTime(CHAT, [at(1)], { reportedAt, account: ME });
+    }
+    expect((await read(own(1))).deliveredTime).toBe(20);
+  });
 });
 
 test("a message that never went out stays in the queue, whatever follows it", async () => {

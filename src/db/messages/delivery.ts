@@ -93,14 +93,18 @@ export async function updateMessageLastDelivered(
   ]);
 }
 
-/** The report may have waited while the phone was away, so it says when. */
+/**
+ * The report may have waited while the phone was away, so it says when. Of several devices of the friend, the first to have
+ * the message counts, in whatever order they are heard of, and however often.
+ */
 export function updateMessageDeliveredTime(
   chatId: string,
   createds: readonly string[],
   { reportedAt, account }: { reportedAt: number; account: string },
 ): Promise<void> {
   const reported = and(inChat(account, chatId), oneOf("created", createds), MINE);
-  return setColumns({ deliveredTime: reportedAt }, reported, "byKey");
+  const isFirst = where("(deliveredTime IS NULL OR deliveredTime > ?)", reportedAt);
+  return setColumns({ deliveredTime: reportedAt }, and(reported, isFirst), "byKey");
 }
 
 const RESENDABLE = typeHas("content");

@@ -48,6 +48,11 @@ export function inChat(account: string, chatId: string): Filter {
   return where("isMessageFor = ? AND conversationId = ?", account, chatId);
 }
 
+export function isWithout(chat: Filter, ...kinds: string[]): Filter {
+  const { sql, params } = and(chat, ...kinds);
+  return where(`NOT EXISTS (SELECT 1 FROM messages WHERE ${sql})`, ...params);
+}
+
 /** No condition without an author; the empty text stands for a notice that nobody wrote. */
 export function byAuthor(author: string | undefined): Filter | undefined {
   return author === undefined ? undefined : where("ifnull(user, '') = ?", normaliseNumber(author));

@@ -6,6 +6,7 @@ import { deleteChat, processConversationDeletedMessage } from "./chats/erased";
 import { addConversationDeleteMessage, deleteChatForEveryOne } from "./chats/erasing";
 import { getAndAddConversation } from "./chats/fetched";
 import { processChatInit, processGroupInit } from "./chats/initialMerge";
+import { followNamedChats } from "./chats/named";
 import { initSendMessage } from "./chats/opening";
 import { processReplayedEvent } from "./chats/replayed";
 import { processSpamRequests } from "./chats/requests";
@@ -40,6 +41,7 @@ export const controlOperations = {
   processChatInit,
   processGroupInit,
   processSpamRequests,
+  followNamedChats,
 
   addConversationDeleteMessage,
   deleteChat,

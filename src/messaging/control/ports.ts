@@ -56,6 +56,9 @@ export interface ControlPorts {
   openQuickGroupChat(chatId: string, way?: { isFromBanner: true }): unknown;
   resetSearchBlockStatus(): unknown;
   showMainSpinner(isShown: boolean): unknown;
+  /** In the open chat. */
+  playIncomingSound(): unknown;
+  /** With a banner. */
   playIncomingInAppSound(): unknown;
   playIncomingInAppReactionSound(): unknown;
   playIncomingInAppScreenShotSound(): unknown;

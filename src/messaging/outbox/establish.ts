@@ -6,6 +6,7 @@ import { createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
+import type { Filter } from "@/db/messages/filter";
 import { socketService } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -45,11 +46,12 @@ function draftFor(account: string, to: string, friend: FriendProfile | null, isR
   });
 }
 
-/** Needs no connection, so that a first message is listed as soon as it is written. */
-export async function ensureLocalConversation(
+/** Null if the chat isn't here and stays away, since `unless` holds. */
+export async function listLocally(
   to: string,
-  account = requireCurrentUser(),
-): Promise<ConversationRecord> {
+  account: string,
+  unless?: Filter,
+): Promise<ConversationRecord | null> {
   const chatId = createChatID(account, to);
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (stored) return stored;
@@ -57,10 +59,18 @@ export async function ensureLocalConversation(
   const draft = draftFor(account, to, await dbService.getFriendByNumber(to, account));
   // Without a push id: should the server know the chat, the first message hands one to the friend.
   const row = { ...draft, pushId: "", isSpam: false, isInFriendsSpam: draft.isSpam[to] };
-  await dbService.addConversation(row, false, account);
-  const created = await dbService.getConversationsbyId(chatId, account);
-  if (!created) throw new Error("The conversation could not be stored");
-  return created;
+  await dbService.addConversation(row, false, account, unless);
+  return dbService.getConversationsbyId(chatId, account);
+}
+
+/** Needs no connection, so that a first message is listed as soon as it is written. */
+export async function ensureLocalConversation(
+  to: string,
+  account = requireCurrentUser(),
+): Promise<ConversationRecord> {
+  const listed = await listLocally(to, account);
+  if (!listed) throw new Error("The conversation could not be stored");
+  return listed;
 }
 
 /** Null when the server doesn't know the chat, and nothing when it refuses to say. */

@@ -13,6 +13,7 @@ test("a live message is announced as its chat and the state of the app call for"
   let signs: string[] = [];
   Object.assign(ben.controlPorts, {
     showBanner: async () => signs.push("banner") < 0,
+    playIncomingSound: () => signs.push("ding"),
     playIncomingInAppSound: () => signs.push("sound"),
     playIncomingInAppReactionSound: () => signs.push("pop"),
     playIncomingInAppScreenShotSound: () => signs.push("shutter"),
@@ -61,9 +62,9 @@ test("a live message is announced as its chat and the state of the app call for"
   ][] = [
     ["another chat", { ...text, created: "1700000000000" }, {}, ["banner", "sound"]],
     ["the same message again", { ...text, created: "1700000000000" }, {}, []],
-    ["the open chat", text, open, ["sound"]],
+    ["the open chat", text, open, ["ding"]],
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
-    ["the open chat, while a picture is picked", text, picking, ["sound"]],
+    ["the open chat, while a picture is picked", text, picking, ["ding"]],
     ["a hidden app that has something to send", text, hidden, ["New message, aloud"]],
     ["the open chat beside another window", text, beside, ["New message, aloud"]],
     ["the same, locked", text, { ...beside, showedPinModal: true }, ["New message, aloud"]],
@@ -91,7 +92,20 @@ test("a live message is announced as its chat and the state of the app call for"
     ],
     ["a muted chat", text, { isMuted: true }, []],
     ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
-    ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
+    ["a muted chat that is open", text, { ...open, isMuted: true }, ["ding"]],
+    ["the same beside another window", text, { ...beside, isMuted: true }, []],
+    [
+      "the same, no notifications allowed",
+      text,
+      { ...open, isBeside: "unnoticed", isMuted: true },
+      [],
+    ],
+    [
+      "the open chat beside another window, no notifications allowed",
+      text,
+      { ...open, isBeside: "unnoticed" },
+      ["ding"],
+    ],
     ["behind the lock", text, { ...open, showedPinModal: true }, []],
     ["at the update screen, where no lock stands", text, { currentStoreVersion: 1e6 }, []],
     ["behind the decoy", text, { reversPinEnabled: true }, []],
@@ -101,6 +115,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a reaction, with sounds only", heart, { wantsSoundOnly: true }, ["pop"]],
     ["a reaction in the open chat", heart, open, ["pop"]],
     ["somebody blocked", text, { isBlocked: true }, []],
+    ["somebody blocked, in the open chat", text, { ...open, isBlocked: true }, []],
     ["a reaction of somebody blocked", heart, { ...open, isBlocked: true }, []],
     ["a reaction behind the decoy", heart, { ...open, reversPinEnabled: true }, []],
     ["a reaction taken back", reacting({ type: "remove" }), {}, []],
@@ -161,5 +176,36 @@ test("an app that nobody looks at says as much as a closed one", async () => {
     announce({ type: Type.missedCall });
     announce({ type, ...more });
     await expect.poll(() => shown, { message: type }).toEqual([expected]);
+  }
+});
+
+test("in the open chat, what comes late sounds once, and not at all if it is old", async () => {
+  const { ada, ben } = await twoFriends();
+  const { announceMessage } = await import("./announce");
+  const chatId = chatOf(ada, ben);
+  const onSound = vi.fn();
+  Object.assign(ben.controlPorts, { playIncomingSound: onSound });
+  ben.globalState.currentChat = chatId;
+
+  const recent = Date.now() - 60_000;
+  const old = Date.now() - 60 * 60_000;
+  const { message: given } = await envelopeFor(ada, ben, { type: Type.text });
+  const cases: [name: string, times: number[], more: object, sounds: number][] = [
+    ["after a short break", [recent, recent + 1], {}, 1],
+    ["after a long one", [old, old + 1], {}, 0],
+    ["the end of a long one", [old, recent], {}, 1],
+    ["a stranger's next message", [recent], { road: "request" }, 1],
+    ["his own", [recent], { isOwnCopy: true }, 0],
+    ["another chat", [recent], { chatId: "1700000000000" }, 0],
+  ];
+  for (const [name, times, more, sounds] of cases) {
+    onSound.mockClear();
+    const source = { showBanner: expect.fail } as unknown as Source;
+    for (const time of times) {
+      const message = wireMessageShape.parse({ ...Object(given), time: String(time) });
+      const arrival = { message, chatId, account: ben.userNumber, isOwnCopy: false, source };
+      announceMessage({ ...arrival, road: "batch", ...more }, messageFrom(message));
+    }
+    expect(onSound, name).toHaveBeenCalledTimes(sounds);
   }
 });

@@ -7,18 +7,27 @@ import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { isOneToOne } from "@/wire/chatId";
 import { userNumbersFrom } from "@/wire/fields";
 import { hasTrait } from "@/wire/messageTypes";
 import { pushTypeInGroup, pushTypeInPair } from "@/wire/push";
 import type { MessageDraft } from "@/wire/records/message";
-import type { Incoming } from "../arrivals/incoming";
+import { MINUTE_MS } from "@/wire/time";
+import type { Incoming, Source } from "../arrivals/incoming";
 import { isMuteOn } from "../chats/muted";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
-import { isToldOutside, notifyOutside } from "../control/notices/hidden";
+import { isHidden, isToldOutside, notifyOutside } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
+
+/** What was written longer ago may have been read on another device, and comes in silence. */
+const NEWS_FOR_MS = 5 * MINUTE_MS;
+
+/** Each serves the messages that came together, and those sound once. */
+const sounded = new WeakSet<Source>();
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
   const chat = dbService.getChatDetailsInPrefrences(chatId, account);
@@ -51,10 +60,32 @@ function isChatOpen(chatId: string): boolean {
   return globalState.currentChat === chatId && !callState.get().isCallLayerVisible;
 }
 
-/** A sound for the open chat, a banner for any other. */
+/** Whoever is in a muted chat still hears what comes there. */
+function soundInChat(incoming: Incoming, { type }: MessageDraft): void {
+  const { source } = incoming;
+  if (sounded.has(source) || !(wantsBanner(incoming) || device.attention.isAhead())) return;
+  sounded.add(source);
+  playSoundFor(type, true);
+}
+
+/**
+ * Requests, and what has waited on the server, are told of by a sound in the open chat alone. Beside another window too:
+ * no push is shown while the app is in view.
+ */
+function announceInChat(incoming: Incoming, message: MessageDraft): void {
+  const isRecent = getAccurateTime() - Number(incoming.message.time) < NEWS_FOR_MS;
+  const isHeard = !isHidden() && mayShowChats() && isChatOpen(incoming.chatId);
+  if (isRecent && isHeard) soundInChat(incoming, message);
+}
+
+/** A sound for the open chat, a banner for any other. Nothing else tells the person of a message. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
-  const { chatId, source, isOwnCopy } = incoming;
+  const { chatId, source, road, isOwnCopy } = incoming;
   if (isOwnCopy || isFromBlocked(incoming)) return;
+  if (road !== "live") {
+    announceInChat(incoming, message);
+    return;
+  }
   if (isToldOutside()) {
     announceOutside(incoming, message);
     return;
@@ -63,7 +94,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
   const isOpen = isChatOpen(chatId);
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
-  if (isOpen && !globalState.activeProfile) playSoundFor(message.type);
+  if (isOpen && !globalState.activeProfile) soundInChat(incoming, message);
   else if (wantsBanner(incoming)) source.showBanner(message);
 }
 

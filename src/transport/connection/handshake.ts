@@ -3,7 +3,7 @@ import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
-import type { SocketAuth } from "@/wire/socket/auth";
+import { NAMES_WILL_DO, type SocketAuth } from "@/wire/socket/auth";
 import { APP_VERSION } from "@/wire/version";
 import { heldConfiguration } from "../incoming/heldConfiguration";
 import type { HeldEntries } from "../incoming/heldEntries";
@@ -32,6 +32,6 @@ export function buildSocketAuth(userNumber: string, held: HeldEntries): SocketAu
     isPrimary: true,
     appVersion: APP_VERSION,
     heldConfiguration: heldConfiguration(userNumber),
-    heldEntries: [...held.keys()].slice(0, MOST_NAMED).join(),
+    heldEntries: [NAMES_WILL_DO, ...[...held.keys()].slice(0, MOST_NAMED)].join(),
   };
 }

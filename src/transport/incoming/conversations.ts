@@ -62,16 +62,17 @@ async function mergeAll(
 
 /**
  * Merges the server's chats and groups into the store, one at a time and after all that came earlier.
- * `friends` come first: each partner who isn't known yet is asked for by himself.
+ * `friends` come first: each partner who isn't known yet is asked for by himself. The server has `others`, too.
  */
 export function processConversations(
   list: readonly unknown[],
   friends?: Promise<void>,
+  others: readonly string[] = [],
 ): Promise<void> {
   const account = currentUserNumber();
   const moment = momentOfArrival();
   const entries = entriesIn(list);
-  globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
+  globalState.chatIdsFromServer = [...new Set([...entries.map(({ chatId }) => chatId), ...others])];
   const earlier = Promise.all([ports.earlierTurnsEnded(), friends]);
   const ended = inTurn(account, () => earlier.then(() => mergeAll(entries, account, moment)));
   lastMerge = { account, ended };

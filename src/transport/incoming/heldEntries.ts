@@ -4,8 +4,9 @@
  */
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
+import { createChatID } from "@/wire/chatId";
 import { isRecord } from "@/wire/json";
-import type { InitPayload } from "@/wire/socket/init";
+import { type InitPayload, readNamedChats } from "@/wire/socket/init";
 
 /** By digest. */
 export type HeldEntries = ReadonlyMap<string, Record<string, unknown>>;
@@ -43,6 +44,12 @@ export function completeInit(
 
   const conversations = data.conversations?.map(complete);
   const groups = data.groups?.map(complete);
+  // Of a chat that is only named, the digest will do.
+  for (const { partner } of readNamedChats(data.named)) {
+    const id = createChatID(account, partner);
+    const { digest } = prefs.serverEntry.of(id, account).get();
+    if (left.delete(id)) prefs.serverEntry.of(id, account).set({ digest });
+  }
   for (const id of left) prefs.serverEntry.of(id, account).remove();
   return { data: { ...data, conversations, groups } };
 }

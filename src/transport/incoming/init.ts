@@ -3,7 +3,8 @@ import { followPin } from "@/core/changedPin";
 import { writeLogToFile } from "@/core/debugLog";
 import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
-import type { InitPayload } from "@/wire/socket/init";
+import { createChatID } from "@/wire/chatId";
+import { type InitPayload, readNamedChats } from "@/wire/socket/init";
 import { transportPorts as ports } from "../ports";
 import { processConversations } from "./conversations";
 import { socketInitProcess } from "./heartbeat";
@@ -28,7 +29,12 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   start("Following the server's settings", () => ports.followConnection(openedAt));
   const friends = ports.syncFriendOnSocketInit();
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
-  start("Merging conversations", () => processConversations(chats, friends));
+  const named = readNamedChats(data.named);
+  const others = named.map(({ partner }) => createChatID(currentUserNumber(), partner));
+  start("Merging conversations", () => processConversations(chats, friends, others));
+  if (data.named !== undefined) {
+    start("Asking for the other chats", () => ports.followNamedChats(named));
+  }
   start("Telling the server what it has forgotten", () => ports.repeatForgotten(data.absences));
   return chats.length > FEW_CHATS;
 }

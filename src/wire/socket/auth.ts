@@ -1,5 +1,11 @@
 export const SOCKET_PATH = "/bridge";
 
+/**
+ * Said among the held entries by a phone that asks for the chats which `INIT` only names. An earlier release doesn't say
+ * it, and is sent all of them whole.
+ */
+export const NAMES_WILL_DO = "names";
+
 /** The handshake record. To the server all of it is a claim until the token bears it out. */
 export interface SocketAuth {
   token: string;
@@ -22,7 +28,7 @@ export interface SocketAuth {
   appVersion: string;
   /**
    * Digests, joined by commas, of what the phone still holds of the last `INIT`. The server doesn't
-   * send those entries again.
+   * send those entries again. `NAMES_WILL_DO` comes first.
    */
   heldEntries: string;
   /** What `INIT` called the configuration that the app still has. The server doesn't send that again. */

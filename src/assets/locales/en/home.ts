@@ -56,7 +56,7 @@ export const home = {
   FOR_ONE_DAY: "For 1 day",
   FOR_ONE_WEEK: "For 1 week",
   ALWAYS: "Always",
-  CHANGES_WHEN_ONLINE: "This will change once you’re back online.",
+  CHANGES_WHEN_ONLINE: "This will change once Yarvo is open and online.",
   UNBLOCK: "Unblock",
   TERMINATE: "Cut off",
   // Under the discs behind a swiped row, where there is room for twelve letters.

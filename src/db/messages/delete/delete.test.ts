@@ -258,8 +258,8 @@ describe("deleting whole chats", () => {
     await store(received(1));
     const path = "/documents/Yarvo/note.m4a";
     await device.files.write(path, "voice");
-    const { draft, caption, sentTexts, voiceDraft } = prefs;
-    const unsent = [draft, caption, sentTexts, voiceDraft].map((it) => it.of(CHAT, ME));
+    const { draft, sentTexts, voiceDraft } = prefs;
+    const unsent = [draft, sentTexts, voiceDraft].map((it) => it.of(CHAT, ME));
     for (const draft of unsent) draft.set({ value: "a letter", path });
     await before();
     await dbService.eraseAllChatsUpTo(Number(at(5)), ME);

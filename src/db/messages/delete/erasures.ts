@@ -124,6 +124,13 @@ export async function reopenAll(account: string): Promise<void> {
   await writeAll([{ sql, params: [account, ALL_CHATS] }]);
 }
 
+/** Holds once the chat has been erased up to a later moment than that. */
+export const isErasedBeyond = (moment: number, chatId: string, account: string): Filter =>
+  where(
+    "EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND upTo > ?)",
+    ...[account, chatId, ALL_CHATS, moment],
+  );
+
 /** The chat's own erasure, and the one of all chats, which names none. */
 export async function getErasuresOf(chatId: string, account: string) {
   const erasures = [chatId, ALL_CHATS].map((of) =>

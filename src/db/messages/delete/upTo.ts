@@ -16,6 +16,7 @@ import {
   and,
   type Filter,
   inChat,
+  isWithout,
   ofAccount,
   REACTED_TO,
   REACTION,
@@ -29,11 +30,6 @@ import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
 import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
 import { removeAheadOfFiles } from "./remove";
-
-function isWithout(chat: Filter, ...kinds: string[]): Filter {
-  const { sql, params } = and(chat, ...kinds);
-  return where(`NOT EXISTS (SELECT 1 FROM messages WHERE ${sql})`, ...params);
-}
 
 /** On a device that hears of it later, a setting that was changed since opens no chat, nor does a friend's new key. */
 const SOMEBODY_WROTE = `(${NO_SETTING} AND NOT ${typeIn([EMsgTypes.keyChanged])})`;

@@ -17,7 +17,7 @@ import { mergeChatLocks } from "../../chats/storedLocks";
 import { isKeptFrom } from "../../friends/kept";
 import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { releaseServerCopy } from "../serverCopy";
-import { applyErasure, isGoneSince, stampOf } from "./erased";
+import { applyErasure, stampOf, unlessGone } from "./erased";
 import { addFetched, fetchChat, storeChat } from "./fetched";
 import { addRequest } from "./requests";
 import { timerFrom } from "./timers";
@@ -34,7 +34,8 @@ interface ChatEvent {
 async function addAnnounced({ chatId, account, moment }: ChatEvent): Promise<void> {
   const chat = await fetchChat(chatId, account);
   // It may have been erased here meanwhile.
-  if (chat && !(await isGoneSince(moment, chatId, account))) await addFetched(chat, account);
+  const unless = chat && (await unlessGone(moment, chatId, account));
+  if (unless) await addFetched(chat, account, unless);
 }
 
 /** The record is the server's own, with what this account has set, whoever opens the chat. */
@@ -42,9 +43,10 @@ async function create({ event, chatId, from, account, moment }: ChatEvent): Prom
   const chat = readServerChat(event.conversation, account);
   if (!chat) return;
   if (chat.fields.isSpam) return addRequest(chat, account, moment);
-  if (await isGoneSince(moment, chatId, account)) return;
+  const unless = await unlessGone(moment, chatId, account);
+  if (!unless) return;
 
-  await storeChat(chat, account);
+  await storeChat(chat, account, unless);
   if (from === account || account !== currentUserNumber()) return;
   await sendMyScreenshotLocksToFriend(chatId, chat.partner, { said: chat.fields });
   await applyBlockUponSsToConversation(chatId, chat.partner);

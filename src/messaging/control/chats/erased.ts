@@ -13,7 +13,8 @@ import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import type { Erasure } from "@/db/messages/delete/erasures";
+import { type Erasure, isErasedBeyond } from "@/db/messages/delete/erasures";
+import type { Filter } from "@/db/messages/filter";
 import { wasErasedUntold } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
@@ -53,16 +54,20 @@ export async function applyErasure(
 }
 
 /**
- * Whether to ignore what the server says of a chat that isn't here, as it may be older than the
- * chat's erasure. The server announces the chat again if it goes on.
+ * For a chat that the server names and that isn't here. Null if that is to be ignored, as it may be older than the chat's
+ * erasure: the server announces the chat again if it goes on. Otherwise a condition for storing it, which holds once the
+ * chat is erased after all.
  */
-export async function isGoneSince(
+export async function unlessGone(
   moment: number,
   chatId: string,
   account: string,
-): Promise<boolean> {
+): Promise<Filter | null> {
+  const erasures = await dbService.getErasuresOf(chatId, account);
   const isWiping = prefs.REVERSE_PIN_AT.of(account).get() > 0;
-  return isWiping || wasErasedUntold(chatId, account, moment);
+  if (isWiping || (await wasErasedUntold(chatId, account, moment))) return null;
+  const erasedUpTo = Math.max(0, ...erasures.map(({ upTo }) => upTo));
+  return isErasedBeyond(erasedUpTo, chatId, account);
 }
 
 /** Deletes a chat, and leaves it if it is on screen. */

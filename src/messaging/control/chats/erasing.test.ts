@@ -13,6 +13,7 @@ import {
   textsOf,
 } from "@testing/phones/chatting";
 import {
+  noteDevices,
   openBlankMessenger,
   openFriends,
   openMessenger,
@@ -400,6 +401,59 @@ test("a text that was just leaving when I erased its chat for me goes from my ot
   expect(await textsOf(tablet, ben)).toEqual([]);
 });
 
+test("a call that is being taken in as I erase its chat doesn't bring that back", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  const find = ada.dbService.getCallLogById;
+  const finding = vi.spyOn(ada.dbService, "getCallLogById");
+  finding.mockImplementationOnce(async (id) => {
+    await ada.eraseChatForMe(chatId);
+    return find(id);
+  });
+  const logData = { id: "call", from: ben.userNumber, receiver: ada.userNumber };
+  await sendByHand(ben, ada, { type: Type.acceptedCall, sealed: { callDuration: 9, logData } });
+  await eventually(() => finding.mock.calls.length).toBeGreaterThan(0);
+  await caughtUp(server, ada);
+  expect(await chatOn(ada)).toBeNull();
+});
+
+/** Erases the next chat that is listed, just ahead of the write that lists it. The answer says whether that is done. */
+function eraseAmidListing({ dbService, eraseChatForEveryone }: Scene["ada"]) {
+  const add = dbService.addConversation;
+  const adding = vi.spyOn(dbService, "addConversation");
+  adding.mockImplementationOnce(async (...chat) => {
+    await eraseChatForEveryone(String(chat[0].chatId));
+    return add(...chat);
+  });
+  return () => adding.mock.settledResults.some(({ type }) => type === "fulfilled");
+}
+
+test.each(["announces", "lists"])(
+  "a chat that I erase just as the server %s it doesn't come back empty",
+  async (how) => {
+    const { server, ada, ben, chatId, chatOn } = await setScene();
+    await ada.eraseChatForEveryone(chatId);
+    await allTold(ada);
+    const isDone = eraseAmidListing(ada);
+    if (how === "lists") await ada.goOffline();
+    await ben.sendText({ to: ada.userNumber, text: "again" });
+    await allTold(ben);
+    if (how === "lists") await ada.goOnline();
+    await eventually(isDone).toBe(true);
+    await caughtUp(server, ada);
+    expect(await chatOn(ada)).toBeNull();
+  },
+);
+
+test("notes to self that I erase just as the first one from my other device is listed don't come back", async () => {
+  const { ada } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await noteDevices(tablet, ada);
+  const isDone = eraseAmidListing(ada);
+  await tablet.sendText({ to: ada.userNumber, text: "note" });
+  await eventually(isDone).toBe(true);
+  expect(await ada.dbService.getConversationsbyId(chatOf(ada, ada))).toBeNull();
+});
+
 test("neither a timer, a new key nor a reaction of since keeps a chat that I erase for me", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();
@@ -693,11 +747,11 @@ test("an erasure that my other device hears of late takes the draft from before 
   await eventually(() => textsOf(tablet, ben)).toEqual(["seen"]);
   await caughtUp(server, tablet);
   await tablet.goOffline();
-  const { draft, caption, voiceDraft } = tablet.prefs;
-  const [early, late, recorded] = [caption, draft, voiceDraft].map((it) =>
+  const { draft, sentTexts, voiceDraft } = tablet.prefs;
+  const [early, late, recorded] = [sentTexts, draft, voiceDraft].map((it) =>
     it.of(chatId, ada.userNumber),
   );
-  early?.set({ value: "look at this" });
+  early?.set({ texts: { left: { value: "look at this" } } });
   await aMomentAfter(tablet);
   await ada.eraseChatForMe(chatId);
   await aMomentAfter(ada);

@@ -3,14 +3,18 @@ import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { dbService } from "@/db";
+import { type Filter, inChat, isWithout } from "@/db/messages/filter";
+import { momentOfArrival } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { processMutedConversations } from "../../chats/settings";
 import { differences, updateChat } from "../../chats/updateChat";
-import { ensureLocalConversation, getEstablishedConversation } from "../../outbox/establish";
+import { getEstablishedConversation, listLocally } from "../../outbox/establish";
 import { applyBlockUponSsToConversation } from "../locks/chatLocks";
+import { addRequest } from "./requests";
 
-export async function storeChat(chat: ServerChat, account: string): Promise<void> {
+/** A chat that isn't here yet stays away if `unless` holds. */
+export async function storeChat(chat: ServerChat, account: string, unless?: Filter): Promise<void> {
   const established = await getEstablishedConversation(chat.chatId, account);
   if (established) {
     // What was set here last may have crossed with the server's answer. If both people began the
@@ -21,18 +25,26 @@ export async function storeChat(chat: ServerChat, account: string): Promise<void
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   // A chat that was begun again on this device lacks the locks and the mute that hold in it.
   if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);
-  await dbService.addConversation(processMutedConversations(chat.fields), false, account);
+  await dbService.addConversation(processMutedConversations(chat.fields), false, account, unless);
+}
+
+async function fetchAny(chatId: string, account: string): Promise<ServerChat | null> {
+  const [entry] = (await apiService.getSignleConversations(chatId)).data;
+  return readServerChat(entry, account);
 }
 
 /** Null for a request, which is left to the list of requests. */
 export async function fetchChat(chatId: string, account: string): Promise<ServerChat | null> {
-  const [entry] = (await apiService.getSignleConversations(chatId)).data;
-  const chat = readServerChat(entry, account);
+  const chat = await fetchAny(chatId, account);
   return chat?.fields.isSpam ? null : chat;
 }
 
-export async function addFetched(chat: ServerChat, account: string): Promise<void> {
-  await storeChat(chat, account);
+export async function addFetched(
+  chat: ServerChat,
+  account: string,
+  unless?: Filter,
+): Promise<void> {
+  await storeChat(chat, account, unless);
   if (account !== currentUserNumber()) return;
   await applyBlockUponSsToConversation(chat.chatId, chat.partner);
 }
@@ -48,20 +60,24 @@ const listing = createSharedRuns<void>();
 
 /**
  * Lists a chat in which something has just been stored. The server announces a chat again that was
- * erased here and goes on, but thousands of messages may come ahead of that.
+ * erased here and goes on, but thousands of messages may come ahead of that. Nor does its list have all old requests.
  */
 export function listWritten(chatId: string, account: string): Promise<void> {
   return listing(`${account}:${chatId}`, async () => {
     if (await dbService.getConversationsbyId(chatId, account)) return;
     if (account !== currentUserNumber()) return;
+    // The message goes with the chat, should that be erased again meanwhile.
+    const unless = isWithout(inChat(account, chatId));
     // The server knows no note to self.
     if (partnerInChat(chatId, account) === account) {
-      await ensureLocalConversation(account, account);
+      await listLocally(account, account, unless);
       return;
     }
-    const chat = await fetchChat(chatId, account);
-    // The message goes with the chat, should that be erased again meanwhile.
+    const moment = momentOfArrival();
+    const chat = await fetchAny(chatId, account);
     const last = await dbService.getLastMessageOfConversation(chatId, account);
-    if (chat && last) await addFetched(chat, account);
+    if (!chat || !last) return;
+    if (chat.fields.isSpam) await addRequest(chat, account, moment);
+    else await addFetched(chat, account, unless);
   });
 }

@@ -12,7 +12,9 @@ import {
 import { befriend, openMessenger } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { DATABASE_FILE } from "@/db/engine/files";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 
 withServer();
 
@@ -193,6 +195,100 @@ describe("the lists of a new connection", () => {
 
     await eventually(() => chatOn(bob, chatOf(eve, bob))).toBeNull();
     expect(await chatOn(bob, chatOf(ada, bob))).toMatchObject({ isSpam: false });
+    expect(await rowsOn(bob, chatOf(ada, bob))).toEqual(["may I?"]);
+  });
+
+  test("only name most of what strangers have begun, and the phone asks for what has changed there", async () => {
+    const bob = await open("Bob");
+    const { accounts, conversations } = server.store;
+    const asking = vi.spyOn(bob.apiService, "getSignleConversations");
+    let count = 0;
+    const begin = (isSpam: boolean) => {
+      const stranger = String(810_000_000 + count++);
+      accounts.create(stranger, bob.publicKey, { userName: "Stranger" });
+      const chatId = conversations.open(stranger, bob.userNumber);
+      conversations.updateMember(chatId, bob.userNumber, { isSpam });
+      return chatId;
+    };
+    const idsOf = (chats: { chatId: string }[] | null) => (chats ?? []).map(({ chatId }) => chatId);
+    const shown = async () => {
+      const { getConversations, getDeleteSpamChatIds } = bob.dbService;
+      const lists = [await getConversations(), await getDeleteSpamChatIds([])];
+      return lists.map((chats) => idsOf(chats).sort());
+    };
+
+    await bob.goOffline();
+    const chats = Array.from({ length: 15 }, () => begin(false));
+    const requests = Array.from({ length: 15 }, () => begin(true));
+    const [accepted = "", declined = "", ...waiting] = requests;
+    await bob.goOnline();
+    await eventually(shown).toEqual([chats, requests]);
+    // All but the newest five.
+    expect(asking).toHaveBeenCalledTimes(25);
+    asking.mockClear();
+
+    await bob.goOffline();
+    const news = Array.from({ length: 7 }, () => begin(true));
+    conversations.updateMember(accepted, bob.userNumber, { isSpam: false });
+    conversations.updateMember(declined, bob.userNumber, { isDeleted: true });
+    await bob.goOnline();
+    await eventually(shown).toEqual([
+      [...chats, accepted],
+      [...waiting, ...news],
+    ]);
+    const asked = asking.mock.calls.flat().sort();
+    expect(asked).toEqual([accepted, ...news.slice(0, 2)]);
+
+    // A list that is full leaves out the oldest, at each connection.
+    const questions = vi.spyOn(bob.socketService, "askServer");
+    await bob.messagesService.processSpamRequests([]);
+    expect(questions.mock.calls.length).toBeLessThan(waiting.length);
+    expect((await shown())[1]).toEqual([...waiting, ...news]);
+  });
+
+  test("bring back what a phone has lost with its database", async () => {
+    const withDatabase = async () => ({
+      ...(await load()),
+      ...(await import("@/db/engine/connection")),
+      ...(await import("@/db/engine/copies")),
+    });
+    const bob = await openMessenger(server, "Bob", { load: withDatabase });
+    await bob.writeRotatingCopy(await bob.getDB());
+    await bob.goOffline();
+    const chats = Array.from({ length: 8 }, (_, index) => {
+      const stranger = String(830_000_000 + index);
+      server.store.accounts.create(stranger, bob.publicKey, { userName: "Stranger" });
+      return server.store.conversations.open(stranger, bob.userNumber);
+    });
+    await bob.goOnline();
+    await eventually(() => bob.dbService.getConversations()).toHaveLength(chats.length);
+
+    await bob.goOffline();
+    await bob.device.settings.flush();
+    await bob.closeDB();
+    await bob.device.database.remove(DATABASE_FILE);
+    const restarted = await bob.restart();
+    await restarted.goOnline();
+    await eventually(() => restarted.dbService.getConversations()).toHaveLength(chats.length);
+  });
+
+  test("a request is listed with its words, though the answer about it was lost", async () => {
+    const bob = await open("Bob");
+    const ada = await open("Ada");
+    const { accounts, conversations } = server.store;
+    accounts.update(bob.userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+    await bob.goOffline();
+    await say(ada, bob, "may I?");
+    await eventually(async () => waitingFor(bob)).not.toEqual([]);
+    for (let index = 0; index < 5; index++) {
+      const stranger = String(820_000_000 + index);
+      accounts.create(stranger, bob.publicKey, { userName: "Stranger" });
+      conversations.open(stranger, bob.userNumber);
+    }
+    const asking = vi.spyOn(bob.apiService, "getSignleConversations");
+    asking.mockRejectedValueOnce(new ExpectedError("The line was lost"));
+    await bob.goOnline();
+    await eventually(() => chatOn(bob, chatOf(ada, bob))).toMatchObject({ isSpam: true });
     expect(await rowsOn(bob, chatOf(ada, bob))).toEqual(["may I?"]);
   });
 

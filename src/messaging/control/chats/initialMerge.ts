@@ -23,7 +23,8 @@ import { differences, updateChat, withMuteSettled } from "../../chats/updateChat
 import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
 import { sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
-import { isGoneSince } from "./erased";
+import { unlessGone } from "./erased";
+import { addRequest } from "./requests";
 
 type Fields = Partial<ConversationRecord>;
 
@@ -72,10 +73,11 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
   if (stored) {
     await updateChat(stored, chat, account);
   } else {
-    if (await isGoneSince(moment, chat.chatId, account)) return forgetEntry(chat.chatId, account);
+    const unless = await unlessGone(moment, chat.chatId, account);
+    if (!unless) return forgetEntry(chat.chatId, account);
     writeLogToFile("Creating new chat offline");
     const record = toConversation(chat.fields);
-    await dbService.addConversation(processMutedConversations(record), false, account);
+    await dbService.addConversation(processMutedConversations(record), false, account, unless);
   }
   // Done only once: the server keeps no such event for a friend who has blocked the account.
   if (isMissed) await protectMissedChat(chat, account);
@@ -84,11 +86,10 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
 /** Never rejects, so that the walk through the list goes on. */
 export async function processChatInit(entry: unknown, moment: number): Promise<void> {
   const account = currentUserNumber();
-  const listed = readServerChat(entry, account);
-  if (!listed) return;
-  // A request that was accepted on another device: if it stayed a request here, it would be deleted as unlisted.
-  const chat = { ...listed, fields: { ...listed.fields, isSpam: false } };
-  await tolerate("Merging a chat", mergeChat(chat, account, moment));
+  const chat = readServerChat(entry, account);
+  if (!chat) return;
+  const merge = chat.fields.isSpam ? addRequest : mergeChat;
+  await tolerate("Merging a chat", merge(chat, account, moment));
 }
 
 /** What the server says of a group, as the fields of a conversation. */
@@ -123,7 +124,7 @@ async function mergeGroup(
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (!stored) {
     // An invitation that came since the erasure is still to be read, and brings its group.
-    if (await isGoneSince(moment, chatId, account)) return forgetEntry(chatId, account);
+    if (!(await unlessGone(moment, chatId, account))) return forgetEntry(chatId, account);
     await createFirstGroup({ ...entry, ...fields });
     return applyKeyData(entry);
   }

@@ -9,7 +9,7 @@ import { earlierTurnsEnded } from "../../arrivals/order";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { askAbout } from "../../outbox/establish";
-import { deleteChat, isGoneSince } from "./erased";
+import { deleteChat, unlessGone } from "./erased";
 
 function asRequest({ fields }: ServerChat) {
   return toConversation({ ...fields, isSpam: true });
@@ -32,8 +32,9 @@ export async function storeRequests(
 ): Promise<void> {
   for (const chat of chats) {
     if (await dbService.getConversationsbyId(chat.chatId, account)) continue;
-    if (await isGoneSince(moment, chat.chatId, account)) continue;
-    await dbService.addConversation(asRequest(chat), true, account);
+    const unless = await unlessGone(moment, chat.chatId, account);
+    if (!unless) continue;
+    await dbService.addConversation(asRequest(chat), true, account, unless);
     inBackground("Looking up who sent a request", introduce(chat.partner, account));
   }
 }
@@ -46,27 +47,46 @@ export async function addRequest(chat: ServerChat, account: string, moment: numb
 }
 
 /**
- * The server's complete list: a stored request that it leaves out is deleted. Of one that is younger than the copy to
- * which it was put back, the server knows nothing, and the words are here alone.
+ * The server's list leaves out the oldest of thousands. Once that many turn out to be there still, all others are older than
+ * the list, too.
  */
+const OLD_ONES_ASKED = 5;
+
+/**
+ * Deletes the stored requests that were deleted on another device. The server's list leaves these out, and also what is too
+ * much for it. Of a request that is younger than the copy to which it was put back, the server knows nothing, and the words
+ * are here alone.
+ */
+export async function dropUnlisted(listed: readonly string[], account: string): Promise<void> {
+  const earlier = earlierTurnsEnded();
+  // Read now: a request that arrives from here on is newer than the list.
+  const unlisted = (await dbService.getDeleteSpamChatIds(listed)) ?? [];
+  await earlier;
+  // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
+  await conversationsMerged();
+  const newestFirst = unlisted.sort((one, other) => Number(other.created) - Number(one.created));
+  let left = OLD_ONES_ASKED;
+  for (const { chatId } of newestFirst) {
+    if (left === 0) return;
+    const held = await askAbout(chatId, account);
+    if (!held?.fields.isDeleted?.[account]) {
+      if (held !== null) left -= 1;
+      continue;
+    }
+    const stored = await dbService.getConversationsbyId(chatId, account);
+    if (account !== currentUserNumber()) return;
+    if (stored?.isSpam) await deleteChat(stored);
+  }
+}
+
+/** Earlier servers send all requests in a list of their own. */
 export async function processSpamRequests(list: unknown): Promise<void> {
   if (!Array.isArray(list)) return;
   const account = requireCurrentUser();
   const moment = momentOfArrival();
   const chats = readChats(list, account);
   globalState.spamMessages = chats.map(asRequest);
-  const earlier = earlierTurnsEnded();
-  // Read now: a request that arrives from here on is newer than the list.
-  const unlisted = await dbService.getDeleteSpamChatIds(chats.map(({ chatId }) => chatId));
-  await earlier;
-  await tolerate("Storing requests", storeRequests(chats, account, moment));
-
-  // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
-  await conversationsMerged();
-  for (const { chatId } of unlisted ?? []) {
-    if (!(await askAbout(chatId, account))) continue;
-    const stored = await dbService.getConversationsbyId(chatId, account);
-    if (account !== currentUserNumber()) return;
-    if (stored?.isSpam) await deleteChat(stored);
-  }
+  const listed = chats.map(({ chatId }) => chatId);
+  const storing = earlierTurnsEnded().then(() => storeRequests(chats, account, moment));
+  await Promise.all([tolerate("Storing requests", storing), dropUnlisted(listed, account)]);
 }

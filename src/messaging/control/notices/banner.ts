@@ -28,10 +28,12 @@ function pictureOf({ groupName, imHisFriend, thumbBase64, imageUrl }: BannerSend
   return (imHisFriend && (thumbBase64 || imageUrl)) || defaultImage;
 }
 
-export function playSoundFor(type: string): void {
+/** Of a text or a file, the open chat tells by a sound of its own. */
+export function playSoundFor(type: string, isInChat = false): void {
   if (isInCall()) return;
   if (type === EMsgTypes.screenShot) controlPorts.playIncomingInAppScreenShotSound();
   else if (type === EMsgTypes.reaction) controlPorts.playIncomingInAppReactionSound();
+  else if (isInChat) controlPorts.playIncomingSound();
   else controlPorts.playIncomingInAppSound();
 }
 

@@ -626,7 +626,7 @@ describe("a second device", () => {
   test("hears late of a reverse PIN, and stays open to its owner, who has typed the real one since", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
-    const { draft, caption } = tablet.prefs;
+    const { draft, sentTexts } = tablet.prefs;
     draft.of(chatId, ada.userNumber).set({ value: "From before" });
     await tablet.goOffline();
     const message = ada.controlMessage({ type: EMsgTypes.reversePinTriggered });
@@ -638,14 +638,15 @@ describe("a second device", () => {
     // What has the very stamp of the wipe belongs to it.
     await delay(10);
     tablet.openChats(ada.userNumber, ada.pin);
-    caption.of(chatId, ada.userNumber).set({ value: "Written since" });
+    const texts = { left: { value: "Written since" } };
+    sentTexts.of(chatId, ada.userNumber).set({ texts });
     await tablet.sendText({ to: bob.userNumber, text: "Are you there?" });
     await tablet.goOnline();
     await eventually(() => rowsOn(tablet, chatId)).toEqual(["Are you there?"]);
     await eventually(() => waitingFor(tablet)).toEqual([]);
     expect(tablet.globalState.reversPinEnabled).toBe(false);
     expect(draft.of(chatId, ada.userNumber).isStored()).toBe(false);
-    expect(caption.of(chatId, ada.userNumber).get()).toMatchObject({ value: "Written since" });
+    expect(sentTexts.of(chatId, ada.userNumber).get()).toMatchObject({ texts });
   });
 });
 

@@ -37,7 +37,7 @@ function downloadsByItself(draft: MessageDraft): boolean {
 }
 
 async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
-  const { account, isOwnCopy, road } = incoming;
+  const { account, isOwnCopy } = incoming;
   if (isOwnCopy) {
     await dbService.updateOnlyOneMessageByCreated(draft, account);
     await rule.afterStoringOwnCopy?.(incoming);
@@ -51,7 +51,7 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
       stickers.downloadMarketingMediaandUpdateMessage(draft),
     );
   }
-  if (road === "live") announceMessage(incoming, draft);
+  announceMessage(incoming, draft);
 }
 
 /** What had failed was sent again on another of the account's devices, and stands at the end of the chat there. */

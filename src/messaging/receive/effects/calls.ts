@@ -5,16 +5,17 @@ import { createSharedRuns } from "@/core/async/serial";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/messages/callMessages";
+import { wasErased } from "@/db/messages/delete/markers";
 import { ECallType } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
-import type { MessageDraft } from "@/wire/records/message";
+import { type MessageDraft, messageFrom } from "@/wire/records/message";
 import { draftOf, sideOf } from "../../arrivals/draft";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Decoder } from "../../arrivals/incoming";
 import { refreshCallLogs } from "../../chats/callHistory";
-import { ensureLocalConversation } from "../../outbox/establish";
+import { listLocally } from "../../outbox/establish";
 import { isNativeProcessed } from "../../state";
 import { signalNewMessages } from "../announce";
 
@@ -115,7 +116,8 @@ async function addCall(incoming: FromFriend, call: Call, notice: MessageDraft): 
   const isMine = notice.isMine === true;
   // If the chat was erased since, the server doesn't bring it back. A stranger's chat may have to
   // wait among the requests.
-  if (isMine || friend.isInMyContacts) await ensureLocalConversation(friend.userNumber, account);
+  const unless = wasErased(messageFrom(notice), account);
+  if (isMine || friend.isInMyContacts) await listLocally(friend.userNumber, account, unless);
   await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
   signalNewMessages(incoming);
   await countCall(incoming);

@@ -3,13 +3,14 @@ import { at, CHAT, GROUP, OTHER_CHAT, own, store } from "@testing/messages";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { setConcealing } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { clearDraftInPreference, getChatDraftValue } from "@/core/chats/drafts";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { createComposer } from "./composer";
 import { withText } from "./composition";
-import { addToDraft, createSideDraft } from "./draftKeeper";
+import { createSideDraft } from "./draftKeeper";
 
 withFreshDatabase();
 
@@ -66,8 +67,33 @@ describe("drafts", () => {
     const sending = [chat.submit(), chat.submit()];
     chat.type("Second");
     await Promise.all(sending);
+    chat.saveDraft();
     expect(chat.owner.send.mock.calls).toEqual([["First"]]);
     expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual([left, left]);
+  });
+
+  test("show in the chat list after a kill, but not while they are on their way", async () => {
+    const chat = open();
+    chat.type("First");
+    const sending = chat.submit();
+    expect(getChatDraftValue(CHAT)).toBe("");
+    await sending;
+    const inMessage = { value: "First", edits: own(0).created };
+    prefs.sentTexts.of(CHAT, ME).set({ texts: { inMessage } });
+    expect(getChatDraftValue(CHAT)).toBe("");
+    prefs.sentTexts.of(CHAT, ME).set({ texts: { inMessage, left: { value: "Second" } } });
+    expect(getChatDraftValue(CHAT)).toBe("Second");
+  });
+
+  test("come back after a decoy, behind which their message couldn't be stored", async () => {
+    onTestFinished(() => setConcealing(false));
+    const answering = createSideDraft(CHAT).send("First", () => delay(0).then(() => false));
+    setConcealing(true);
+    await answering;
+    setConcealing(false);
+    const chat = open();
+    chat.restoreDraft();
+    await expect.poll(chat.shown).toBe("First");
   });
 });
 
@@ -101,14 +127,21 @@ describe("the field of a chat that was opened again", () => {
         await Promise.all([open().resumeEdit(), open().resumeEdit()]);
       },
     ],
-    ["a refused answer from a banner", () => delay(0).then(() => addToDraft(CHAT, "First"))],
-  ])("has %s in front of what is typed there", async (_, comeBack) => {
+    [
+      "a refused answer from a banner",
+      () => createSideDraft(CHAT).send("First", () => delay(0).then(() => false)),
+    ],
+  ])("has %s in front of what is typed there, as has the chat list", async (_, comeBack) => {
+    const listed = vi.fn();
+    const list = () => listed(getChatDraftValue(CHAT));
+    onTestFinished(onChatChange(CHAT, list, { parts: ["preview"] }));
     const comingBack = comeBack();
     const chat = open();
     chat.restoreDraft();
     chat.type("Second");
     await comingBack;
     expect(chat.shown()).toBe("First\nSecond");
+    await expect.poll(() => listed.mock.lastCall).toEqual(["First\nSecond"]);
     chat.type(`${chat.shown()}, third`);
     chat.saveDraft();
     expect(open().shown()).toBe("First\nSecond, third");
@@ -142,12 +175,12 @@ test.each([
     "",
   ],
 ])("words under photos %s", async (_, send, shown) => {
-  const kept = prefs.caption.of(CHAT, ME);
-  kept.set({ value: "The bay", edits: own(0).created });
+  const kept = prefs.sentTexts.of(CHAT, ME);
+  kept.set({ texts: { left: { value: "The bay", edits: own(0).created } } });
   await send();
   const chat = open();
   chat.restoreDraft();
-  await expect.poll(() => kept.get().value).toBe("");
+  await expect.poll(kept.isStored).toBe(false);
   expect(chat.shown()).toBe(shown);
 });
 

@@ -1,3 +1,4 @@
+import { leftTexts } from "@/core/chats/sentTexts";
 import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
@@ -6,10 +7,10 @@ import { readLiving } from "@/messaging/files/erasure";
 import { mayBeEdited } from "@/services/menus/contextMenu";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { isPreviewed } from "../preview/keptCaption";
 import type { ChatSession } from "../session/types";
 import {
   type Composition,
+  compositionFrom,
   compositionOf,
   hasText,
   NOTHING_WRITTEN,
@@ -17,7 +18,6 @@ import {
 } from "./composition";
 import { createDraftKeeper, draftOf } from "./draftKeeper";
 import { editableText, withNamedMentions } from "./editableText";
-import { keepSentText, leftTexts } from "./sentTexts";
 
 export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
   chatId: string;
@@ -40,7 +40,6 @@ export type Composer = ReturnType<typeof createComposer>;
 export function createComposer(owner: ComposerOwner) {
   const draft = draftOf(owner.chatId, owner.me);
   const edits = createDraftKeeper(owner.chatId, owner.me, "edit");
-  const captions = createDraftKeeper(owner.chatId, owner.me, "caption");
   let edit: Edit | null = null;
   /** The draft that lay under the last edit as somebody pressed to save that. */
   let aside: { draft: Composition; pressedAt: number } | undefined;
@@ -81,51 +80,28 @@ export function createComposer(owner: ComposerOwner) {
   async function sendDraft(): Promise<void> {
     const sent = draft.get();
     if (!hasText(sent)) return;
-    const kept = keepSentText(owner.chatId, owner.me, sent);
     draft.write(NOTHING_WRITTEN);
-    // In one write with what is kept, or a kill would leave the words in both.
-    draft.save();
-    let isStored = false;
-    try {
-      isStored = await owner.send(outgoingText(sent), EMsgTypes.text, kept.noteMessage);
-    } finally {
-      if (!isStored) draft.giveBack(sent);
-      draft.save();
-      kept.letGo();
-    }
+    await draft.send(sent, (noteMessage) =>
+      owner.send(outgoingText(sent), EMsgTypes.text, noteMessage),
+    );
   }
 
-  async function hasMessage({ edits: created }: Composition): Promise<boolean> {
+  async function hasMessage(created?: string): Promise<boolean> {
     if (!created) return false;
     // It may have gone again since, and mustn't leave its words behind.
     const key = { conversationId: owner.chatId, user: owner.me };
     return dbService.isMessageKnown({ ...key, created, time: created }, owner.me);
   }
 
-  function leftCaption() {
-    const isLeft = () => !isPreviewed(owner.chatId) && hasText(captions.read());
-    const take = () => {
-      if (!isLeft()) return false;
-      captions.keep(NOTHING_WRITTEN);
-      captions.save();
-      return true;
-    };
-    return isLeft() ? [{ text: captions.read(), take }] : [];
-  }
-
   /** Texts, and words under photos, come back here if the app was closed before a message had them. */
   async function bringBack(): Promise<void> {
-    const left = [...leftTexts(owner.chatId, owner.me), ...leftCaption()];
-    const unsent: typeof left = [];
-    for (const words of left) {
-      if (await hasMessage(words.text)) words.take();
-      else unsent.push(words);
+    const unsent: { words: Composition; take(): boolean }[] = [];
+    for (const { text, take } of leftTexts(owner.chatId, owner.me)) {
+      const { edits: created, ...words } = compositionFrom(text);
+      if (await hasMessage(created)) take();
+      else unsent.push({ words, take });
     }
-    for (const { text, take } of unsent.toReversed()) {
-      const { edits: _, ...words } = text;
-      if (take()) draft.giveBack(words);
-    }
-    draft.save();
+    for (const { words, take } of unsent.toReversed()) if (take()) draft.giveBack(words);
   }
 
   return {
@@ -163,10 +139,7 @@ export function createComposer(owner: ComposerOwner) {
       // The chat may have been opened twice meanwhile.
       if (edit || edits.read().edits !== created) return;
       if (message && mayBeEdited(message)) return owner.edit(message);
-      if (message) {
-        draft.giveBack(written);
-        draft.save();
-      }
+      if (message) draft.giveBack(written);
       forgetEdit();
     },
     async submit(): Promise<void> {

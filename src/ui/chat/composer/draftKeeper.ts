@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
+import { createSentText, mayKeepWords } from "@/core/chats/sentTexts";
 import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
@@ -18,17 +19,14 @@ import {
 /** A page can be closed without a last word, so a draft is saved while it is typed. */
 const SAVE_WITHIN_MS = 400;
 
-/** A decoy shows and stores none of an account's words. */
-export const mayKeepWords = (account: string) => !isConcealing() && account === currentUserNumber();
-
 /**
- * The stored draft of one chat, its edit, or a caption. Only a change is ever written, so a composer that merely closes
+ * The stored draft of one chat, or its edit. Only a change is ever written, so a composer that merely closes
  * can't bring back the draft of a chat that has been erased.
  */
 export function createDraftKeeper(
   chatId: string,
   account: string,
-  kind: "draft" | "edit" | "caption" = "draft",
+  kind: "draft" | "edit" = "draft",
 ) {
   const stored = () => prefs[kind].of(chatId, account);
   let unsaved: Composition | undefined;
@@ -67,6 +65,9 @@ export function createDraftKeeper(
 
 type Draft = ReturnType<typeof createDraft>;
 
+/** Stores the message, and right before says its `created`. False if the words are still to be sent. */
+type Store = (noteMessage: (created: string) => void) => Promise<boolean>;
+
 function createDraft(chatId: string, account: string) {
   const keeper = createDraftKeeper(chatId, account);
   const words = createStore(NOTHING_WRITTEN);
@@ -86,15 +87,33 @@ function createDraft(chatId: string, account: string) {
     write(step(words.get()));
   }
 
+  /** Puts words that could not be sent in front of what was written since. The chat may be closed by now. */
+  function giveBack(unsent: Composition): void {
+    change((written) => withUnsent(written, unsent));
+    keeper.publish();
+  }
+
   return {
     get: words.get,
     subscribe: words.subscribe,
     refresh,
     write,
     change,
-    /** Puts words that could not be sent in front of what was written since. */
-    giveBack: (unsent: Composition) => change((written) => withUnsent(written, unsent)),
-    save: keeper.save,
+    giveBack,
+    /** For words that have just left their field, which is free for the next ones. */
+    async send(sent: Composition, store: Store): Promise<void> {
+      const kept = createSentText(chatId, account);
+      kept.keep(sent);
+      // In one write with what is kept, or a kill would leave the words in both.
+      keeper.save();
+      let isStored = false;
+      try {
+        isStored = await store(kept.noteMessage);
+      } finally {
+        if (!isStored) giveBack(sent);
+        kept.letGo();
+      }
+    },
     publish: keeper.publish,
   };
 }
@@ -120,24 +139,26 @@ export function createSideDraft(chatId: string) {
   const account = currentUserNumber();
   let draft: Draft | undefined;
   let added = "";
-  return {
-    /** An empty text takes back what was added. */
-    keep(text: string): void {
-      if (!text && !draft) return;
-      draft ??= draftOf(chatId, account);
-      draft.change((written) => {
-        const { value } = written;
-        const others = value.endsWith(added) ? value.slice(0, value.length - added.length) : value;
-        added = text && others ? `\n${text}` : text;
-        return withText(written, others + added, others.length + added.length);
-      });
-    },
-    publish: () => draft?.publish(),
-  };
-}
 
-export function addToDraft(chatId: string, text: string): void {
-  const draft = draftOf(chatId, currentUserNumber());
-  draft.giveBack(compositionOf([text]));
-  draft.publish();
+  /** An empty text takes back what was added. */
+  function keep(text: string): void {
+    if (!text && !draft) return;
+    draft ??= draftOf(chatId, account);
+    draft.change((written) => {
+      const { value } = written;
+      const others = value.endsWith(added) ? value.slice(0, value.length - added.length) : value;
+      added = text && others ? `\n${text}` : text;
+      return withText(written, others + added, others.length + added.length);
+    });
+  }
+
+  return {
+    keep,
+    publish: () => draft?.publish(),
+    send(text: string, store: Store): Promise<void> {
+      keep("");
+      draft ??= draftOf(chatId, account);
+      return draft.send(compositionOf([text]), store);
+    },
+  };
 }

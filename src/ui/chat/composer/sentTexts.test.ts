@@ -7,6 +7,7 @@ const load = async () => ({
   ...(await loadChats()),
   ...(await import("./composer")),
   ...(await import("./composition")),
+  ...(await import("@/core/chats/sentTexts")),
   ...(await import("@/core/appLock")),
 });
 
@@ -16,6 +17,7 @@ async function openComposers() {
   const { addMessage } = ada.dbService;
   return {
     ada,
+    ben,
     chatId,
     async openComposer(phone: ChatPhone & Awaited<ReturnType<typeof load>> = ada) {
       const session = await openChatWith(phone, ben);
@@ -70,7 +72,7 @@ test("of several texts, and words under a photo, a kill brings back what no mess
       void composer.submit();
     }
   });
-  ada.prefs.caption.of(chatId, ada.userNumber).set({ value: "Last year" });
+  ada.createSentText(chatId, ada.userNumber).keep(ada.compositionOf(["Last year"]));
   composer.write(ada.compositionOf(["And some"]));
   composer.saveDraft();
   await ada.device.settings.flush();
@@ -80,18 +82,41 @@ test("of several texts, and words under a photo, a kill brings back what no mess
   await eventually(() => next.get().value).toBe("At the bay\nBring a towel\nLast year\nAnd some");
 });
 
-test("a text that is stored behind a decoy doesn't come back beside its message", async () => {
-  const { ada, chatId, openComposer } = await openComposers();
+test("what is stored behind a decoy, be it a text or a photo, doesn't come back beside its message", async () => {
+  const { ada, ben, chatId, openComposer } = await openComposers();
   const composer = await openComposer();
   composer.write(ada.compositionOf(["Six, at the bay"]));
-  const sending = composer.submit();
+  const session = await openChatWith(ada, ben);
+  const caption = ada.createSentText(chatId, ada.userNumber);
+  caption.keep(ada.compositionOf(["Last year"]));
+  const image = [{ file: new Blob(["pixels"]), width: 1, height: 1, text: "Last year" }];
+  const choices = { allowDownload: true, viewOnce: false, bubbleDuration: 0 };
+  const photo = {
+    image,
+    ...choices,
+    compressionQuality: "COMPRESSED",
+    metaCompression: null,
+  } as const;
+  const sending = [composer.submit(), ada.sendPreviewedPhotos(session, photo, caption.noteMessage)];
   ada.setConcealing(true);
-  await sending;
+  caption.leave();
+  await Promise.all(sending);
   ada.setConcealing(false);
-  expect(await ada.dbService.getMessagebyChatId(chatId)).toHaveLength(1);
+  expect(await ada.dbService.getMessagebyChatId(chatId)).toHaveLength(2);
 
   const next = await openComposer();
   next.restoreDraft();
   await eventually(ada.prefs.sentTexts.of(chatId, ada.userNumber).isStored).toBe(false);
   expect(next.get().value).toBe("");
+});
+
+test("words under a photo that the release before has left come back once", async () => {
+  const { ada, chatId, openComposer } = await openComposers();
+  ada.prefs.caption.of(chatId, ada.userNumber).set({ value: "The bay" });
+  for (const _ of ["opened", "opened again"]) {
+    const composer = await openComposer();
+    composer.restoreDraft();
+    await eventually(() => composer.get().value).toBe("The bay");
+  }
+  expect(ada.prefs.caption.of(chatId, ada.userNumber).isStored()).toBe(false);
 });

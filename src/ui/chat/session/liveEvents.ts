@@ -1,27 +1,11 @@
 /** How an open chat follows what happens to it elsewhere in the app. */
 
-import { mayShowChats } from "@/core/appLock";
 import { bubbleTimerChannel } from "@/core/channels";
 import { onChatChange } from "@/core/chats/chatChanges";
 import { allOf, subscribeTo } from "@/core/events";
-import { globalState } from "@/core/globalState";
-import { isInCall } from "@/core/state/calls";
 import { chatsHeard } from "@/core/state/socket";
 import { inChatOrder } from "@/messaging/arrivals/order";
-import { playIncomingSound } from "@/services/device/sounds";
-import { hasTrait } from "@/wire/messageTypes";
 import type { ChatSession } from "./types";
-
-function soundOnArrival(session: ChatSession): () => void {
-  let lastId = session.get().newest?.id ?? 0;
-  return session.subscribe(() => {
-    const { newest, chatId } = session.get();
-    if (!newest || newest.id <= lastId) return;
-    lastId = newest.id;
-    const isHeard = globalState.currentChat === chatId && mayShowChats() && !isInCall();
-    if (isHeard && !newest.isMine && !hasTrait(newest.type, "soundless")) playIncomingSound();
-  });
-}
 
 function followLine(session: ChatSession): () => void {
   let changes = 0;
@@ -46,7 +30,6 @@ export function followChat(session: ChatSession): () => void {
     onChatChange(chatId, session.reload, { parts: ["messages", "details", "partner"] }),
     subscribeTo(bubbleTimerChannel(chatId), (seconds) => session.set({ bubbleDuration: seconds })),
     session.kind.whileOpen(session),
-    soundOnArrival(session),
     followLine(session),
   );
 }

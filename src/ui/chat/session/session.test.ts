@@ -180,6 +180,29 @@ describe("writing", () => {
     },
   );
 
+  test("an open chat sounds once for a message, once for all that a short break held up, and not for what its person isn't told of", async () => {
+    const { ada, ben } = await twoPhones();
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    const sounds = () => ada.device.acts.filter(([act]) => act === "play").length;
+    await bens.send("Lunch?");
+    await eventually(adas.texts).toEqual(["Lunch?"]);
+    await eventually(sounds).toBe(1);
+
+    await ada.goOffline();
+    await bens.send("At one?");
+    await bens.send("Or at two?");
+    await eventually(() => newestOf(bens).isMsgSent).toBe(true);
+    await ada.goOnline();
+    await eventually(adas.texts).toEqual(["Lunch?", "At one?", "Or at two?"]);
+    await eventually(sounds).toBe(2);
+
+    await ada.dbService.updateConversationsbyId(chatOf(ada, ben), { mutedAt: Date.now() });
+    ada.device.setAhead(false);
+    await bens.send("Hello?");
+    await eventually(() => adas.texts().at(-1)).toBe("Hello?");
+    expect(sounds()).toBe(2);
+  });
+
   test("a reaction that came meanwhile leaves no dot once the person is back", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];

@@ -8,17 +8,15 @@ import {
   sayIn,
 } from "@testing/phones/grouping";
 import { openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
-import { friendProfileFrom } from "@/wire/records/friend";
 
 test("an answer to a group takes its timer, and reaches nobody once the group is out of reach", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   await ben.groupActions.setTimer(groupId, 60);
   const message = await sayIn(groupId, ada, "Who is coming?");
-  const sender = friendProfileFrom({ userNumber: ada.userNumber });
-  const answer = (text: string) => ben.sendQuickReply({ message, sender }, text);
+  const answer = (text: string) => ben.answerInBanner(message, ada.userNumber, text);
   const newestOn = async (phone: Member) => (await historyOn(phone, groupId)).at(-1);
 
   await answer(" I am ");
@@ -48,10 +46,28 @@ test("an answer to a stranger's request accepts it on both sides", async () => {
   await eventually(() => chatOn(ben)).toMatchObject({ isSpam: true });
   await eventually(() => chatOn(ada)).toMatchObject({ isInFriendsSpam: true });
 
-  const sender = friendProfileFrom({ userNumber: ada.userNumber });
-  await ben.sendQuickReply({ message, sender }, "It is");
+  await ben.answerInBanner(message, ada.userNumber, "It is");
 
   await eventually(() => textsOf(ada, ben)).toEqual(["Is this Ben?", "It is"]);
   await eventually(() => chatOn(ben)).toMatchObject({ isSpam: false });
   await eventually(() => chatOn(ada)).toMatchObject({ isInFriendsSpam: false });
+});
+
+test("an answer is kept until its message is stored, and knows that", async () => {
+  const { members } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const message = await say(ada, ben, "Where are you?");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  const kept = ben.prefs.sentTexts.of(chatOf(ada, ben), ben.userNumber);
+  const { addMessage } = ben.dbService;
+  const storing = vi.spyOn(ben.dbService, "addMessage").mockImplementation((...stored) => {
+    const [{ created }] = stored;
+    const { texts } = kept.get();
+    expect(Object.values(texts ?? {})).toMatchObject([{ value: "On my way", edits: created }]);
+    return addMessage(...stored);
+  });
+
+  await ben.answerInBanner(message, ada.userNumber, "On my way");
+  expect(storing).toHaveBeenCalledOnce();
+  expect(kept.isStored()).toBe(false);
 });

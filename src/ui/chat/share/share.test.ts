@@ -215,10 +215,9 @@ describe("forwarding", () => {
     expect(await share()).toBe(false);
     await alertsOn(ada).toEqual([expect.stringContaining("room")]);
     ada.alertService.dismissAll();
-    // Should the app be killed, the words are in that chat, but never in place of others.
-    ada.prefs.caption.of(chatOf(ada, ben), ada.userNumber).set({ value: "From before" });
     expect(await share()).toBe(true);
-    expect(keptFor).toEqual([chatOf(ada, ben), undefined]);
+    // Should the app be killed, the words are in that chat.
+    expect(keptFor).toEqual([chatOf(ada, ben), chatOf(ada, ben)]);
     const files = [{ path: drawn, text: "Look" }];
     expect(send).toHaveBeenLastCalledWith(
       [chatOf(ada, ben)],

@@ -20,11 +20,16 @@ export function isSecondTap({ timeStamp, clientX, clientY }: MouseEvent): boolea
   return timeStamp - last.timeStamp < DOUBLE_TAP_MS && distance < REACH;
 }
 
-/** For a button that goes with its row: the next row's button comes to its place. */
-export function unlessSecondTap(act: () => unknown): (event: MouseEvent) => void {
+/**
+ * For a button that goes with its row, since the next row's button comes to its place, and for one whose press makes it
+ * its own reverse.
+ */
+export function unlessSecondTap<Target extends Element>(
+  act: (event: MouseEvent<Target>) => unknown,
+): (event: MouseEvent<Target>) => void {
   return (event) => {
     if (isSecondTap(event)) return;
     notePress(event);
-    act();
+    act(event);
   };
 }

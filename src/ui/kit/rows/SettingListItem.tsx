@@ -5,6 +5,7 @@ import { translateText } from "@/core/texts";
 import { isOn } from "@/wire/json";
 import { classNames } from "../classNames";
 import { SwitchComponent } from "../fields/SwitchComponent";
+import { unlessSecondTap } from "../gestures/doubleTap";
 import { Icon, type IconName } from "../icons/Icon";
 import { PulseAnimation } from "../marks/Badge";
 import { Logo, TradeMarkComponent } from "../marks/Brand";
@@ -63,11 +64,12 @@ interface SettingListItemProps extends RowText, Omit<ComponentProps<"button">, "
   /** The present choice, before the arrow. */
   value?: ReactNode;
   destructive?: boolean;
-  /** A tick in place of dot and arrow. */
+  /** A tick in place of dot and arrow. Given for each row of a choice, which may be changed as quickly as one likes. */
   showAdded?: boolean;
   /** Shows until both ways of recovery are set up, or always with `forceShowRedDot`. */
   showRedDot?: boolean;
   forceShowRedDot?: boolean;
+  /** For a row that leads nowhere: it acts at once, and a hasty second tap doesn't undo that. */
   DontShowArrow?: boolean;
 }
 
@@ -88,14 +90,17 @@ export function SettingListItem({
   forceShowRedDot,
   DontShowArrow,
   className,
+  onClick,
   ...button
 }: SettingListItemProps) {
   const hasDot = !showAdded && showRedDot && (forceShowRedDot || !isRecoveryComplete());
+  const isAction = DontShowArrow && showAdded === undefined;
   return (
     <button
       type="button"
       aria-description={hasDot ? translateText("NEEDS_ATTENTION") : undefined}
       {...button}
+      onClick={isAction && onClick ? unlessSecondTap(onClick) : onClick}
       className={classNames(
         styles.setting,
         iconName && styles.plated,

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { toastFailure } from "@/api/tellFailure";
+import { createPausable } from "@/core/async/pausable";
 import { translateText } from "@/core/texts";
 import { destroyViewOnce } from "@/messaging/media/viewOnce";
 import type { MessageRecord } from "@/wire/records/message";
@@ -8,39 +9,48 @@ import { spendViewOnce } from "./viewOnce";
 
 const STAYS_MS = 5000;
 
+interface Watching {
+  /** A person can see the viewer. */
+  isWatched: boolean;
+  onOver(): void;
+}
+
 /**
  * Keeps a received view-once file hidden until it has loaded and is spent, and closes its viewer
- * soon after. One that the browser can't show is not spent. Any other message is shown at once.
+ * soon after. What covers the viewer hides the file, and stops its time. One that the browser can't
+ * show is not spent. Any other message is shown at once.
  */
-export function useViewOnce(message: MessageRecord, onOver: () => void) {
+export function useViewOnce(message: MessageRecord, { isWatched, onOver }: Watching) {
   const isGuarded = isReceivedViewOnce(message);
   const [lengthMs, setLengthMs] = useState<number>();
-  const [isSpent, setSpent] = useState(false);
+  const [isDue, setDue] = useState(false);
+  /** Starts the time that is left. Only a spent file has it. */
+  const [goOn, setGoOn] = useState<() => () => void>();
   const close = useEffectEvent(onOver);
+  if (isGuarded && isWatched && lengthMs !== undefined && !isDue) setDue(true);
 
   useEffect(() => {
-    if (!isGuarded || lengthMs === undefined) return;
+    if (!isDue || lengthMs === undefined) return;
     const spending = spendViewOnce(message).catch((error: unknown) => {
       toastFailure("Opening a view-once message", error, translateText("SOMETHING_WENT_WRONG"));
       return false;
     });
     let isOpen = true;
-    let timer = 0;
     void spending.then((mayShow) => {
       if (!isOpen) return;
       if (!mayShow) return close();
-      setSpent(true);
-      timer = window.setTimeout(() => close(), lengthMs + STAYS_MS);
+      setGoOn(() => createPausable(lengthMs + STAYS_MS, () => close()));
     });
     return () => {
       isOpen = false;
-      clearTimeout(timer);
       void spending.then((wasSpent) => (wasSpent ? destroyViewOnce(message) : undefined));
     };
-  }, [isGuarded, lengthMs, message]);
+  }, [isDue, lengthMs, message]);
+
+  useEffect(() => (isWatched ? goOn?.() : undefined), [isWatched, goOn]);
 
   return {
-    isHidden: isGuarded && !isSpent,
+    isHidden: isGuarded && !(goOn && isWatched),
     /** With a video's length in seconds. Only the first call counts. */
     onLoaded(seconds = 0): void {
       setLengthMs((known) => known ?? (Number.isFinite(seconds) ? Math.max(seconds, 0) * 1000 : 0));

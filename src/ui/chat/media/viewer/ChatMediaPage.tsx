@@ -1,5 +1,6 @@
-import { type MouseEvent, useEffect, useState } from "react";
+import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { inBackground } from "@/core/debugLog";
+import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
@@ -9,6 +10,7 @@ import { Zoomable } from "../../bubbles/pictures/Zoomable";
 import { Absence } from "../pictures/Absence";
 import { useViewOnce } from "../viewOnce/useViewOnce";
 import type { Page } from "./pages";
+import { useIsWatched } from "./useIsWatched";
 import { VideoPlayer } from "./VideoPlayer";
 import styles from "./viewer.module.css";
 
@@ -25,9 +27,14 @@ interface PageProps {
 export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOver }: PageProps) {
   const { message, path } = page;
   const isViewOnce = message.metaData.viewOnce === true;
-  const viewOnce = useViewOnce(message, onOver);
+  const isVideo = message.type === EMsgTypes.video;
+  const media = useRef<HTMLDivElement>(null);
+  // No video plays during a call, be it left to go on behind the screens.
+  const isHeldUp = useIsInCall() && isVideo;
+  const isWatched = useIsWatched(media) && !isHeldUp;
+  const viewOnce = useViewOnce(message, { isWatched, onOver });
   const [isLoaded, setLoaded] = useState(false);
-  const isShown = isCurrent && isLoaded && !viewOnce.isHidden;
+  const isShown = isCurrent && isLoaded && isWatched && !viewOnce.isHidden;
 
   useEffect(() => {
     if (isShown) inBackground("Starting a message’s clock", startClock(message));
@@ -44,8 +51,12 @@ export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOve
 
   return (
     // biome-ignore lint/a11y: a tap only hides the controls, which the keyboard's focus brings back
-    <div className={classNames(styles.media, viewOnce.isHidden && styles.veiled)} onClick={tap}>
-      {message.type === EMsgTypes.video ? (
+    <div
+      ref={media}
+      className={classNames(styles.media, viewOnce.isHidden && styles.veiled)}
+      onClick={tap}
+    >
+      {isVideo ? (
         <>
           {!isViewOnce && <ChatVideoThumbnail path={path} />}
           {isCurrent && (

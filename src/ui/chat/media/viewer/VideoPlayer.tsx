@@ -14,7 +14,7 @@ import styles from "./viewer.module.css";
 
 interface PlayerProps {
   path: string;
-  /** The video starts as soon as this holds and it has loaded. */
+  /** The video starts as soon as this holds and it has loaded, and stops when it holds no more. */
   playsAtOnce: boolean;
   onLoaded(seconds: number): void;
   /** This browser can't show the video, and says so in its place. */
@@ -41,7 +41,9 @@ export function VideoPlayer(props: PlayerProps) {
   usePauseOnInterruption(video);
 
   useEffect(() => {
-    if (playsAtOnce && isLoaded) play(video.current);
+    if (!playsAtOnce || !isLoaded) return;
+    play(video.current);
+    return () => video.current?.pause();
   }, [playsAtOnce, isLoaded]);
 
   function giveUp(): void {

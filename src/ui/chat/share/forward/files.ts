@@ -1,12 +1,10 @@
 /** Files pass through their preview, whose answer goes on to the media transfer. */
 
 import { alertFailure } from "@/api/tellFailure";
-import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getFileExtension } from "@/core/helpers/files";
-import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type SharedFile } from "@/device";
@@ -92,10 +90,8 @@ async function openingFor(targets: readonly Target[]) {
   return { to, bubbleDuration: await getShareBubbleDuration(targets) };
 }
 
-/** Other words may wait there already, from a preview that a kill has closed. */
 function chatForWords([only, ...others]: readonly Target[]): string | undefined {
-  const isFree = only && !prefs.caption.of(only.chatId, currentUserNumber()).get().value;
-  return isFree && others.length === 0 ? only.chatId : undefined;
+  return others.length === 0 ? only?.chatId : undefined;
 }
 
 /** A stored file is read; what another app has handed over is at hand. */

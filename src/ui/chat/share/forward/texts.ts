@@ -3,13 +3,14 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { messagesService } from "@/messaging";
-import { sendText } from "@/messaging/send/text";
+import { sendText, type Written } from "@/messaging/send/text";
 import { markRead } from "@/messaging/telling/readSync";
 import type { MessageRecord } from "@/wire/records/message";
 import { acceptRequestOf } from "../targets/acceptRequest";
 import { refusalOf } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
+
+type OnStoring = Written["onStoring"];
 
 /** Seconds that a message lives in this chat. What is shared with a group stays. */
 export async function timerOf({ kind, chatId }: Target): Promise<number> {
@@ -17,27 +18,35 @@ export async function timerOf({ kind, chatId }: Target): Promise<number> {
   return (await dbService.getConversationsbyId(chatId))?.bubbleMessageTimer ?? 0;
 }
 
-async function sendGroupTextMessage(groupId: string, text: string): Promise<MessageRecord> {
-  const { message } = await sendText({ groupId, text });
-  markRead(groupId);
+function routeTo(target: Target) {
+  if (target.kind === "group") return { groupId: target.chatId };
+  return { to: target.kind === "person" ? target.friend.userNumber : requireCurrentUser() };
+}
+
+async function sendSingleTextMessage(
+  target: Target,
+  text: string,
+  onStoring: OnStoring,
+): Promise<MessageRecord> {
+  const disappearsAfter = await timerOf(target);
+  const { message } = await sendText({ ...routeTo(target), text, disappearsAfter, onStoring });
+  markRead(message.conversationId);
   return message;
 }
 
-async function sendSingleTextMessage(target: Target, text: string): Promise<MessageRecord> {
-  if (target.kind === "group") return sendGroupTextMessage(target.chatId, text);
-  const userNumber = target.kind === "person" ? target.friend.userNumber : requireCurrentUser();
-  return (await messagesService.sendMessage({ userNumber }, text, await timerOf(target))).message;
-}
-
 /** Stops at the first text that can't go, and says why. */
-async function sendTexts(target: Target, texts: readonly string[]): Promise<string | null> {
+async function sendTexts(
+  target: Target,
+  texts: readonly string[],
+  onStoring: OnStoring,
+): Promise<string | null> {
   const isSameAccount = watchAccount();
   try {
     for (const text of texts) {
       // Asked anew each time: every text counts against what a stranger may be sent.
       const refusal = await refusalOf(target);
       if (refusal || !isSameAccount()) return refusal;
-      const { created, type, user } = await sendSingleTextMessage(target, text);
+      const { created, type, user } = await sendSingleTextMessage(target, text, onStoring);
       acceptRequestOf(target);
       // Noted without the text's words, which would outlive the message.
       await dbService.setMyLastMessageLocal({ created, type, user }, target.chatId);
@@ -56,7 +65,8 @@ async function sendTexts(target: Target, texts: readonly string[]): Promise<stri
 export async function sendTextToMultipleUsers(
   targets: readonly Target[],
   texts: readonly string[],
+  onStoring?: OnStoring,
 ): Promise<string[]> {
-  const refusals = await Promise.all(targets.map((target) => sendTexts(target, texts)));
+  const refusals = await Promise.all(targets.map((target) => sendTexts(target, texts, onStoring)));
   return refusals.filter((refusal) => refusal !== null);
 }

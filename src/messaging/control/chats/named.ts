@@ -1,0 +1,49 @@
+/**
+ * The chats in which the account has never written, but for the newest few. Strangers can open thousands, so the server's
+ * list only names them, and this phone asks for those that have changed.
+ */
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
+import { isSocketConnected } from "@/core/state/socket";
+import { dbService } from "@/db";
+import { momentOfArrival } from "@/transport";
+import { createChatID } from "@/wire/chatId";
+import type { NamedChat } from "@/wire/socket/init";
+import { inChatOrder } from "../../arrivals/order";
+import { unhurried } from "../../friends/lookup";
+import { processChatInit } from "./initialMerge";
+import { dropUnlisted } from "./requests";
+
+/** Of the latest connection. What is still to be asked for an earlier one stands in it too. */
+let latest: readonly NamedChat[] = [];
+
+/** Call it with the server's list, ahead of the messages: those of such a chat wait until it is here. */
+export async function followNamedChats(named: readonly NamedChat[]): Promise<void> {
+  const account = currentUserNumber();
+  const moment = momentOfArrival();
+  latest = named;
+  const isWanted = () => latest === named && isSocketConnected() && currentUserNumber() === account;
+
+  for (const { partner, mark } of named) {
+    const chatId = createChatID(account, partner);
+    const held = prefs.serverEntry.of(chatId, account);
+    const isStored = () => dbService.getCachedConversationById(chatId, account) !== null;
+    if (String(held.get().digest).startsWith(mark) && isStored()) continue;
+    const fetch = async () => {
+      if (!isWanted()) return;
+      const [entry] = (await apiService.getSignleConversations(chatId)).data;
+      if (!entry || !isWanted()) return;
+      await processChatInit(entry, moment);
+      // Not sooner, or a phone that is closed meanwhile would never ask again.
+      if (isWanted() && isStored()) held.set({ digest: mark });
+    };
+    inBackground(
+      "Asking for a chat",
+      inChatOrder(chatId, () => unhurried(fetch)),
+    );
+  }
+  await dropUnlisted(globalState.chatIdsFromServer ?? [], account);
+}

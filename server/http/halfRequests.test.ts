@@ -182,6 +182,20 @@ describe("what the system has taken of a download, and its caller has yet to rea
     await expect.poll(() => line.bytesRead).toBeGreaterThan(SIZE_OF_FILM);
   });
 
+  test("keeps it from being cut for many who read nothing, once he has read some", async () => {
+    const { ada, download, strangers } = await begin();
+    const line = await download(ada);
+    line.on("data", function readSome() {
+      if (line.bytesRead < SIZE_OF_FILM / 4) return;
+      line.off("data", readSome).pause();
+    });
+    line.resume();
+    await expect.poll(() => line.isPaused()).toBe(true);
+    for (const stranger of strangers) await download(stranger);
+    line.resume();
+    await expect.poll(() => line.bytesRead).toBeGreaterThan(SIZE_OF_FILM);
+  });
+
   test("keeps nobody out when many accounts read nothing", async () => {
     const { server, ada, download, strangers } = await begin();
     const upload = await beginUpload(server, ada, 5000);

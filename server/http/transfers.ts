@@ -17,9 +17,12 @@ const LEAST_BYTES = 4096;
 const HARDLY = 1024;
 /**
  * In milliseconds. The system takes megabytes of an answer at once, and nobody tells us how its caller gets on with them.
- * For so long it counts as moving, unless most of what is under way are answers: somebody may read none of his.
+ * For so long it counts as moving, unless most of what is under way are answers: somebody may read none of his. Whose
+ * connection has taken more than the system holds does read.
  */
 const TAKEN_AHEAD = MINUTE;
+/** In bytes. Linux holds four megabytes to be sent, and little for who reads nothing. */
+const HELD_BY_SYSTEM = 5 * 1024 * 1024;
 /**
  * In milliseconds. Who has all that is under way makes way as if it had stood still for so long, who has half of it for
  * half as long, and so on.
@@ -75,6 +78,8 @@ type Beginning = Pick<Transfer, "address" | "request" | "response"> &
 
 const isArriving = ({ request }: Transfer) => !request.complete;
 const isBeingTaken = ({ response }: Transfer) => response.headersSent && !response.writableFinished;
+const hasRead = ({ request: { socket } }: Transfer) =>
+  socket.bytesWritten - socket.writableLength > HELD_BY_SYSTEM;
 const mayMakeWay = (transfer: Transfer) =>
   transfer.size > 0 &&
   (transfer.waits.mayBeRefused() ||
@@ -126,10 +131,12 @@ function findStillest({ size, transfers }: Crowd, now: number): Transfer[] {
   const candidates = [...transfers].filter(([transfer]) => mayMakeWay(transfer));
   const isAnswer = (transfer: Transfer) => !isArriving(transfer) && isBeingTaken(transfer);
   const answers = candidates.filter(([transfer]) => isAnswer(transfer)).length;
-  const ahead = answers < candidates.length / 2 ? TAKEN_AHEAD : 0;
+  const areFew = answers < candidates.length / 2;
+  const aheadOf = (transfer: Transfer) =>
+    isAnswer(transfer) && (areFew || hasRead(transfer)) ? TAKEN_AHEAD : 0;
   const ranked = candidates.map(([transfer, shares]) => {
     look(transfer, now);
-    const still = now - transfer.stillSince - (isAnswer(transfer) ? ahead : 0);
+    const still = now - transfer.stillSince - aheadOf(transfer);
     const owned = shares.reduce((sum, share) => sum + share.size, 0) / shares.length;
     return { transfer, time: still + (owned / size) * FOR_HAVING_ALL };
   });

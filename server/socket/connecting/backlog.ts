@@ -27,17 +27,19 @@ const SMALLEST_PAGE = 4 * 1024;
 /** Earlier releases of the app don't say what they have taken in. */
 const SILENT_APP_TAKES_MS = 10 * SECOND;
 
-/** The app waits for this event, even if nothing has come. */
+/** The app waits for this event, even if nothing has come, and takes in what waited for groups behind the first. */
 export function messagesFor(hub: Hub, connection: Connection, upTo: number): Backlog {
   const { store, post } = hub;
   const { account } = connection;
+  let hasBegun = false;
   return {
     upTo,
     read: (after) => store.inbox.placesOf(connection, [after, upTo]),
     isAnswered: (chatId) => hasAnswered(store, partnerInChat(chatId, account) ?? account, account),
     *send(positions, hasMore) {
       const bodies = store.inbox.take(positions).map(({ body }) => body);
-      if (hasMore && bodies.length === 0) return false;
+      if (hasMore && hasBegun && bodies.length === 0) return false;
+      hasBegun = true;
       post.send(connection, EScoketEvents.GET_USER_ALL_MESSAGES, bodies);
       return true;
     },

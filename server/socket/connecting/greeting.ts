@@ -251,7 +251,6 @@ function* sendChats(hub: Hub, connection: Connection): Steps {
 /** The account's chats and all that the device has missed. The app waits for each list, even empty. */
 export function* sendState(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
-  const { account } = connection;
   let isPastTold = true;
   if (connection.isFreshSignIn) {
     // The phone ends its sign-in with `INIT`, and isn't told again.
@@ -267,10 +266,12 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
 
   yield* sendChats(hub, connection);
   const sendRinging = () =>
-    post.send(connection, EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
+    post.send(connection, EScoketEvents.GET_PENDING_CALL, {
+      data: hub.calls.waitingFor(connection),
+    });
   hub.calls.remind(connection);
   // Behind many messages, a call would have stopped ringing.
-  if (hub.calls.waitingFor(account).length > 0) sendRinging();
+  if (hub.calls.waitingFor(connection).length > 0) sendRinging();
   yield* sendChatByChat(connection, [
     messagesFor(hub, connection, upTo),
     groupPostsFor(hub, connection, lastGroupPost),

@@ -11,12 +11,13 @@ export interface Backlog {
   /** What lies behind that position, the oldest first, and no more than a page's query reads. */
   read(after: number): readonly Waiting[];
   isAnswered(chat: string): boolean;
-  /** False if none of it is there any more, and so nothing was sent. */
+  /** Called for each page, even if none of this is on it. False if nothing was sent, as when none of it is there any more. */
   send(positions: readonly number[], hasMore: boolean): Steps<boolean>;
 }
 
 interface Chat {
   name: string;
+  backlog: Backlog;
   isAnswered: boolean;
   rank: number;
   /** Numbers alone, since a hundred thousand may wait. */
@@ -37,10 +38,11 @@ function inTurns(chats: Chat[]): Chat[] {
   return chats.sort(byRank);
 }
 
-function* chatsIn({ upTo, read, isAnswered }: Backlog): Steps<Chat[]> {
+function* chatsIn(backlog: Backlog): Steps<Chat[]> {
+  const { upTo, read, isAnswered } = backlog;
   const chats = new Map<string, Chat>();
   function chatOf(name: string): Chat {
-    const chat = { name, isAnswered: isAnswered(name), rank: 0, positions: [], sizes: [] };
+    const chat = { name, backlog, isAnswered: isAnswered(name), rank: 0, positions: [], sizes: [] };
     chats.set(name, chat);
     return chat;
   }
@@ -56,30 +58,38 @@ function* chatsIn({ upTo, read, isAnswered }: Backlog): Steps<Chat[]> {
     after = (waiting.length === READ_FOR_PAGE && waiting.at(-1)?.position) || upTo;
     if (after < upTo) yield undefined;
   }
-  return inTurns([...chats.values()]);
+  return [...chats.values()];
 }
 
-/** In pages, of which the last may be empty. Each chat keeps its order, and is taken out of `left` once it has left. */
-function* sendPages(
-  connection: Connection,
-  backlog: Backlog,
-  chats: readonly Chat[],
-  left: Set<string>,
-): Steps {
-  let [page, bytesOnPage]: [number[], number] = [[], 0];
+/**
+ * In pages, of which the last may be empty. Each chat keeps its order, and what happens meanwhile may pass those of which
+ * nothing waits any more.
+ */
+export function* sendChatByChat(connection: Connection, backlogs: readonly Backlog[]): Steps {
+  const lists: Chat[][] = [];
+  for (const backlog of backlogs) lists.push(yield* chatsIn(backlog));
+  const chats = inTurns(lists.flat());
+  const left = new Set(chats.map(({ name }) => name));
+  let page: { backlog: Backlog; position: number }[] = [];
+  let bytesOnPage = 0;
   /** The first page tells how quick the line is. */
   let pace: "arrival" | "page" = "arrival";
   let ended: string[] = [];
 
   function* sendPage(hasMore: boolean): Steps<boolean> {
-    const isSent = yield* backlog.send(page, hasMore);
+    let isSent = false;
+    for (const backlog of backlogs) {
+      const own = page.filter((it) => it.backlog === backlog);
+      const positions = own.map(({ position }) => position);
+      if (yield* backlog.send(positions, hasMore)) isSent = true;
+    }
     for (const name of ended) left.delete(name);
     connection.left = left;
     [page, bytesOnPage, ended] = [[], 0, []];
     return isSent;
   }
 
-  for (const { name, positions, sizes } of chats) {
+  for (const { name, backlog, positions, sizes } of chats) {
     for (const [index, position] of positions.entries()) {
       const bytes = sizes[index] ?? 0;
       const isFull = page.length === MOST_ITEMS || bytesOnPage + bytes > connection.pageBytes;
@@ -91,18 +101,10 @@ function* sendPages(
           pace = "page";
         } else yield undefined;
       }
-      page.push(position);
+      page.push({ backlog, position });
       bytesOnPage += bytes;
     }
     ended.push(name);
   }
   yield* sendPage(false);
-}
-
-/** One backlog after the other. What happens meanwhile may pass those chats of which nothing waits in any. */
-export function* sendChatByChat(connection: Connection, backlogs: readonly Backlog[]): Steps {
-  const lists: (readonly [Backlog, Chat[]])[] = [];
-  for (const backlog of backlogs) lists.push([backlog, yield* chatsIn(backlog)]);
-  const left = new Set(lists.flatMap(([, chats]) => chats.map(({ name }) => name)));
-  for (const [backlog, chats] of lists) yield* sendPages(connection, backlog, chats, left);
 }

@@ -49,10 +49,20 @@ test("what is said in a call waits for its turn also as the phone is greeted, un
   add("message");
   add("ended call", () => !isOver);
   add("call", () => true);
+  add("declined call", () => false);
+  departures.dropPast("declined call");
+  expect(departures.waiting).toEqual({ words: 100_000, inCalls: 200_000 });
   isOver = true;
   departures.leaveToGreeting();
   expect(left).toEqual(["flood"]);
-  expect(departures.waiting()).toBe(100_000);
+  expect(departures.waiting).toEqual({ words: 0, inCalls: 100_000 });
   departures.hearAnswer();
   expect(left).toEqual(["flood", "call"]);
+});
+
+test("a line that is left to a greeting is asked, since that waits for its answer", () => {
+  const departures = openDepartures();
+  departures.leaveToGreeting();
+  departures.leaveToGreeting();
+  expect([1, 2].map(departures.hearAnswer)).toEqual([true, false]);
 });

@@ -53,7 +53,9 @@ export function createDepartures(wire: Socket["conn"]) {
   const takers = createTakers();
   /** The questions that have yet to be answered, each with how much was sent ahead of it, and who waits for that. */
   const asked: { upTo: number; at: number; goOn?: () => void }[] = [];
-  let [sent, askedUpTo, arrived, waiting, window] = [0, 0, 0, 0, WINDOW.first];
+  let [sent, askedUpTo, arrived, window] = [0, 0, 0, WINDOW.first];
+  /** In bytes, of the memory that it takes. A greeting brings the words again, but not what is said in calls. */
+  const waiting = { words: 0, inCalls: 0 };
   let places = 0;
   let fastest = Number.POSITIVE_INFINITY;
 
@@ -73,13 +75,17 @@ export function createDepartures(wire: Socket["conn"]) {
   const waitingChats = () => [...chats.values(), ...crowd.values()];
   const isEmpty = () => chats.size + crowd.size === 0;
 
+  function count(parcel: Waiting, sign: 1 | -1): void {
+    waiting[parcel.isCurrent ? "inCalls" : "words"] += sign * memoryOf(parcel);
+  }
+
   function letGo(parcel: Waiting): boolean {
-    waiting -= memoryOf(parcel);
+    count(parcel, -1);
     return send(parcel);
   }
 
   function keep(parcel: Waiting): void {
-    waiting += memoryOf(parcel);
+    count(parcel, 1);
     const others = chats.get(parcel.chat) ?? crowd.get(parcel.chat);
     if (others) others.push(parcel);
     else (parcel.from[0] === STRANGERS ? crowd : chats).set(parcel.chat, [parcel]);
@@ -120,7 +126,7 @@ export function createDepartures(wire: Socket["conn"]) {
     chats.clear();
     crowd.clear();
     takers.forget();
-    waiting = 0;
+    Object.assign(waiting, { words: 0, inCalls: 0 });
   }
 
   function letSomeGo(): void {
@@ -162,8 +168,7 @@ export function createDepartures(wire: Socket["conn"]) {
     /** Whether something was sent of which nobody has said yet that it arrived. */
     isAsking: () => asked.length > 0,
 
-    /** In bytes, of the memory that it takes. */
-    waiting: () => waiting,
+    waiting: waiting as Readonly<typeof waiting>,
 
     /** Whether something written at that time is among it. */
     hasWaiting: (created: string) =>
@@ -196,10 +201,26 @@ export function createDepartures(wire: Socket["conn"]) {
       if (parcels.length === 0) chats.delete(name);
     },
 
+    /** To be called when a call no longer rings or is over. What was said in it may not matter any more. */
+    dropPast(call: string): void {
+      for (const waitingIn of [chats, crowd]) {
+        const parcels = waitingIn.get(call) ?? [];
+        for (const past of parcels.filter(({ isCurrent }) => isCurrent?.() === false)) {
+          parcels.splice(parcels.indexOf(past), 1);
+          count(past, -1);
+        }
+        if (parcels.length === 0) waitingIn.delete(call);
+      }
+    },
+
     forget,
 
-    /** For a device that is greeted, which brings all but what is said in calls once more. */
+    /**
+     * For a device that is greeted, which brings all but what is said in calls once more. One that is behind is greeted at its
+     * next answer, so it is asked.
+     */
     leaveToGreeting(): void {
+      if (asked.length === 0) ask();
       const left = waitingChats()
         .flat()
         .filter(({ isCurrent }) => isCurrent?.());

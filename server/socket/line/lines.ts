@@ -8,7 +8,7 @@ import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/soc
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
 import { passInPieces, type ReadInTurn } from "../../http/reading";
-import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "../../http/unsent";
+import { allowances, MOST_LIVE, overfull } from "../../http/unsent";
 import { isTooWide } from "../../input";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
@@ -68,7 +68,7 @@ export interface Line {
   held: number;
   /** What people say to its owner, and he can wait for. */
   departures: Departures;
-  /** What has been sent and not yet been taken, in bytes. */
+  /** What has been sent and not yet been taken, in bytes, but for calls: no greeting could take those off the line. */
   unsent(): number;
   /** All that has been sent so far, in bytes. */
   sent(): number;
@@ -76,7 +76,7 @@ export interface Line {
   greeting: number;
   /** How much may wait for it before it gets nothing live. */
   allowance: number;
-  /** Called when the line has taken next to all that was sent. */
+  /** Called whenever the phone has taken something: how much still waits, those decide who go on sending. */
   onTaken?(): void;
   onLargeAhead?(bytes: number): void;
   /** For whatever is answered without waiting for a turn. Too many of them cut the line. */
@@ -132,7 +132,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     isTrusted: false,
     held: 0,
     departures,
-    unsent: () => departures.waiting() + unsent.queued + unsent.leaving,
+    unsent: () => departures.waiting.words + unsent.queued + unsent.leaving,
     sent: () => sent,
     greeting: 0,
     allowance: MOST_LIVE,
@@ -202,8 +202,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     // The more a line is sent, the more it is asked, so its answers are no signals that it may be cut for.
     if (type === "pong" && departures.hearAnswer()) {
       unsent.stuckSeconds = 0;
-      // Once all that waited was left to a greeting, nothing more drains.
-      if (line.unsent() <= NEVER_MUCH) line.onTaken?.();
+      line.onTaken?.();
     } else if (type !== "message") line.countSignal();
     else if (!isExpected(data)) line.cut();
     else if (data[0] === EVENT) mayRead(BYTES_PER_EVENT);
@@ -223,7 +222,6 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     // The system takes a ping at once, whether or not the phone does.
     if (!departures.isAsking()) unsent.stuckSeconds = 0;
     line.greeting = Math.min(line.greeting, unsent.queued);
-    if (line.unsent() <= NEVER_MUCH) line.onTaken?.();
   });
 
   function tick(): void {
@@ -278,7 +276,7 @@ export function createLines(
       line,
       account: line.account,
       network: line.network,
-      bytes: line.unsent() + line.held,
+      bytes: line.unsent() + line.departures.waiting.inCalls + line.held,
     }));
     const allowanceOf = allowances(piles, limiter);
     for (const pile of piles) pile.line.allowance = allowanceOf(pile);

@@ -8,7 +8,7 @@ import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import type { Connection, Connections } from "../line/connections";
 import type { Turns } from "../turns/turns";
-import { type Audience, ownDevicesOf } from "./gate";
+import { type Audience, hasAnswered, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
 import { KB } from "./space";
@@ -44,6 +44,8 @@ export interface LiveCall {
   callerOffer?: string | undefined;
   /** The callee's devices that have said anything of it. */
   reached: Set<string>;
+  /** The lines on which a greeting has told of it. An offer that comes after that would find the line busy, with itself. */
+  listedOn: WeakSet<Connection>;
   /** How much has been passed on while nobody talked. */
   unanswered: number;
 }
@@ -88,13 +90,22 @@ export function createLiveCalls(context: Parts) {
     isAnswered: callee.udid !== null,
   });
 
-  /** On a slow line it may wait until the call is over. Then a short word may still stop what rings, but no offer matters. */
+  /** On a slow line it may wait until the call is over. Then only a short word still matters, which may stop what rings. */
   function tell(call: LiveCall, party: Party, event: string, payload: object): void {
     const { id } = call;
     const isShort = event === EScoketEvents.ONCONFIGCHANGE;
     const isCurrent = () => (isShort ? calls.has(id) : call.phase !== "over");
     for (const phone of phonesOf(party)) {
       post.sendInCall(phone, inCall(call, party, isCurrent), [event, { ...payload, id }]);
+    }
+  }
+
+  /** Strangers may ring by the dozen, so an offer that has to wait is sealed only as it leaves. */
+  function offer(call: LiveCall, payload: object): void {
+    for (const phone of phonesOf(call.callee)) {
+      const isCurrent = () => call.phase === "ringing" && !call.listedOn.has(phone);
+      const told = { ...inCall(call, call.callee, isCurrent), reread: () => payload };
+      post.sendInCall(phone, told, [EScoketEvents.REQUEST, payload]);
     }
   }
 
@@ -112,6 +123,7 @@ export function createLiveCalls(context: Parts) {
     const event = endOf({ id: call.id, from, to, data });
     // Overtaken by that, the ringing would go on.
     for (const phone of phonesOf(party)) {
+      turns.afterCommit(() => phone.line.departures.dropPast(call.id));
       if (phone.udid === by?.udid) continue;
       const told = inCall(call, party, () => true);
       post.sendInCall(phone, told, [EScoketEvents.ONCONFIGCHANGE, event]);
@@ -192,6 +204,7 @@ export function createLiveCalls(context: Parts) {
         phase: "open",
         startedAt: Date.now(),
         reached: new Set(),
+        listedOn: new WeakSet(),
         unanswered: 0,
       };
       calls.set(id, call);
@@ -207,7 +220,7 @@ export function createLiveCalls(context: Parts) {
       const caller = { name, profileImage };
       const { isAudioCall } = call;
       const data = { id, from, caller, isAudioCall, callerOffer };
-      tell(call, call.callee, EScoketEvents.REQUEST, { from, caller, data });
+      offer(call, { from, caller, data, id });
       pushes.ring(call.callee.audience, {
         ...{ id, from, isAudioCall, pushId: call.pushId },
         isRinging: () => call.phase === "ringing",
@@ -288,17 +301,27 @@ export function createLiveCalls(context: Parts) {
       }
     },
 
-    /** What still rings for the account, the oldest first: its phone may be ringing for that. */
-    waitingFor: (account: string) =>
-      [...calls.values()]
+    /**
+     * What still rings for a phone that is greeted, and is to be told to it. First what it rings for already, as it takes a
+     * call that isn't named for over, then those whom its owner has answered. Strangers may ring by the dozen.
+     */
+    waitingFor(device: Connection) {
+      const rankOf = ({ reached, caller: { audience } }: LiveCall) => {
+        if (reached.has(device.udid)) return 0;
+        return hasAnswered(store, audience.account, device.account) ? 1 : 2;
+      };
+      const offered = [...calls.values()]
         .filter(
           (call) =>
             call.phase === "ringing" &&
-            call.callee.audience.account === account &&
+            call.callee.audience.account === device.account &&
             call.startedAt > Date.now() - OFFERED_FOR,
         )
-        .slice(0, MOST_OFFERED)
-        .map(describe),
+        .sort((one, other) => rankOf(one) - rankOf(other))
+        .slice(0, MOST_OFFERED);
+      for (const call of offered) call.listedOn.add(device);
+      return offered.map(describe);
+    },
 
     /** Without its caller a call rings no longer. A running one needs nobody here. */
     onLeave(device: Connection): void {

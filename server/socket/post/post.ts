@@ -100,7 +100,7 @@ function chatAbout(payload: unknown, account: string): string {
 
 interface Delivery extends Pick<Parcel, "item"> {
   isErasure?: boolean | undefined;
-  /** Gives the payload once more out of the store, or nothing if it was taken back meanwhile. */
+  /** Gives the payload once more out of where that is kept, or nothing if it was taken back meanwhile. */
   reread?: (() => unknown) | undefined;
 }
 
@@ -139,7 +139,7 @@ interface Live {
 const inEnvelope = (envelope: object) => (message: unknown) => ({ ...envelope, message });
 
 /** Whose word it is in which call. */
-interface InCall extends Required<Pick<Parcel, "isCurrent">> {
+interface InCall extends Required<Pick<Parcel, "isCurrent">>, Pick<Delivery, "reread"> {
   callId: string;
   sender: Asker;
   isAnswered: boolean;
@@ -342,7 +342,7 @@ export function createPost(
      */
     sendInCall(
       connection: Connection,
-      { callId, sender, isAnswered, isCurrent }: InCall,
+      { callId, sender, isAnswered, isCurrent, reread }: InCall,
       said: readonly [event: string, payload: unknown],
     ): void {
       const { account, line } = connection;
@@ -351,7 +351,7 @@ export function createPost(
         ...{ chat: callId, isCurrent },
         from: () => (hasShare() ? ([callId, callId, callId] as const) : turnsOf(sender, account)()),
       };
-      const content = contentOf(connection, said);
+      const content = contentOf(connection, said, reread);
       turns.afterCommit(() => line.departures.add({ ...place, ...content }));
     },
 

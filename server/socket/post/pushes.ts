@@ -110,7 +110,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
     const isLive = present.every(takesLive);
     // Only then does it stand among what waits for its turn on a line, if it has to.
     turns.afterCommit(() => {
-      const hasLeft = isLive && present.every(({ line }) => line.departures.waiting() === 0);
+      const hasLeft = isLive && present.every(({ line }) => line.departures.waiting.words === 0);
       if (hasLeft) given.inDoubtUntil = Date.now() + IN_DOUBT_FOR;
     });
   }

@@ -204,35 +204,39 @@ test("nor in a group behind a flood in another, of which nothing more comes once
   expect(groupsIn(receiver)).toEqual([quiet]);
 });
 
-test("what is written in a group meanwhile waits for no other chat, and for all that waits in its own", async () => {
+test("what is written in a group, before or meanwhile, waits only for what waits in that group", async () => {
   const sender = await connect(ada);
   const { socket: flooder, toBobFromEve } = await openEve();
-  const [early, quiet] = ["1700000000000", "1700000000001"];
+  const [early, quiet, flooded] = ["1700000000000", "1700000000001", "1700000000002"];
   const write = async (groupId: string, content: string) => {
     const message = groupMessage("text", { content });
     await sender.ask("GROUP_CONFIG", { type: "CREATE_MESSAGE", groupId, message });
   };
-  for (const groupId of [early, quiet]) {
+  for (const groupId of [early, quiet, flooded]) {
     await sender.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId, groupName: "Ours" });
     server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
   }
-  await write(early, "waits");
   await writeAMegabyte(flooder, toBobFromEve);
+  for (const _ of CREATEDS) await write(flooded, "x".repeat(35_000));
+  await write(early, "waits");
 
   const receiver = await open(bob);
   const readOn = receiver.lag();
-  await eventually(() => createdsIn(receiver).length).toBeGreaterThan(0);
-  await write(early, "live");
-  await write(quiet, "live");
+  await eventually(() => batchOf(receiver)).toMatchObject([{ groupId: early, content: "waits" }]);
+  // The app waits for this, and for its first page ahead of any group's.
+  expect(createdsIn(receiver)).toEqual([]);
+  const lists = eventsOf(receiver).filter((event) => /_ALL_/.test(event));
+  expect(lists).toEqual(["GET_USER_ALL_MESSAGES", "GET_ALL_GROUP_MESSAGES"]);
+  for (const groupId of [flooded, early, quiet]) await write(groupId, "live");
   readOn();
   const readAll = receiver.lag();
   const live = () => receiver.payloadsOf("GROUP_CONFIG").map((it) => recordFrom(it).groupId);
-  await eventually(live).toEqual([quiet]);
+  await eventually(live).toEqual([early, quiet]);
   expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
-  expect(batchOf(receiver)).toEqual([]);
   readAll();
-  await eventually(live).toEqual([quiet, early]);
-  expect(batchOf(receiver)).toMatchObject([{ groupId: early, content: "waits" }]);
+  await eventually(live).toEqual([early, quiet, flooded]);
+  expect(batchOf(receiver)).toHaveLength(1 + CREATEDS.length);
+  await eventually(() => createdsIn(receiver)).toEqual(CREATEDS);
 });
 
 test("what he changes in a group as he is greeted isn't undone by what others had changed there", async () => {

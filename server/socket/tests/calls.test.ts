@@ -202,6 +202,22 @@ test("however many ring, a phone that connects is offered the first few", async 
   expect(offered).toMatchObject({ data: first });
 });
 
+test("however many strangers ring, a phone is told first what it rings for, and then who of his people calls", async () => {
+  const phone = await connect(bob);
+  await phone.ask("chatConfig", toAda("1"));
+  const ids: string[] = [];
+  for (let index = 0; index < 5; index++) {
+    const stranger = await signUpRaw(server, "Mob");
+    server.store.contacts.befriend(bob.number, stranger.number, "Mob");
+    ids.push(await ring(await connect(stranger)));
+  }
+  const id = await ring(await connect(ada));
+  const { from } = recordFrom(phone.payloadsOf("REQUEST").at(4));
+  await phone.ask("ONCONFIGCHANGE", { action: "callUiShowed", id: ids[4], to: from });
+  const [offered] = (await connect(bob)).payloadsOf("GET_PENDING_CALL");
+  expect(offered).toMatchObject({ data: [{ id: ids[4] }, { id }, { id: ids[0] }] });
+});
+
 test("a phone that was away as another answered, or as its call ended, hears of that when it connects", async () => {
   const [a, b] = [await connect(ada), await connect(bob)];
   const id = await ring(a);

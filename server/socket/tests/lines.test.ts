@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { connect as connectTo } from "node:net";
 import { setTimeout as delay, setImmediate as nextRound } from "node:timers/promises";
+import { openLine } from "@testing/network/line";
 import { startTestServer } from "@testing/network/server";
 import {
   ada,
@@ -21,10 +22,12 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { signUpRaw } from "@testing/raw/rawApi";
+import { nextTime } from "@testing/raw/rawGroups";
 import {
   addDevice,
   type Credentials,
   openRawSocket,
+  PATIENCE,
   type RawSocket,
   rawEnvelope,
 } from "@testing/raw/rawSocket";
@@ -40,6 +43,13 @@ import { MINUTE, SECOND } from "../../time";
 import { createShares } from "../turns/shares";
 
 const LARGE = "x".repeat(200_000);
+
+async function ring(caller: RawSocket, bytes = 1000) {
+  const call = { receiver: bob.number, isAudioCall: true, pushId: nextTime() };
+  const { id } = recordFrom(recordFrom(await caller.ask("UPDATE_ACTIVE_CALL", call)).data);
+  await caller.ask("REQUEST", { id, to: bob.number, callerOffer: LARGE.slice(0, bytes) });
+  return id;
+}
 
 describe("what is read", () => {
   withAdaAndBob();
@@ -162,17 +172,16 @@ describe("what is read", () => {
 });
 
 describe("a line that takes nothing", () => {
-  withAdaAndBob({ limits: { events: 1_000_000 } });
+  const ENDLESS = 1_000_000;
+  withAdaAndBob({
+    limits: { events: ENDLESS, calls: ENDLESS, callsInARow: ENDLESS, callsUnanswered: ENDLESS },
+  });
   const TEXTS = Array.from({ length: 5000 }, (_, index) => String(index + 1));
 
   /** More than the server remembers for a line. */
-  async function fallBehind(): Promise<{
-    phone: RawSocket;
-    readOn: () => void;
-    sender: RawSocket;
-  }> {
+  async function fallBehind(phone: RawSocket) {
     befriend();
-    const [phone, sender] = [await connect(bob), await connect(ada)];
+    const sender = await connect(ada);
     const readOn = phone.stopReading();
     for (let at = 0; at < TEXTS.length; at += 100) {
       // Whoever is silent as well is dead.
@@ -180,7 +189,7 @@ describe("a line that takes nothing", () => {
       const next = TEXTS.slice(at, at + 100);
       await Promise.all(next.map((created) => sender.ask("chatConfig", toBob(created))));
     }
-    return { phone, readOn, sender };
+    return { readOn, sender };
   }
   const createdsIn = (phone: RawSocket) => [
     ...phone.payloadsOf("chatConfig").map((it) => recordFrom(recordFrom(it).message).created),
@@ -191,7 +200,8 @@ describe("a line that takes nothing", () => {
   ];
 
   test("is given nothing live, and all of it once it takes something again", async () => {
-    const { phone, readOn, sender } = await fallBehind();
+    const phone = await connect(bob);
+    const { readOn, sender } = await fallBehind(phone);
     readOn();
     const count = () => new Set(createdsIn(phone)).size;
     // It doesn't have to wait for the next ping.
@@ -206,12 +216,45 @@ describe("a line that takes nothing", () => {
     expect(phone.socket.connected).toBe(true);
   });
 
+  test("is greeted anew once it takes a little, whoever goes on sending", async () => {
+    const line = await openLine(server.port);
+    onTestFinished(line.close);
+    const phone = await openRawSocket({ url: `http://127.0.0.1:${line.port}` }, bob);
+    onTestFinished(phone.close);
+    await phone.greeted();
+    const { readOn, sender } = await fallBehind(phone);
+    line.slowTo(100_000);
+
+    let isOver = false;
+    async function goOn(say: () => Promise<unknown>): Promise<void> {
+      for (; !isOver; await delay(200)) await say();
+    }
+    const flood = [
+      goOn(() => sender.ask("chatConfig", toBob(nextTime(), { content: "x".repeat(9000) }))),
+    ];
+    for (let count = 0; count < 10; count++) {
+      const visitor = await signUpRaw(server, "Mob");
+      server.store.contacts.befriend(bob.number, visitor.number, "Mob");
+      const caller = await connect(visitor);
+      await ring(caller, 30_000);
+      flood.push(goOn(() => ring(caller, 30_000)));
+    }
+    readOn();
+    const eve = await signUpEve();
+    const word = rawEnvelope(eve.number, bob.number, { created: nextTime() });
+    expect(await (await connect(eve)).ask("chatConfig", word)).toMatchObject(OK);
+    await expect.poll(() => createdsIn(phone), { timeout: PATIENCE }).toContain(word.id);
+    isOver = true;
+    await Promise.all(flood);
+  });
+
   test("is cut once it has taken nothing for five minutes, though its phone goes on talking", async () => {
     const intervals = vi.spyOn(globalThis, "setInterval");
     await server.restart();
     const everySecond = intervals.mock.calls.filter(([, ms]) => ms === SECOND);
     intervals.mockRestore();
-    const { phone } = await fallBehind();
+    const phone = await connect(bob);
+    await fallBehind(phone);
     let seconds = 0;
     while (server.store.devices.isConnected(bob.number) && seconds < 400) {
       phone.tell("typing", { to: ada.number });
@@ -264,18 +307,12 @@ describe("behind a flood on a slow line", () => {
     await eventually(() => createdsOn(phone)).toEqual(["1", "6", "7", "4", "5", "2", "3"]);
   });
 
-  const ring = async (caller: RawSocket) => {
-    const call = { receiver: bob.number, isAudioCall: true, pushId: "CALL_1" };
-    const { id } = recordFrom(recordFrom(await caller.ask("UPDATE_ACTIVE_CALL", call)).data);
-    await caller.ask("REQUEST", { id, to: bob.number, callerOffer: LARGE.slice(0, 1000) });
-    return id;
-  };
   const write = (sender: RawSocket, { number }: Credentials) =>
     sender.ask("chatConfig", rawEnvelope(number, bob.number, { created: "10" }));
 
   test.each([
     ["write to him", write],
-    ["call him", ring],
+    ["call him", (caller: RawSocket) => ring(caller)],
   ])(
     "nor do many who have his public link and %s go ahead of whom he has answered",
     async (_, approach) => {
@@ -303,6 +340,19 @@ describe("behind a flood on a slow line", () => {
     readOn();
     await eventually(() => eventsOf(phone)).toContain("ONCONFIGCHANGE");
     expect(eventsOf(phone)).not.toContain("REQUEST");
+  });
+
+  test("a call of which a greeting has told isn't offered once more, or it would find the line busy", async () => {
+    const { phone, laptop, friend, readOn } = await flooded();
+    await ring(friend);
+    phone.heard.length = 0;
+    server.events.emit("secondStepPassed", { account: bob.number, udid: bob.udid });
+    await laptop.settle();
+    readOn();
+    await eventually(() => phone.payloadsOf("GET_PENDING_CALL")).toHaveLength(2);
+    await phone.settle();
+    const events = eventsOf(phone);
+    expect(events.slice(events.indexOf("GET_PENDING_CALL"))).not.toContain("REQUEST");
   });
 
   test("what he does on another device keeps its place in the chat, and lets no flood go first", async () => {

@@ -140,8 +140,8 @@ async function tidyUp(account: string): Promise<void> {
 }
 
 /**
- * Takes in one page of what waited for groups, after all that waited for pairs. Groups run side by
- * side. Never rejects: what fails stays on the server.
+ * Takes in one page of what waited for groups, of which some may come ahead of what waited for pairs. Groups
+ * run side by side. Never rejects: what fails stays on the server.
  */
 export async function processGroupMessages(payload: unknown): Promise<void> {
   const account = currentUserNumber();

@@ -109,7 +109,7 @@ export const groupBatchItemShape = z.extend(groupMessageShape, {
   remainingDeliveredTo: numbersShape,
 });
 
-/** `GET_ALL_GROUP_MESSAGES`: what waited comes in pages, oldest first, and the last may be empty. */
+/** `GET_ALL_GROUP_MESSAGES`: what waited comes in pages, the oldest of each group first, and the last may be empty. */
 export const groupBatchShape = z.object({
   status: z.literal("ok"),
   /** Each to be checked with `groupBatchItemShape`, so that a bad one doesn't cost the others. */

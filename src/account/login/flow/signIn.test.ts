@@ -662,7 +662,9 @@ test("a code that was accepted lets its owner in, though the answer was lost", a
 test("an account with many chats is shown their arrival on a new device", async () => {
   const { server, ada } = await adaSignedIn();
   for (let chat = 0; chat < 6; chat++) {
-    server.store.conversations.open(ada.userNumber, (await signUpRaw(server)).number);
+    const { conversations } = server.store;
+    const chatId = conversations.open(ada.userNumber, (await signUpRaw(server)).number);
+    conversations.updateMember(chatId, ada.userNumber, { hasWritten: true });
   }
   const phone = await openOtherPhone(server);
   await signInOn(phone, ada);

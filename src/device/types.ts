@@ -290,6 +290,8 @@ export type AppState = "active" | "background";
 
 export interface AppStateSource {
   current(): AppState;
+  /** When it came into that state, by the phone's own clock. */
+  since(): number;
   /** Listeners run inside the browser's own event, before a hidden page's timers stall. */
   onChange(listener: (state: AppState) => void): Unsubscribe;
 }

@@ -35,7 +35,7 @@ export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bu
 export { endWithAccount } from "./outgoing/emit";
 export { NEWS_LIFE_MS, REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
-export { momentOfArrival, wasErasedUntold } from "./outgoing/untold";
+export { momentOfArrival, noteWipeElsewhere, wasErasedUntold } from "./outgoing/untold";
 
 export { ReconnectSocket } from "./uncalled";
 

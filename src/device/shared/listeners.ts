@@ -31,12 +31,15 @@ export function createListeners<T = void>(): Listeners<T> {
 export function createWatched<T>(initial: T) {
   const listeners = createListeners<T>();
   let value = initial;
+  let changedAt = Date.now();
   return {
     current: () => value,
+    since: () => changedAt,
     onChange: listeners.add,
     set(next: T): void {
       if (next === value) return;
       value = next;
+      changedAt = Date.now();
       listeners.tell(next);
     },
   };

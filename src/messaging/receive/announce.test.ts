@@ -1,9 +1,21 @@
-import { chatOf, envelopeFor, type HandMade, say, twoFriends } from "@testing/phones/chatting";
+import {
+  caughtUp,
+  chatOf,
+  envelopeFor,
+  eventually,
+  type HandMade,
+  openChatter,
+  say,
+  twoFriends,
+} from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { EMsgTypes as Type } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import type { Source } from "../arrivals/incoming";
+import type { BannerRequest } from "../control/ports";
 
 test("a live message is announced as its chat and the state of the app call for", async () => {
   const { ada, ben } = await twoFriends();
@@ -208,4 +220,30 @@ test("in the open chat, what comes late sounds once, and not at all if it is old
     }
     expect(onSound, name).toHaveBeenCalledTimes(sounds);
   }
+});
+
+test("what comes during a short break of the line is told of once, unless a push has told of it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const eve = await openChatter(server, "Eve");
+  await befriend(eve, ben);
+  await ben.corvelService.set({ enableMessageNotification: true });
+  const told: unknown[] = [];
+  Object.assign(ben.controlPorts, {
+    showBanner: async ({ message }: BannerRequest) => told.push(message.content) < 0,
+  });
+
+  for (const [text, appState] of [
+    ["in view", "active"],
+    ["left", "background"],
+    ["in view again", "active"],
+  ] as const) {
+    await ben.goOffline();
+    ben.device.setAppState(appState);
+    for (const friend of [ada, eve, ada]) await say(friend, ben, text);
+    await delay(10);
+    ben.device.setAppState("active");
+    await ben.goOnline();
+    await caughtUp(server, ben);
+  }
+  await eventually(() => told).toEqual(["in view", "in view again"]);
 });

@@ -7,6 +7,7 @@ import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -28,6 +29,12 @@ const NEWS_FOR_MS = 5 * MINUTE_MS;
 
 /** Each serves the messages that came together, and those sound once. */
 const sounded = new WeakSet<Source>();
+
+/** Whether this connection has told of a message that had waited. One is enough for all of them. */
+let hasCaughtUp = false;
+socketState.subscribe(() => {
+  if (!isSocketConnected()) hasCaughtUp = false;
+});
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
   const chat = dbService.getChatDetailsInPrefrences(chatId, account);
@@ -68,21 +75,32 @@ function soundInChat(incoming: Incoming, { type }: MessageDraft): void {
   playSoundFor(type, true);
 }
 
-/**
- * Requests, and what has waited on the server, are told of by a sound in the open chat alone. Beside another window too:
- * no push is shown while the app is in view.
- */
+const ageOf = ({ message }: Incoming) => getAccurateTime() - Number(message.time);
+
+/** Told of by a sound in the open chat alone, beside another window too: no push is shown while the app is in view. */
 function announceInChat(incoming: Incoming, message: MessageDraft): void {
-  const isRecent = getAccurateTime() - Number(incoming.message.time) < NEWS_FOR_MS;
   const isHeard = !isHidden() && mayShowChats() && isChatOpen(incoming.chatId);
-  if (isRecent && isHeard) soundInChat(incoming, message);
+  if (ageOf(incoming) < NEWS_FOR_MS && isHeard) soundInChat(incoming, message);
+}
+
+/**
+ * Whether to tell of a message that has waited as if it came just now. The app was in view then, without a line, so the
+ * push has shown nothing. Later ones of this connection get no for an answer.
+ */
+function takeMissedNews(incoming: Incoming): boolean {
+  const { current, since } = device.appState;
+  const isMissed = incoming.road === "batch" && current() === "active" && !hasCaughtUp;
+  const newsForMs = Math.min(NEWS_FOR_MS, Date.now() - since());
+  if (!isMissed || ageOf(incoming) >= newsForMs || !wantsBanner(incoming)) return false;
+  hasCaughtUp = true;
+  return true;
 }
 
 /** A sound for the open chat, a banner for any other. Nothing else tells the person of a message. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, road, isOwnCopy } = incoming;
   if (isOwnCopy || isFromBlocked(incoming)) return;
-  if (road !== "live") {
+  if (road !== "live" && (isChatOpen(chatId) || !takeMissedNews(incoming))) {
     announceInChat(incoming, message);
     return;
   }

@@ -44,12 +44,7 @@ export function completeInit(
 
   const conversations = data.conversations?.map(complete);
   const groups = data.groups?.map(complete);
-  // Of a chat that is only named, the digest will do.
-  for (const { partner } of readNamedChats(data.named)) {
-    const id = createChatID(account, partner);
-    const { digest } = prefs.serverEntry.of(id, account).get();
-    if (left.delete(id)) prefs.serverEntry.of(id, account).set({ digest });
-  }
+  for (const { partner } of readNamedChats(data.named)) left.delete(createChatID(account, partner));
   for (const id of left) prefs.serverEntry.of(id, account).remove();
   return { data: { ...data, conversations, groups } };
 }

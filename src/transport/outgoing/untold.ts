@@ -20,6 +20,8 @@ interface Heard {
  * them into account.
  */
 const heard = new Map<number, Heard>();
+/** By account, when the latest word came that another device had erased all chats. */
+const wipedElsewhere = new Map<string, number>();
 let lastMoment = 0;
 
 /** The place of an event that comes from the server just now, among the server's acknowledgements. */
@@ -42,12 +44,17 @@ export function noteTold(event: PendingSocketEvent): void {
   if (erased) heard.set(event.id, { account: event.eventFor, erased, at: momentOfArrival() });
 }
 
+export function noteWipeElsewhere(account: string, moment: number): void {
+  wipedElsewhere.set(account, moment);
+}
+
 /** Whether the chat has been erased here, of which what came at `moment` can't have known. */
 export async function wasErasedUntold(
   chatId: string,
   account: string,
   moment: number,
 ): Promise<boolean> {
+  if ((wipedElsewhere.get(account) ?? 0) > moment) return true;
   const waiting = await dbService.getPendingSocketEvents(account);
   const untold = [
     // An event that the server has heard of is stored a moment longer.

@@ -1,4 +1,4 @@
-import { chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
+import { chatOf, eventually, goOnlineUnmerged, say, sendByHand } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -244,6 +244,30 @@ describe("the lists of a new connection", () => {
     await bob.messagesService.processSpamRequests([]);
     expect(questions.mock.calls.length).toBeLessThan(waiting.length);
     expect((await shown())[1]).toEqual([...waiting, ...news]);
+  });
+
+  test("change a chat although the app was killed before, and it is only named by then", async () => {
+    const bob = await open("Bob");
+    const { accounts, conversations } = server.store;
+    const begin = (index: number) => {
+      const stranger = String(850_000_000 + index);
+      accounts.create(stranger, bob.publicKey, { userName: "Stranger" });
+      return conversations.open(stranger, bob.userNumber);
+    };
+    await bob.goOffline();
+    const chatId = begin(0);
+    conversations.updateMember(chatId, bob.userNumber, { isSpam: true });
+    await bob.goOnline();
+    await eventually(() => chatOn(bob, chatId)).toMatchObject({ isSpam: true });
+
+    await bob.goOffline();
+    conversations.updateMember(chatId, bob.userNumber, { isSpam: false });
+    await goOnlineUnmerged(bob);
+    await bob.goOffline();
+    const restarted = await bob.restart();
+    for (let index = 1; index <= 5; index++) begin(index);
+    await restarted.goOnline();
+    await eventually(() => chatOn(restarted, chatId)).toMatchObject({ isSpam: false });
   });
 
   test("bring back what a phone has lost with its database", async () => {

@@ -87,7 +87,8 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
 export async function processChatInit(entry: unknown, moment: number): Promise<void> {
   const account = currentUserNumber();
   const chat = readServerChat(entry, account);
-  if (!chat) return;
+  // A chat that is asked for by itself may have been erased since it was named.
+  if (!chat || chat.fields.isDeleted?.[account]) return;
   const merge = chat.fields.isSpam ? addRequest : mergeChat;
   await tolerate("Merging a chat", merge(chat, account, moment));
 }

@@ -4,6 +4,7 @@
  */
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
+import { createLanes } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -13,9 +14,11 @@ import { momentOfArrival } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import type { NamedChat } from "@/wire/socket/init";
 import { inChatOrder } from "../../arrivals/order";
-import { unhurried } from "../../friends/lookup";
 import { processChatInit } from "./initialMerge";
 import { dropUnlisted } from "./requests";
+
+/** Apart from the look-ups of people: news of friends would wait for thousands of strangers. */
+const unhurried = createLanes(2);
 
 /** Of the latest connection. What is still to be asked for an earlier one stands in it too. */
 let latest: readonly NamedChat[] = [];
@@ -31,10 +34,14 @@ export async function followNamedChats(named: readonly NamedChat[]): Promise<voi
     const chatId = createChatID(account, partner);
     const held = prefs.serverEntry.of(chatId, account);
     const isStored = () => dbService.getCachedConversationById(chatId, account) !== null;
-    if (String(held.get().digest).startsWith(mark) && isStored()) continue;
+    const { digest, entry: listed } = held.get();
+    const isSame = String(digest).startsWith(mark);
+    if (isSame && !listed && isStored()) continue;
     const fetch = async () => {
       if (!isWanted()) return;
-      const [entry] = (await apiService.getSignleConversations(chatId)).data;
+      // The app may have been closed before it merged what the server had listed.
+      const entry =
+        isSame && listed ? listed : (await apiService.getSignleConversations(chatId)).data[0];
       if (!entry || !isWanted()) return;
       await processChatInit(entry, moment);
       // Not sooner, or a phone that is closed meanwhile would never ask again.

@@ -9,6 +9,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService, dbStorage } from "@/db";
 import { chatIdsOf, forgetUnsent } from "@/db/conversations/forget";
+import { momentOfArrival, noteWipeElsewhere } from "@/transport";
 import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
@@ -64,10 +65,16 @@ async function eraseInView(
   await refreshCallLogs();
 }
 
-const wipeAfterReversePin: OwnChange = async (event, account) => {
+async function wipeAfterReversePin(
+  event: Record<string, unknown>,
+  account: string,
+  moment: number,
+): Promise<void> {
   const upTo = stampOf(event);
   const isRepeat = await dbService.isErasedUpTo(upTo, account);
   if (isRepeat || account !== currentUserNumber()) return;
+  // This phone may just be asking for some of the chats.
+  noteWipeElsewhere(account, moment);
   // The word has come late, and the owner's PIN is the last that was typed.
   if (wasOpenedSince(upTo)) return eraseInView(await chatIdsOf(account), upTo, account);
   // Behind a decoy PIN the chats are all there, and are erased too. The decoy's screens show none
@@ -90,7 +97,7 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
     params: { action: "destroy" },
     key: uuidv4(),
   });
-};
+}
 
 /**
  * The server's word at each connection. Only a phone whose data was put back to before a reverse PIN has anything of that
@@ -111,7 +118,10 @@ const ERASURES = new Map<unknown, OwnChange>([
   ["deleteChatLocally", (event, account) => deleteNamedChat(event.data, stampOf(event), account)],
   [
     "reversePinTriggered",
-    (event, account) => inChatOrder(account, () => wipeAfterReversePin(event, account)),
+    (event, account) => {
+      const moment = momentOfArrival();
+      return inChatOrder(account, () => wipeAfterReversePin(event, account, moment));
+    },
   ],
   ["formerWipe", (event, account) => inChatOrder(account, () => repeatFormerWipe(event, account))],
 ]);

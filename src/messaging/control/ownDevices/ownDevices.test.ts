@@ -623,6 +623,45 @@ describe("a second device", () => {
     expect(tablet.globalState.reversPinEnabled).toBe(true);
   });
 
+  test("gets no chat back about which it was just asking when the first one's reverse PIN came", async () => {
+    const ada = await open("Ada");
+    const tablet = await linkDevice(ada);
+    await tablet.goOffline();
+    // All but the newest five are only named.
+    for (let index = 0; index < 7; index++) {
+      const stranger = String(840_000_000 + index);
+      server.store.accounts.create(stranger, ada.publicKey, { userName: "Stranger" });
+      server.store.conversations.open(stranger, ada.userNumber);
+    }
+    let goOn = () => {};
+    const wiped = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    const { getSignleConversations } = tablet.apiService;
+    const asking = vi.spyOn(tablet.apiService, "getSignleConversations");
+    const answeredLate = async (id: string) => wiped.then(() => getSignleConversations(id));
+    asking.mockImplementationOnce(answeredLate).mockImplementationOnce(async (id) => {
+      const answer = await getSignleConversations(id);
+      await wiped;
+      return answer;
+    });
+    await tablet.goOnline();
+    await tablet.transport.conversationsMerged();
+    await eventually(async () => asking.mock.calls).toHaveLength(2);
+    expect(await tablet.dbService.getAllConversations()).toHaveLength(5);
+
+    const message = ada.controlMessage({ type: EMsgTypes.reversePinTriggered });
+    ada.socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, {
+      friends: [],
+      message,
+    });
+    await eventually(() => tablet.dbService.getAllConversations()).toEqual([]);
+    await allTold(ada);
+    goOn();
+    await tablet.transportPorts.earlierTurnsEnded();
+    expect(await tablet.dbService.getAllConversations()).toEqual([]);
+  });
+
   test("hears late of a reverse PIN, and stays open to its owner, who has typed the real one since", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);

@@ -26,12 +26,14 @@ const LONG = [
   "src/transport/connection/line.test.ts",
 ];
 
+/** `npm run test:quick` asks for the opposite: its first answer is to come soon. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const sorted = await super.sort(files);
     const isLong = ({ moduleId }: TestSpecification) =>
       LONG.some((name) => moduleId.endsWith(name));
-    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+    const longestFirst = [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+    return process.env.SHORTEST_FIRST ? longestFirst.toReversed() : longestFirst;
   }
 }
 

@@ -46,5 +46,6 @@ if (tests.size === 0) {
   console.log("No test lies near what has changed.");
 } else {
   const vitest = ["node_modules/vitest/vitest.mjs", "run", ...tests];
-  process.exitCode = spawnSync(process.execPath, vitest, { stdio: "inherit" }).status ?? 1;
+  const env = { ...process.env, SHORTEST_FIRST: "1" };
+  process.exitCode = spawnSync(process.execPath, vitest, { stdio: "inherit", env }).status ?? 1;
 }

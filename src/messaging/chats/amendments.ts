@@ -3,7 +3,7 @@ import { isKeyOf } from "@/core/theme/isKeyOf";
 import { dbService } from "@/db";
 import type { Version } from "@/db/messages/ifRefused";
 import { EMsgTypes } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
+import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
 import { reactionOf, withReaction } from "./reactions";
@@ -23,7 +23,10 @@ interface Amending {
   show(row: MessageRecord, version: Version, author: string, account: string): Promise<unknown>[];
 }
 
-/** Each kind of change to a message. `author` is whoever makes it. */
+/** What pairs and groups alike change of a message. Each kind has its place here. */
+export type Amended = Extract<TypeWith<"amendment">, TypeWith<"alike">>;
+
+/** `author` is whoever makes it. */
 export const AMENDING = {
   [EMsgTypes.editMessage]: {
     columns: ["content"],
@@ -63,8 +66,7 @@ export const AMENDING = {
       ];
     },
   },
-} satisfies Readonly<Record<string, Amending>>;
-export type Amended = keyof typeof AMENDING;
+} satisfies Readonly<Record<Amended, Amending>>;
 
 /** Follows a change that another phone has noted and shows in `there`, unless this one knows of a later one. */
 export function followChange(

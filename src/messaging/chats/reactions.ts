@@ -14,29 +14,15 @@ export function withReaction(map: ReactionMap, user: string, emoji?: string): Re
   return Object.fromEntries([...lists].filter(([, users]) => users.length > 0));
 }
 
-/** Runs `write`, which stores `changed` in place of `stored`, together with whatever else belongs to it. */
-type Committer = (
-  write: () => Promise<void>,
-  changed: MessageRecord,
-  stored: MessageRecord,
-) => Promise<unknown>;
-
 /** Changes one person's entry in the stored map, and gives the message as it then is. To be called in turn. */
 export async function storeReaction(
   key: MessageKey,
   { user, emoji }: { user: string; emoji: string | undefined },
   account?: string,
-  commit: Committer = (write) => write(),
 ): Promise<MessageRecord | null> {
   const stored = await dbService.getMessagebyCreated(key, account);
-  // Its author may have erased the message before he heard of the reaction.
   if (!stored || (emoji && stored.isMsgDeleted)) return null;
   const reactions = withReaction(stored.reactions, user, emoji);
-  const changed = { ...stored, reactions };
-  await commit(
-    () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
-    changed,
-    stored,
-  );
-  return changed;
+  await dbService.updateMessageReactionsByCreated(stored, reactions, account);
+  return { ...stored, reactions };
 }

@@ -21,6 +21,7 @@ import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { MessageRecord } from "@/wire/records/message";
+import type { Amended } from "../chats/amendments";
 
 const loadChanges = async () => ({
   ...(await load()),
@@ -98,6 +99,11 @@ const ERASURE: Change = {
   leaves: { content: "", isMsgDeleted: true },
 };
 
+const AMENDMENTS = Object.values({
+  [EMsgTypes.editMessage]: EDIT,
+  [EMsgTypes.reaction]: REACTION,
+} satisfies Record<Amended, Change>);
+
 describe("a change to a message", () => {
   it("can be sealed without a line, also by somebody who has yet to write", async () => {
     const { ada, ben } = await twoFriends();
@@ -126,7 +132,7 @@ describe("a change to a message", () => {
     }
   });
 
-  it.each([EDIT, REACTION, ERASURE])(
+  it.each([...AMENDMENTS, ERASURE])(
     "reaches the friend when the uplink is dead and the app dies as it shows: $name",
     async ({ make, leaves }) => {
       const { server, ada, ben } = await twoFriends();
@@ -152,21 +158,18 @@ describe("a change to a message", () => {
     },
   );
 
-  it.each([EDIT, REACTION])(
-    "waits for its unsent text, across a restart: $name",
-    async (change) => {
-      const { ada, ben } = await twoFriends();
-      await ada.goOffline();
-      const { message } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
-      await change.make(ada, ben, message);
+  it.each(AMENDMENTS)("waits for its unsent text, across a restart: $name", async (change) => {
+    const { ada, ben } = await twoFriends();
+    await ada.goOffline();
+    const { message } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
+    await change.make(ada, ben, message);
 
-      const restarted = await ada.restart();
-      await restarted.goOnline();
-      await bothEndWith(restarted, ben, change.leaves);
-    },
-  );
+    const restarted = await ada.restart();
+    await restarted.goOnline();
+    await bothEndWith(restarted, ben, change.leaves);
+  });
 
-  it.each([EDIT, REACTION])(
+  it.each(AMENDMENTS)(
     "holds against an earlier one that the account's other device made: $name",
     async ({ make, leaves }) => {
       const { server, ada, ben, tablet, text } = await textOnTwoDevices();
@@ -185,7 +188,7 @@ describe("a change to a message", () => {
     },
   );
 
-  it.each([EDIT, REACTION])(
+  it.each(AMENDMENTS)(
     "holds against an earlier one of the other device that arrives as it is made: $name",
     async ({ make, leaves }) => {
       const { server, ada, ben, tablet, text } = await textOnTwoDevices();
@@ -207,7 +210,7 @@ describe("a change to a message", () => {
     },
   );
 
-  const HALF_WAY = [EDIT, REACTION, ERASURE].flatMap((change) =>
+  const HALF_WAY = [...AMENDMENTS, ERASURE].flatMap((change) =>
     ["here", "away"].map((friend) => ({ ...change, friend })),
   );
 
@@ -235,27 +238,24 @@ describe("a change to a message", () => {
     await bothEndWith(ada, ben, change.leaves);
   });
 
-  it.each([EDIT, REACTION])(
-    "doesn't undo a later one when it comes again: $name",
-    async (change) => {
-      const { server, ada, ben } = await twoFriends();
-      const text = await say(ada, ben, "Monday");
-      await ada.goOffline();
-      await change.make(ada, ben, text, "earlier");
-      await change.make(ada, ben, text);
-      const changes = async () =>
-        (await ada.dbService.getPendingSocketEvents()).filter((event) => event.tellsOfChange);
-      await eventually(changes).toHaveLength(2);
-      const [earlier] = await changes();
-      await ada.goOnline();
-      await bothEndWith(ada, ben, change.leaves);
-      await caughtUp(server, ben);
+  it.each(AMENDMENTS)("doesn't undo a later one when it comes again: $name", async (change) => {
+    const { server, ada, ben } = await twoFriends();
+    const text = await say(ada, ben, "Monday");
+    await ada.goOffline();
+    await change.make(ada, ben, text, "earlier");
+    await change.make(ada, ben, text);
+    const changes = async () =>
+      (await ada.dbService.getPendingSocketEvents()).filter((event) => event.tellsOfChange);
+    await eventually(changes).toHaveLength(2);
+    const [earlier] = await changes();
+    await ada.goOnline();
+    await bothEndWith(ada, ben, change.leaves);
+    await caughtUp(server, ben);
 
-      await ada.socketService.askServer("chatConfig", JSON.parse(earlier?.eventData ?? ""));
-      await caughtUp(server, ben);
-      await bothEndWith(ada, ben, change.leaves);
-    },
-  );
+    await ada.socketService.askServer("chatConfig", JSON.parse(earlier?.eventData ?? ""));
+    await caughtUp(server, ben);
+    await bothEndWith(ada, ben, change.leaves);
+  });
 
   it("an edit leaves a reaction that is stored while the edit is, on either phone", async () => {
     const { ada, ben } = await twoFriends();

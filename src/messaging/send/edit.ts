@@ -1,26 +1,15 @@
-import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
-import { amendInTurn } from "../arrivals/order";
 import { editableWordsOf } from "../chats/amendments";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
-import { emitSealed } from "../outbox/handOver";
 import { partnerOf } from "../outbox/pairSealer";
-import { commitAndTellChat } from "../outbox/queue";
-import type { Sealed } from "../outbox/sealer";
-import { amendmentOf } from "./refused";
-
-interface OutgoingEdit {
-  sealed: Sealed;
-  /** The id under which the edit travels, which is its time. */
-  created: string;
-}
+import { amend, type OutgoingChange } from "./amend";
 
 /** An edit travels as a message of its own, dated now. Null when nobody else has the message. */
-async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEdit | null> {
+async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingChange | null> {
   const { user: account, conversationId: chatId } = stored;
   const to = partnerOf({ account, chatId });
   if (to === account && (await dbService.isOnlyDevice(account))) return null;
@@ -38,39 +27,26 @@ async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEd
   return { created, sealed: { eventName: EScoketEvents.chatConfig, envelope } };
 }
 
-async function store(
+/** Stores the new words together with the event that tells of them. A message that is gone stays gone. */
+export function storeEdit(
   key: MessageKey & { user: string },
   text: string,
-  outgoing: OutgoingEdit | null,
+  outgoing: OutgoingChange | null,
   mentions?: MessageMetaData,
 ): Promise<void> {
-  const { user: account, conversationId: chatId, created } = key;
-  const route = { account, chatId };
-  // Sealing took a moment, in which the message may have been erased.
-  const row = await dbService.getMessagebyCreated(key, account);
-  if (!row?.content) return;
-  const type = EMsgTypes.editMessage;
-  const note = { conversationId: chatId, user: account, type };
-  // Without another device, an edited note to self isn't told to anybody.
-  const at = outgoing?.created ?? String(getUniqueMessageTime());
-  const ifRefused = outgoing ? await amendmentOf(row, { ...outgoing, type }, account) : undefined;
-  await commitAndTellChat(route, {
-    change: () =>
-      Promise.all([
-        dbService.storeEditedText(row, text, account, mentions && { ...row.metaData, ...mentions }),
-        dbService.editRepliedMessagesByCreated(row),
-        // An earlier edit from the account's other device may still be on its way, or lie on an earlier phone.
-        dbService.noteIfLatest({ ...note, created: at, time: at }, created, account),
-      ]),
-    tell: () => outgoing && emitSealed(outgoing.sealed, account),
-    about: created,
-    ifRefused,
+  const { user: account } = key;
+  return amend(key, account, (row) => {
+    // Sealing took a moment, in which the message may have been erased.
+    if (!row.content) return null;
+    const metaData = mentions && { ...row.metaData, ...mentions };
+    const store = () => [
+      dbService.storeEditedText(row, text, account, metaData),
+      dbService.editRepliedMessagesByCreated(row),
+    ];
+    // Without another device, an edited note to self isn't told to anybody.
+    return { type: EMsgTypes.editMessage, outgoing, store };
   });
 }
-
-/** Stores the new words together with the event that tells of them. A message that is gone stays gone. */
-export const storeEdit: typeof store = (key, ...edit) =>
-  amendInTurn(key.conversationId, () => store(key, ...edit));
 
 /** Edits that were sent anew, each once for a key: a phone that can read none would ask for ever. */
 const repeated = new Set<string>();

@@ -5,16 +5,13 @@ import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { amendInTurn } from "../arrivals/order";
-import { storeReaction } from "../chats/reactions";
-import { assertSignedIn } from "../friends/store";
+import { withReaction } from "../chats/reactions";
 import { controlEnvelope } from "../outbox/envelope";
-import { emitSealed } from "../outbox/handOver";
 import { getChatPushType, getPushObject, validateConversationToken } from "../outbox/push";
-import { commitAndTellChat, sealChange } from "../outbox/queue";
+import { sealChange } from "../outbox/queue";
 import type { Recipient, Sealed, SealOptions } from "../outbox/sealer";
 import { controlMessage } from "../telling/controlMessage";
-import { amendmentOf } from "./refused";
+import { amend } from "./amend";
 
 function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined): WireMessage {
   const change = emoji
@@ -63,16 +60,24 @@ function sealForGroup(
   return members.seal(messageFrom({ ...message, metaData }), options);
 }
 
-async function react(
+/**
+ * Gives a message my reaction in place of my last one, or removes that if there is no `emoji`. A
+ * reaction that can't be stored isn't sent. A group has no `friend`.
+ */
+export async function setOwnReaction(
   reactedTo: MessageRecord,
   emoji: ReactionKey | undefined,
   friend?: FriendProfile,
 ): Promise<void> {
   const me = requireCurrentUser();
-  await storeReaction(reactedTo, { user: me, emoji }, me, async (write, target, stored) => {
-    assertSignedIn(me);
+  await amend(reactedTo, me, async (stored) => {
+    // Its author may have erased the message before he heard of the reaction.
+    if (emoji && stored.isMsgDeleted) return null;
+    const reactions = withReaction(stored.reactions, me, emoji);
+    const target = { ...stored, reactions };
     const { conversationId } = target;
     const message = reactionMessage(target, emoji);
+    const { created, time } = message;
     const isSilent = !emoji || target.isMine;
     const route = { account: me, chatId: conversationId };
     const sealed = await sealChange(route, EMsgTypes.reaction, (readers) =>
@@ -88,32 +93,16 @@ async function react(
             sender: me,
             receiver: friend?.userNumber,
             emoji,
-            messageReactions: target.reactions,
-            created: message.created,
-            time: message.time,
+            messageReactions: reactions,
+            created,
+            time,
             reactionFor: me,
           })
         : dbService.deleteReaction(target, me);
-    const change = { type: EMsgTypes.reaction, created: message.created } as const;
-    const ifRefused = await amendmentOf(stored, change, me);
-    await commitAndTellChat(route, {
-      change: () =>
-        Promise.all([
-          write(),
-          list(),
-          // An earlier reaction from the account's other device may still be on its way.
-          dbService.noteIfLatest(message, target.created, me),
-        ]),
-      tell: () => sealed && emitSealed(sealed, me),
-      about: target.created,
-      ifRefused,
-    });
+    return {
+      type: EMsgTypes.reaction,
+      outgoing: sealed && { sealed, created },
+      store: () => [dbService.updateMessageReactionsByCreated(stored, reactions, me), list()],
+    };
   });
 }
-
-/**
- * Gives a message my reaction in place of my last one, or removes that if there is no `emoji`. A
- * reaction that can't be stored isn't sent. A group has no `friend`.
- */
-export const setOwnReaction: typeof react = (reactedTo, ...choice) =>
-  amendInTurn(reactedTo.conversationId, () => react(reactedTo, ...choice));

@@ -4,12 +4,12 @@ import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { isKeyOf } from "@/core/theme/isKeyOf";
 import { dbService } from "@/db";
-import type { Amendment, GroupChange } from "@/db/messages/ifRefused";
+import type { GroupChange } from "@/db/messages/ifRefused";
 import type { PendingSocketEvent } from "@/db/pendingEvents";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
-import { AMENDING, type Amended, editableWordsOf } from "../chats/amendments";
+import { AMENDING, editableWordsOf } from "../chats/amendments";
 import { clearUpAfter } from "../chats/clearUp";
 import { assertSignedIn } from "../friends/store";
 import { recordOf } from "./text";
@@ -28,22 +28,6 @@ function keepRefusedWords(row: MessageRecord, account: string): Promise<unknown>
     dbService.addMessage(message, { account }),
     dbService.updateMessageRefused(message, account),
   ];
-}
-
-/**
- * To be called in turn, before the change. An own message that hasn't left yet will bring the others what it
- * shows by then.
- */
-export async function amendmentOf(
-  row: MessageRecord,
-  { type, created }: { type: Amended; created: string },
-  account: string,
-): Promise<Amendment | undefined> {
-  if (row.isMine && !row.isMsgSent) return undefined;
-  const { conversationId, created: about, user } = row;
-  const at = await dbService.getNotedTime({ conversationId, type, user: account }, about, account);
-  const before = { at, ...AMENDING[type].read(row, account) };
-  return { conversationId, created: about, user, type, at: Number(created), before };
 }
 
 /** Unless something newer has been said since, the message shows again what the others see. To be called in turn. */

@@ -77,7 +77,7 @@ export const processDeleteForMe: MessageHandler = async (incoming) => {
  * Whether its author has made no later change of that kind to the message. If he has, on this phone, the server may
  * yet refuse that one: the message then shows what this one has `brought`.
  */
-export async function isLatestChange(
+async function isLatestChange(
   { message, account, isOwnCopy }: Incoming,
   { conversationId, created, user }: MessageKey,
   brought: Omit<Version, "at">,
@@ -107,31 +107,54 @@ export function mayStillRestore(account: string): boolean {
 export const outcomeIfMissing = (account: string): Outcome =>
   mayStillRestore(account) ? "keep" : "done";
 
+interface ReceivedChange {
+  /** What a message shows by it. */
+  brings: Omit<Version, "at">;
+  /** Whether it has a place in this message. */
+  suits(stored: MessageRecord): boolean;
+  store(stored: MessageRecord): Promise<unknown>;
+}
+
+/** The one way in which somebody's change to the message `key` is taken in, behind earlier changes in its chat. */
+export function takeInChange(
+  incoming: Incoming,
+  key: MessageKey,
+  { brings, suits, store }: ReceivedChange,
+): Promise<Outcome> {
+  return amendInTurn(incoming.chatId, async () => {
+    const { account } = incoming;
+    const ifMissing = outcomeIfMissing(account);
+    const stored = await dbService.getMessagebyCreated(key, account);
+    // What is kept of a message that isn't here shows nowhere, and a friend could fill the phone with it.
+    if (!stored) return ifMissing;
+    if (suits(stored) && (await isLatestChange(incoming, key, brings))) await store(stored);
+    return "done";
+  });
+}
+
 /** An "edit" of a type whose content isn't words would choose a file or an address. */
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
-async function applyEdit(incoming: Incoming, edit: z.output<typeof editShape>): Promise<Outcome> {
-  const { message, chatId, account } = incoming;
-  const ifMissing = outcomeIfMissing(account);
-  const key = { conversationId: chatId, created: edit.created, user: message.user };
-  const stored = await dbService.getMessagebyCreated(key, account);
-  if (!stored) return ifMissing;
-  if (!hasWords(stored)) return "done";
-  const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
-  const brought = { text: edit.content, edited: true, isMentioned, mentionedUsers };
-  if (!(await isLatestChange(incoming, key, brought))) return "done";
-
-  const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
-  await dbService.storeEditedText(stored, edit.content, account, metaData);
-  await dbService.editRepliedMessagesByCreated(key);
-  return "done";
-}
-
 export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
-  const opened = await incoming.source.decrypt(incoming.message);
-  if (!opened && !incoming.isOwnCopy) incoming.source.reportUnreadable(incoming.message);
+  const { message, chatId, account } = incoming;
+  const opened = await incoming.source.decrypt(message);
+  if (!opened && !incoming.isOwnCopy) incoming.source.reportUnreadable(message);
   const edit = checked(editShape, unwrapJson(opened?.text));
-  return edit ? amendInTurn(incoming.chatId, () => applyEdit(incoming, edit)) : "done";
+  if (!edit) return "done";
+  const { content: text, created } = edit;
+  const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
+  const key = { conversationId: chatId, created, user: message.user };
+  return takeInChange(incoming, key, {
+    brings: { text, edited: true, isMentioned, mentionedUsers },
+    suits: hasWords,
+    async store(stored) {
+      const metaData = isMentioned
+        ? { ...stored.metaData, isMentioned, mentionedUsers }
+        : undefined;
+      await dbService.storeEditedText(stored, text, account, metaData);
+      await dbService.editRepliedMessagesByCreated(key);
+    },
+  });
 };
 
 /** The key of a file that is kept in the companion app. */

@@ -8,13 +8,14 @@ import { hasFailedHere } from "@/core/media/failedHere";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import type { Amended } from "@/messaging/chats/amendments";
 import { reactionOf } from "@/messaging/chats/reactions";
 import { explainTransfer, isToBeExplained } from "@/messaging/files/failures";
 import { downloadMedia } from "@/messaging/media";
 import { queueAgain } from "@/messaging/send/send";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
-import { hasTrait, type TypeWith } from "@/wire/messageTypes";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 import { hasFailed, marksOf } from "../message/deliveryMarks";
@@ -51,10 +52,7 @@ async function reactAgain(session: ChatSession, queued: MessageRecord): Promise<
  * What is told anew of my changes to a message that is sent again, since whoever lacked the message has dropped them. It
  * leaves only after the message.
  */
-const CHANGES_AGAIN: Record<
-  Extract<TypeWith<"amendment">, TypeWith<"alike">>,
-  typeof reactAgain
-> = {
+const CHANGES_AGAIN: Record<Amended, typeof reactAgain> = {
   // It is sent with its latest words.
   [EMsgTypes.editMessage]: async () => {},
   [EMsgTypes.reaction]: reactAgain,

@@ -191,7 +191,8 @@ describe("writing", () => {
     await ada.goOffline();
     await bens.send("At one?");
     await bens.send("Or at two?");
-    await eventually(() => newestOf(bens).isMsgSent).toBe(true);
+    const sent = { content: "Or at two?", isMsgSent: true };
+    await eventually(() => newestOf(bens)).toMatchObject(sent);
     await ada.goOnline();
     await eventually(adas.texts).toEqual(["Lunch?", "At one?", "Or at two?"]);
     await eventually(sounds).toBe(2);

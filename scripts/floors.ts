@@ -35,7 +35,7 @@ const FOLDERS: Readonly<Record<string, string>> = {
   "src/wire": "enums < records < socket",
   "src/device": "transfer < shared < database < voices < browser < callService < memory",
   "src/core": `
-    async < channels < theme < prefs < helpers < store < state < chats < time < corvel < engines
+    async < channels < theme < prefs < helpers < store < state < time < chats < corvel < engines
     < server < media`,
   "src/db": `
     schema < engine < profiles < conversations < settings < messages < callLogs < friends

@@ -26,6 +26,8 @@ export interface MediaToShare {
   videoLength?: number;
   /** Called with a message's `created`, right before the messages are there. */
   onStoring?(created: string): void;
+  /** From `watchErasures`, for what was begun earlier. */
+  isErased?(): boolean;
 }
 
 /** A file that the companion app keeps, and the key with which that app opens it. */

@@ -2,11 +2,13 @@
  * A text leaves its field at once, and its message may take a while to be stored. So may the words under photos, which
  * stand in a preview meanwhile. Until a message has them they are kept here: if the app is closed first, they come back.
  */
+import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { currentUserNumber } from "../account";
 import { isConcealing } from "../appLock";
 import { trim } from "../helpers/text";
 import { prefs } from "../prefs";
+import { getUniqueMessageTime } from "../time/clock";
 
 /** With whatever else the field knows of them. */
 interface Words {
@@ -48,7 +50,8 @@ export function createSentText(chatId: string, account: string) {
   return {
     keep(text: Words): void {
       underway.add(id);
-      texts.keep(id, trim(text.value) ? { ...text, edits: message } : undefined);
+      const kept = { ...text, edits: message, keptAt: getUniqueMessageTime() };
+      texts.keep(id, trim(text.value) ? kept : undefined);
     },
     /** Right before the message is stored. */
     noteMessage(created: string): void {
@@ -82,6 +85,8 @@ export function leftTexts(chatId: string, account: string) {
     .filter(([id]) => !underway.has(id))
     .map(([id, text]) => ({
       text: recordFrom(text),
+      /** Every message that was written before has an earlier `created`. None if the release before kept it. */
+      keptAt: numberFrom(recordFrom(text).keptAt),
       /** False if it has gone since: an erasure has taken it, or the chat was opened twice. */
       take(): boolean {
         const isLeft = Boolean(texts.read()[id]);

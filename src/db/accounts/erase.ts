@@ -1,4 +1,5 @@
 import { deleteLogsOf, tolerate } from "@/core/debugLog";
+import { noteErasure } from "@/core/erasedSince";
 import { type Reach, reachesUpTo } from "@/core/erasure";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { removePrefsAndSecrets } from "@/core/prefs/owners";
@@ -62,6 +63,7 @@ function removalsOf(account: string, reach: Reach): SqlStatement[] {
 
 /** Every step can be repeated, so a run that was cut short is finished by the next. */
 async function erase(account: string, reach: Reach): Promise<void> {
+  noteErasure(account);
   if (reach !== "chats") await closeAccount(account);
   // Done before the rows go, which are the only record of the chats that have previews and drafts.
   for (const chatId of await chatIdsOf(account)) await forgetChat(chatId, account);

@@ -14,6 +14,7 @@ import {
   HAS_CONTENT,
   IN_GROUP,
   inChat,
+  MINE,
   ofAccount,
   oneOf,
   typeHas,
@@ -32,6 +33,24 @@ export function getMessagebyCreated(
   account = currentAccount(),
 ): Promise<MessageRecord | null> {
   return findMessage(byKey(account, key), { index: "byKey", rest: "ORDER BY id" });
+}
+
+const WORDS = `iif(${typeHas("captioned")}, iif(json_valid(content), content ->> '$.text', ''), content)`;
+
+/** Whether a message that was written on this device since that moment has just these words. */
+export async function hasSaidSince(
+  moment: number,
+  words: string,
+  chatId: string,
+  account: string,
+): Promise<boolean> {
+  const { sql, params } = and(
+    inChat(account, chatId),
+    MINE,
+    "myOwnSyncMessage IS NOT 1",
+    where(`created >= ? AND ${WORDS} = ?`, String(Math.trunc(moment)), words),
+  );
+  return (await readCount(`SELECT EXISTS (SELECT 1 FROM messages WHERE ${sql})`, params)) > 0;
 }
 
 export function getConversationLastMessage(chatId: string): Promise<MessageRecord | null> {

@@ -1,5 +1,6 @@
 import { tolerate } from "@/core/debugLog";
 import type { SqlResult, SqlStatement } from "@/device";
+import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { deleteRows, findRow, findRows, write } from "../engine/execute";
 import { insertSelecting } from "../engine/statements";
@@ -16,8 +17,11 @@ const ROW = insertSelecting("settings", {
   settingValueType: "?",
   dateAdded: "date('now', 'localtime')",
 });
-const UPSERT = `${ROW} WHERE true ON CONFLICT DO UPDATE
+const upsertIf = (condition: string) => `${ROW} WHERE ${condition} ON CONFLICT DO UPDATE
   SET settingValue = excluded.settingValue, settingValueType = excluded.settingValueType`;
+const UPSERT = upsertIf("true");
+const IS_STORED = `EXISTS (SELECT 1 FROM messages
+  WHERE isMessageFor = ? AND conversationId = ? AND created = ?)`;
 
 function ownerOf(forNoUser = false): string {
   return (!forNoUser && currentAccount()) || NO_USER;
@@ -49,11 +53,16 @@ export function setSettingByName(name: string, value: unknown, forNoUser?: boole
   return writeSetting(ownerOf(forNoUser), name, value);
 }
 
-/** Never rejects. */
-export function setMyLastMessageLocal(message: object, chatId: string): Promise<void> {
-  const ownChatId = "chatId" in message && message.chatId;
-  const name = `${MY_LAST_MESSAGE_PREFIX}${ownChatId || chatId}`;
-  return tolerate("Storing the last message", setSettingByName(name, message));
+/** Never rejects. A message that has been erased leaves nothing. */
+export async function setMyLastMessageLocal(
+  message: Pick<MessageRecord, "created" | "type" | "user"> & { chatId?: string },
+  openChat: string,
+): Promise<void> {
+  const owner = ownerOf();
+  const chatId = message.chatId || openChat;
+  const { params = [] } = settingStatement(owner, MY_LAST_MESSAGE_PREFIX + chatId, message);
+  const stored = write(upsertIf(IS_STORED), [...params, owner, chatId, message.created]);
+  await tolerate("Storing the last message", stored);
 }
 
 export function getUserSettings(): Promise<Row<"settings">[]> {

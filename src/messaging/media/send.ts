@@ -4,9 +4,11 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { watchErasures } from "@/core/erasedSince";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
 import { TransferError } from "@/device/transfer/types";
 import { partnerInChat } from "@/wire/chatId";
@@ -54,6 +56,8 @@ export interface MediaToSend {
   vemmoMeta?: string | undefined;
   /** Called with the message's `created`, right before the message is there. */
   onStoring?: ((created: string) => void) | undefined;
+  /** From `watchErasures`, for a message that was begun earlier. */
+  isErased?: (() => boolean) | undefined;
 }
 
 const inTurn = createKeyedQueue();
@@ -139,9 +143,9 @@ async function fill({ given, path }: Placed): Promise<void> {
 }
 
 /** Whether the files stay on this phone: a note to self is uploaded only for the account's other devices. */
-async function staysHere(chatId: string, account: string): Promise<boolean> {
+async function staysHere({ chatId, isErased }: MediaToSend, account: string): Promise<boolean> {
   const partner = partnerInChat(chatId, account);
-  if (partner) await ensureLocalConversation(partner, account);
+  if (partner) await ensureLocalConversation(partner, account, isErased);
   return partner === account && dbService.isOnlyDevice(account);
 }
 
@@ -151,6 +155,9 @@ function noteVideoCopies(placed: readonly Placed[]): void {
   }
 }
 
+/** Once its chat has been erased, a message goes with that, as though it had been stored already. */
+const isLeft = ({ isErased }: MediaToSend): boolean => !isErased?.();
+
 async function storeAll(given: readonly Drafted[], account: string): Promise<MessageRecord[]> {
   const drafted = await withFreeIds(given, account);
   return withLooseFiles(drafted[0]?.[0].type ?? "", async (loose) => {
@@ -158,29 +165,34 @@ async function storeAll(given: readonly Drafted[], account: string): Promise<Mes
       Promise.all(drafted.map((draft) => placesFor(draft, loose))),
     );
     for (const file of placed.flat()) await fill(file);
-    const owned = placed.map((files) => files.map(({ path }) => path));
 
-    const chatIds = new Set(drafted.map(([{ conversationId }]) => conversationId));
     const kept = new Set<string>();
-    for (const chatId of chatIds) if (await staysHere(chatId, account)) kept.add(chatId);
-    const messages = drafted.map(([record], place) => {
-      const isDone = kept.has(record.conversationId);
-      const content = contentWith(record, owned[place] ?? []);
-      return { ...record, content, isMediaUploaded: isDone, isMsgSent: isDone };
+    const ofEachChat = new Map(drafted.map(([, media]) => [media.chatId, media]));
+    for (const [chatId, media] of ofEachChat) {
+      if (isLeft(media) && (await staysHere(media, account))) kept.add(chatId);
+    }
+    const all = drafted.map(([record, media], place) => {
+      const paths = (placed[place] ?? []).map(({ path }) => path);
+      const isDone = kept.has(media.chatId);
+      const content = contentWith(record, paths);
+      const message = { ...record, content, isMediaUploaded: isDone, isMsgSent: isDone };
+      return { media, paths, message };
     });
-    const ofChat = (chatId: string) =>
-      messages.filter(({ conversationId }) => conversationId === chatId);
-    for (const [{ created }, { onStoring }] of drafted) onStoring?.(created);
+    // Nothing may come between this question and the commit.
+    const left = all.filter(({ media }) => isLeft(media));
+    for (const { media, message } of left) media.onStoring?.(message.created);
+    const messages = left.map(({ message }) => message);
+    const byChat = groupByChat(messages, ({ conversationId }) => conversationId);
     // In one commit, so no kill leaves a row without its file, a file without its row, or only some
     // of the messages.
     await dbService.inOneCommit(() =>
       Promise.all([
-        loose.keep(owned.flat()),
-        ...[...chatIds].map((chatId) => dbService.addMessages(ofChat(chatId), { account })),
+        loose.keep(left.flatMap(({ paths }) => paths)),
+        ...Object.values(byChat).map((ofChat) => dbService.addMessages(ofChat, { account })),
       ]),
     );
     if (messages[0]?.type === EMsgTypes.video) noteVideoCopies(placed.flat());
-    return messages;
+    return all.map(({ message }) => message);
   });
 }
 
@@ -210,17 +222,26 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
 
 /**
  * Stores messages of one type, in any chats, all of them or none, and sends them in this order.
- * Resolves as soon as they are stored, and rejects only when they are not.
+ * Resolves as soon as they are stored, and rejects only when they are not. What is for a chat that is erased meanwhile
+ * goes with it, as with `sendText`.
  */
 export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredText[]> {
   if (all.some(({ paths }) => paths.length === 0)) throw new Error("There is nothing to send");
   if (all.length === 0) return [];
   const account = requireCurrentUser();
-  const drafted = draft(all, account);
+  const begun = all.map((media) => {
+    const isErased = watchErasures(account, media.chatId);
+    return { ...media, isErased: () => isErased() || media.isErased?.() === true };
+  });
+  const drafted = draft(begun, account);
   // These two steps take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());
-  const messages = await storeInTurn(drafted, account);
+  const messages = await storeInTurn(drafted, account).catch((error: unknown) => {
+    if (begun.some(isLeft)) throw error;
+    // The erasure has taken the files, too.
+    return drafted.map(([record]) => record);
+  });
   return messages.map((message) => ({ message, sent: retryUpload(message) }));
 }
 

@@ -79,7 +79,7 @@ export async function sendMediaMessageToMultipleUsers(
   });
   const [only] = reached;
   const isHere = only === globalState.currentChat || account !== currentUserNumber();
-  if (isOnly && only && !isHere) {
+  if (isOnly && only && !isHere && !media.isErased?.()) {
     inBackground("Opening a chat", openChat(only, account));
   }
   return reached;

@@ -4,6 +4,7 @@ import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { watchErasures } from "@/core/erasedSince";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import type { Filter } from "@/db/messages/filter";
@@ -46,11 +47,12 @@ function draftFor(account: string, to: string, friend: FriendProfile | null, isR
   });
 }
 
-/** Null if the chat isn't here and stays away, since `unless` holds. */
+/** Null if the chat isn't here and stays away, since `unless` holds or `isErased` says so. */
 export async function listLocally(
   to: string,
   account: string,
   unless?: Filter,
+  isErased?: () => boolean,
 ): Promise<ConversationRecord | null> {
   const chatId = createChatID(account, to);
   const stored = await dbService.getConversationsbyId(chatId, account);
@@ -59,17 +61,21 @@ export async function listLocally(
   const draft = draftFor(account, to, await dbService.getFriendByNumber(to, account));
   // Without a push id: should the server know the chat, the first message hands one to the friend.
   const row = { ...draft, pushId: "", isSpam: false, isInFriendsSpam: draft.isSpam[to] };
-  await dbService.addConversation(row, false, account, unless);
+  if (!isErased?.()) await dbService.addConversation(row, false, account, unless);
   return dbService.getConversationsbyId(chatId, account);
 }
 
-/** Needs no connection, so that a first message is listed as soon as it is written. */
+/**
+ * Needs no connection, so that a first message is listed as soon as it is written. Rejects once `isErased`, or that message
+ * would bring the chat back.
+ */
 export async function ensureLocalConversation(
   to: string,
   account = requireCurrentUser(),
+  isErased?: () => boolean,
 ): Promise<ConversationRecord> {
-  const listed = await listLocally(to, account);
-  if (!listed) throw new Error("The conversation could not be stored");
+  const listed = await listLocally(to, account, undefined, isErased);
+  if (!listed) throw new MessageRefusedError("The chat was erased meanwhile");
   return listed;
 }
 
@@ -104,8 +110,12 @@ export async function addUserPrivacyToSpecificFriend(
  * If the chat was erased meanwhile, the server alone would have it, and the friend's messages would
  * show in no list.
  */
-async function assertNotErased(chatId: string, account: string): Promise<void> {
-  if (await dbService.getConversationsbyId(chatId, account)) return;
+async function assertNotErased(
+  chatId: string,
+  account: string,
+  isErased?: () => boolean,
+): Promise<void> {
+  if (!isErased?.() && (await dbService.getConversationsbyId(chatId, account))) return;
   throw new MessageRefusedError("The chat was erased before its first message left");
 }
 
@@ -115,6 +125,8 @@ async function announce(
   to: string,
   deleted: ServerChat | null | undefined,
 ): Promise<boolean> {
+  // A chat that was erased by itself may have been begun anew meanwhile.
+  const isErased = watchErasures(from);
   const friend = await getFriendFromServer(to, from);
   const locks = await messagingPorts.getMyScreenshotLocksForFriend(to);
   // Stored before the server is asked: the person may choose anew until it answers.
@@ -124,13 +136,13 @@ async function announce(
   const draft = draftFor(from, to, friend, deleted?.fields.isInFriendsSpam);
   const event = { to, from, conversation: { ...draft, bubbleMessageTimer, pushId, ...locks } };
 
-  await assertNotErased(chatId, from);
+  await assertNotErased(chatId, from, isErased);
   assertSignedIn(from);
   const creation = { ...event, type: EConvoType.CREATE };
   if (!isAccepted(await socketService.askServer(EScoketEvents.convoConfig, creation))) {
     throw new ExpectedError("The server refused the conversation");
   }
-  await assertNotErased(chatId, from);
+  await assertNotErased(chatId, from, isErased);
   if (deleted) await restore(chatId, event);
   else await repeatSettings(chatId, to, from);
   assertSignedIn(from);

@@ -2,6 +2,8 @@
 
 import { withDeadline } from "@/core/async/deadline";
 import { isHeldForPin } from "@/core/changedPin";
+import { isWrittenSince } from "@/core/erasedSince";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { endWithAccount, socketService } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
@@ -51,6 +53,12 @@ export class NoSpaceError extends ExpectedError {}
 
 /** The friend has another key since, and couldn't read the message. */
 export class KeyChangedError extends ExpectedError {}
+
+/** What was written before the account's chats were given up leaves no more, though they may take a while to go. */
+export function assertNotGivenUp(account: string, created: string): void {
+  if (!prefs.ERASURE_OWED.of(account).get() || isWrittenSince(created, account)) return;
+  throw new MessageRefusedError("The chats are being erased");
+}
 
 function acceptance(reply: unknown): ChatConfigReply {
   if (hasNoSpace(reply)) throw new NoSpaceError("The server has no space for the message");

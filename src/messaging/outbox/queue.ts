@@ -21,6 +21,7 @@ import { getChangedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
 import {
+  assertNotGivenUp,
   BlockedError,
   ClosedChatError,
   HeldForPinError,
@@ -78,6 +79,7 @@ async function readUnsent(
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content || row.isDeleted) throw new MessageRefusedError("The message was erased");
   assertSignedIn(account);
+  assertNotGivenUp(account, created);
   return row.isMsgSent ? null : row;
 }
 
@@ -177,6 +179,7 @@ function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): 
     const [next] = unsent;
     // The usual case, and one read is enough: nothing has to happen between it and the sending.
     if (recipient && next?.created === message.created) {
+      assertNotGivenUp(route.account, next.created);
       return sealAndSend(route, next, recipient, options);
     }
 

@@ -1,6 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, tolerate } from "@/core/debugLog";
+import { watchErasures } from "@/core/erasedSince";
 import { dbService } from "@/db";
 import { commitAndTell, cryptoService } from "@/transport";
 import { createChatID, isOneToOne } from "@/wire/chatId";
@@ -25,6 +26,8 @@ export interface Written {
   disappearsAfter?: number;
   /** Is told the message's `created` right before that is stored. */
   onStoring?: ((created: string) => void) | undefined;
+  /** From `watchErasures`, for a message that was begun earlier. */
+  isErased?: (() => boolean) | undefined;
 }
 
 /** Goes to a person, or to a group that is here already. */
@@ -47,16 +50,6 @@ async function sealCopy(note: MessageRecord): Promise<Sealed | null> {
   const content = await cryptoService.encryptMessage({ message: note.content, secretKey });
   const envelope = controlEnvelope(account, wireMessageOf({ ...note, content }, account));
   return { eventName: EScoketEvents.chatConfig, envelope };
-}
-
-/** A note is stored also when it can't be copied. */
-async function storeNote(note: MessageRecord) {
-  const account = note.user;
-  const copy = await tolerate("Copying a note", sealCopy(note));
-  return commitAndTell(
-    () => dbService.addMessage(note, { account }),
-    () => copy && emitSealed(copy, account),
-  );
 }
 
 async function deliver(message: MessageRecord): Promise<boolean> {
@@ -91,22 +84,31 @@ export function recordOf(
 
 /**
  * Stores a text, starts its chat if need be, and sends it. Resolves as soon as it is stored, with
- * or without a connection, and rejects only when it is not.
+ * or without a connection, and rejects only when it is not. If the chat is erased meanwhile, the text goes with it as
+ * though it had been stored already.
  */
 export async function sendText({ to, groupId, ...written }: TextToSend): Promise<StoredText> {
   const account = requireCurrentUser();
   const chatId = groupId ?? createChatID(account, to);
   const route = { account, chatId };
-  function store(message: MessageRecord) {
-    written.onStoring?.(message.created);
-    return to === account ? storeNote(message) : dbService.addMessage(message, { account });
+  const { onStoring, isErased = watchErasures(account, chatId) } = written;
+  async function store(message: MessageRecord) {
+    // A note is stored also when it can't be copied.
+    const copy = to === account && (await tolerate("Copying a note", sealCopy(message)));
+    if (isErased()) return;
+    onStoring?.(message.created);
+    const add = () => dbService.addMessage(message, { account });
+    return copy ? commitAndTell(add, () => emitSealed(copy, account)) : add();
   }
   let message = recordOf(written, route);
 
-  await inTurn(chatId, async () => {
-    if (to !== undefined) await ensureLocalConversation(to, account);
+  const storing = inTurn(chatId, async () => {
+    if (to !== undefined) await ensureLocalConversation(to, account, isErased);
     // A clock that was set back may give an earlier message's id.
     while ((await store(message)) === "alreadyStored") message = recordOf(written, route);
+  });
+  await storing.catch((error: unknown) => {
+    if (!isErased()) throw error;
   });
   return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };
 }

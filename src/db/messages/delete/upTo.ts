@@ -2,6 +2,7 @@
  * Erases a chat, or all of them, up to a stamp. An erasure that comes twice or late takes nothing
  * that came after the stamp.
  */
+import { noteErasure } from "@/core/erasedSince";
 import { EMsgTypes } from "@/wire/enums";
 import { conversationMemory } from "../../conversations/cache";
 import { absorbRow } from "../../conversations/change";
@@ -25,7 +26,7 @@ import {
 } from "../filter";
 import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
-import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
+import { ALL_CHATS, type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
 import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
 import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
@@ -124,6 +125,8 @@ export async function eraseChatUpTo(
   erasure: Erasure,
   account: string,
 ): Promise<ErasureOutcome> {
+  // Another device of the account never takes what waits here to be sent.
+  if (!erasure.madeElsewhere) noteErasure(account, chatId, erasure.upTo);
   // The preview goes first, so that no kill leaves the words behind in the list.
   removeLastMessageForChatInPreferences(chatId, account);
   try {
@@ -150,6 +153,7 @@ export async function eraseChatUpTo(
  * finishes a run that was cut short.
  */
 export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
+  noteErasure(account, ALL_CHATS, upTo);
   for (const chatId of await chatIdsOf(account)) {
     // First, since a chat that is found empty or erased already keeps its drafts.
     await forgetUnsent(chatId, account);

@@ -28,6 +28,7 @@ const DAY = 86_400_000;
 const load = async () => ({
   ...(await loadChatting()),
   ...(await import("./erasing")),
+  ...(await import("../../media/send")),
   ...(await import("../../send/erase")),
   ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
@@ -87,6 +88,33 @@ const ERASURES: Record<string, (scene: Scene) => Promise<unknown>> = {
   },
 };
 
+test("a word of an erasure that comes twice spares what was begun after the first, whoever's clock is ahead", async () => {
+  const { ada, ben, chatId } = await setScene();
+  const order = { upTo: Date.now() + 2000, isOthers: true };
+  await ada.dbService.eraseChatUpTo(chatId, order, ada.userNumber);
+  const { getConversationsbyId: read } = ada.dbService;
+  vi.spyOn(ada.dbService, "getConversationsbyId").mockImplementationOnce(async (...chat) => {
+    await ada.dbService.eraseChatUpTo(chatId, order, ada.userNumber);
+    return read(...chat);
+  });
+  await ada.sendText({ to: ben.userNumber, text: "begun anew" });
+  expect(await textsOf(ada, ben)).toEqual(["begun anew"]);
+  await eventually(() => textsOf(ben, ada)).toEqual(["before", "begun anew"]);
+});
+
+test("while the chats are still going, only what was written in the empty app leaves", async () => {
+  const scene = await setScene();
+  const { ada, ben } = scene;
+  async function leaves(text: string) {
+    ada.prefs.ERASURE_OWED.of(ada.userNumber).set(true);
+    return (await ada.sendText({ to: ben.userNumber, text })).sent;
+  }
+  expect(await leaves("given up")).toBe(false);
+  await ERASURES["by the reverse PIN"]?.(scene);
+  expect(await leaves("written since")).toBe(true);
+  await eventually(() => textsOf(ben, ada)).toEqual(["written since"]);
+});
+
 describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
   test("spares what the partner wrote after it while he was away", async () => {
     const scene = await setScene();
@@ -99,6 +127,40 @@ describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
     await ben.sendText({ to: ada.userNumber, text: "after" });
     await ben.goOnline();
     await bothHave(["after"]);
+  });
+
+  test("takes what is still being stored, and spares what is written after it, whatever the clock says", async () => {
+    const scene = await setScene();
+    const { ada, ben, chatId, chatOn, bothHave } = scene;
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    const { getConversationsbyId: read } = ada.dbService;
+    const { write } = ada.device.files;
+    vi.spyOn(ada.dbService, "getConversationsbyId").mockImplementationOnce(async (...chat) => {
+      await held;
+      return read(...chat);
+    });
+    vi.spyOn(ada.device.files, "write").mockImplementationOnce(async (...file) => {
+      await write(...file);
+      await held;
+    });
+    const paths = [new Blob(["pixels"])];
+    const begun = [
+      ada.sendText({ to: ben.userNumber, text: "being stored" }),
+      ada.sendMedia({ chatId, type: Type.image, paths, text: "being copied" }),
+    ];
+    await erase(scene);
+    goOn();
+    for (const { sent } of await Promise.all(begun)) expect(await sent).toBe(false);
+    expect([await chatOn(ada), await rowsOf(ada, ben)]).toEqual([null, []]);
+    await eventually(() => ada.dbService.getPendingMediaUpdates()).toEqual([]);
+    await bothHave([]);
+
+    ada.globalState.timeOffsetInMiliSeconds -= DAY;
+    await ada.sendText({ to: ben.userNumber, text: "after" });
+    expect(await textsOf(ada, ben)).toEqual(["after"]);
   });
 
   test("does nothing when the server hands it over again", async () => {

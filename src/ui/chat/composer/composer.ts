@@ -86,8 +86,13 @@ export function createComposer(owner: ComposerOwner) {
     );
   }
 
-  async function hasMessage(created?: string): Promise<boolean> {
-    if (!created) return false;
+  async function hasMessage(words: Composition, keptAt: number): Promise<boolean> {
+    const { edits: created } = words;
+    // The app may have been closed after the message was stored, and before that was noted here.
+    if (!created) {
+      if (!keptAt) return false;
+      return dbService.hasSaidSince(keptAt, outgoingText(words), owner.chatId, owner.me);
+    }
     // It may have gone again since, and mustn't leave its words behind.
     const key = { conversationId: owner.chatId, user: owner.me };
     return dbService.isMessageKnown({ ...key, created, time: created }, owner.me);
@@ -96,9 +101,10 @@ export function createComposer(owner: ComposerOwner) {
   /** Texts, and words under photos, come back here if the app was closed before a message had them. */
   async function bringBack(): Promise<void> {
     const unsent: { words: Composition; take(): boolean }[] = [];
-    for (const { text, take } of leftTexts(owner.chatId, owner.me)) {
-      const { edits: created, ...words } = compositionFrom(text);
-      if (await hasMessage(created)) take();
+    for (const { text, keptAt, take } of leftTexts(owner.chatId, owner.me)) {
+      const left = compositionFrom(text);
+      const { edits: _created, ...words } = left;
+      if (await hasMessage(left, keptAt)) take();
       else unsent.push({ words, take });
     }
     for (const { words, take } of unsent.toReversed()) if (take()) draft.giveBack(words);

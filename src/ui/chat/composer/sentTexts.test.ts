@@ -8,7 +8,9 @@ const load = async () => ({
   ...(await import("./composer")),
   ...(await import("./composition")),
   ...(await import("@/core/chats/sentTexts")),
+  ...(await import("@/messaging/send/text")),
   ...(await import("@/core/appLock")),
+  ...(await import("@/core/time/clock")),
 });
 
 async function openComposers() {
@@ -80,6 +82,23 @@ test("of several texts, and words under a photo, a kill brings back what no mess
   const next = await openComposer(await ada.restart());
   next.restoreDraft();
   await eventually(() => next.get().value).toBe("At the bay\nBring a towel\nLast year\nAnd some");
+});
+
+test("a kill between a message and the note of it brings back only what was said before, and not again", async () => {
+  const { ada, ben, chatId, openComposer } = await openComposers();
+  const say = (text: string) => ada.sendText({ to: ben.userNumber, text });
+  // As after an answer from a friend whose clock is ahead.
+  ada.keepStampsAfter(Date.now() + 20_000);
+  await say("Yes");
+  for (const text of ["Yes", "Six"]) {
+    ada.createSentText(chatId, ada.userNumber).keep(ada.compositionOf([text]));
+  }
+  await say("Six");
+  await ada.device.settings.flush();
+
+  const next = await openComposer(await ada.restart());
+  next.restoreDraft();
+  await eventually(() => next.get().value).toBe("Yes");
 });
 
 test("what is stored behind a decoy, be it a text or a photo, doesn't come back beside its message", async () => {

@@ -1,4 +1,6 @@
 import { useState } from "react";
+import { currentUserNumber } from "@/core/account";
+import { watchErasures } from "@/core/erasedSince";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
@@ -64,8 +66,11 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
 
   function sendNow() {
     const choices = outcomeOf(choosing.choices);
+    const isErased = watchErasures(currentUserNumber(), chatId);
     return processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices)) };
+      // The photos go with their chat.
+      if (isErased()) return result;
       return (await send(result, noteMessage)) ? result : undefined;
     });
   }

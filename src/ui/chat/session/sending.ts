@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
+import { watchErasures } from "@/core/erasedSince";
 import { globalState } from "@/core/globalState";
 import { safeTrim, trim } from "@/core/helpers/text";
 import { prefs } from "@/core/prefs";
@@ -59,22 +60,26 @@ function confirmStored(session: ChatSession, message: MessageRecord): void {
 
 /**
  * `store` is given the pending reply, and resolves with the newest message. False when nothing was
- * stored, and the person knows why.
+ * stored, and the person knows why. What was for a chat that has been erased meanwhile is gone with that.
  */
 async function sendWithReply(
   session: ChatSession,
-  store: (reply: MessageMetaData) => Promise<MessageRecord>,
+  store: (reply: MessageMetaData, isErased: () => boolean) => Promise<MessageRecord>,
   explain: (error: unknown) => string,
 ): Promise<boolean> {
-  const { replyingTo } = session.get();
+  const { chatId, me, replyingTo } = session.get();
+  const isErased = watchErasures(me, chatId);
   if (!mayWrite(session)) return false;
 
   // The reply ends at once, or a second message written meanwhile would quote the same one.
   session.set({ replyingTo: null });
   try {
-    confirmStored(session, await store(replyingTo ? { replyingTo: replyingTo.created } : {}));
+    const reply = replyingTo ? { replyingTo: replyingTo.created } : {};
+    const message = await store(reply, isErased);
+    if (!isErased()) confirmStored(session, message);
     return true;
   } catch (error) {
+    if (isErased()) return true;
     session.set({ replyingTo: session.get().replyingTo ?? replyingTo });
     alertFailure("Storing a message", error, explain(error));
     return false;
@@ -92,9 +97,10 @@ export async function send(
   const disappearsAfter = hasTrait(type, "card") && !isInGroup(state) ? 0 : state.bubbleDuration;
   return sendWithReply(
     session,
-    (metaData) => {
+    (metaData, isErased) => {
       const text = safeTrim(written);
-      return session.kind.send(session, { text, type, metaData, disappearsAfter, onStoring });
+      const options = { metaData, disappearsAfter, onStoring, isErased };
+      return session.kind.send(session, { text, type, ...options });
     },
     () => translateText("MESSAGE_NOT_STORED"),
   );
@@ -132,9 +138,10 @@ export async function sendFiles(
   let isWhole = true;
   const isStored = await sendWithReply(
     session,
-    async (reply) => {
+    async (reply, isErased) => {
       const media = files.map((attached, place) => ({
         ...attached,
+        isErased,
         disappearsAfter: attached.disappearsAfter ?? lifetimeOf(attached, bubbleDuration),
         metaData: { ...attached.metaData, ...(place === 0 && reply) },
       }));

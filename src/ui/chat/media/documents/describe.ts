@@ -1,5 +1,7 @@
 /** What a previewed file goes as: a document with its name, or a voice note. */
+import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { watchErasures } from "@/core/erasedSince";
 import { uuidv4 } from "@/core/helpers/random";
 import { device } from "@/device";
 import { unlessGone } from "@/messaging/files/localFiles";
@@ -35,13 +37,14 @@ type VoiceNote = Awaited<ReturnType<typeof describeSound>>;
 /**
  * Every sound file that goes as a voice note passes here, and leaves its name and its tags behind. It is measured and
  * re-encoded from a path, so `store` finds it in the cache. True if that was true. `isCompressed` makes a rich MP3
- * smaller, for which a slow phone may take a minute.
+ * smaller, for which a slow phone may take a minute. If the chat is erased meanwhile, the sound goes with it.
  */
 export function sendAsVoiceNote(
   { file: given, fileType, wasVoiceNote, isVoiceAltered }: DocumentFile,
   store: (note: VoiceNote, sound: string) => Promise<boolean | undefined>,
-  { isCompressed = false } = {},
+  { isCompressed = false, chatId = "" } = {},
 ): Promise<boolean> {
+  const isErased = watchErasures(currentUserNumber(), chatId);
   const { files } = device;
   const copy = `${files.folders.cache}/${uuidv4()}${fileType}`;
   let sound = copy;
@@ -53,7 +56,7 @@ export function sendAsVoiceNote(
       sound = smaller?.uri ?? copy;
       return describeSound(sound, { metaCompression: smaller?.metaCompression, isVoiceAltered });
     });
-    const isStored = note !== undefined && (await store(note, sound)) === true;
+    const isStored = note !== undefined && (isErased() || (await store(note, sound)) === true);
     const copies = new Set([copy, sound]);
     inBackground("Removing a sound's copies", files.deleteLocalFiles([...copies]));
     return isStored;

@@ -25,7 +25,7 @@ export async function sendDocument(session: ChatSession, picked: PickedDocument)
         return sendAsVoiceNote(
           picked,
           (note, sound) => sendFile(session, { ...note, paths: [sound] }),
-          { isCompressed: true },
+          { isCompressed: true, chatId: session.get().chatId },
         );
       }
       const message = { ...asDocument(picked, choice), paths: [picked.file] };

@@ -1,9 +1,11 @@
 /** Files pass through their preview, whose answer goes on to the media transfer. */
 
 import { alertFailure } from "@/api/tellFailure";
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
+import { watchErasures } from "@/core/erasedSince";
 import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
@@ -57,22 +59,31 @@ async function recipientsAmong(targets: readonly Target[], { type, viewOnce }: M
   return viewOnce ? getViewOnceRecipients(takers) : takers;
 }
 
-/** Tells of a failure itself. False when nothing was stored. */
+/**
+ * Tells of a failure itself. False when nothing was stored, unless that was for a chat which has been erased meanwhile:
+ * nothing tells of that any more.
+ */
 async function handOver(targets: readonly Target[], media: MediaToShare): Promise<boolean> {
   const isSameAccount = watchAccount();
+  const isErased = watchErasures(currentUserNumber(), onlyChatOf(targets));
   try {
     const recipients = await recipientsAmong(targets, media);
     if (recipients.length === 0) return false;
     // The engine opens that chat.
     const next = targetToOpen(recipients);
     const engine = await mediaEngine.load();
-    const reached = await engine.sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
+    const reached = await engine.sendMediaMessageToMultipleUsers(chatIdsOf(recipients), {
+      ...media,
+      isErased,
+    });
+    if (isErased()) return true;
     // Somebody may have blocked the account in this very moment, and was named as not taking messages.
     const takers = recipients.filter(({ chatId }) => reached.includes(chatId));
     takers.forEach(acceptRequestOf);
     if (!next && takers.length > 0) tellOfForwarding(takers, isSameAccount);
     return takers.length > 0;
   } catch (error) {
+    if (isErased()) return true;
     const text = isToBeExplained(error)
       ? explainNoneSent(error)
       : translateText("SHARE_FILE_FAILED");
@@ -90,7 +101,7 @@ async function openingFor(targets: readonly Target[]) {
   return { to, bubbleDuration: await getShareBubbleDuration(targets) };
 }
 
-function chatForWords([only, ...others]: readonly Target[]): string | undefined {
+function onlyChatOf([only, ...others]: readonly Target[]): string | undefined {
   return others.length === 0 ? only?.chatId : undefined;
 }
 
@@ -117,7 +128,7 @@ async function previewSharedPhotos(
   await previewImages({
     ...(await openingFor(targets)),
     ...words,
-    chatId: chatForWords(targets),
+    chatId: onlyChatOf(targets),
     image: photos,
     send({ image, allowDownload, viewOnce, bubbleDuration }, onStoring) {
       const sent = image.map(({ file, ...described }) => ({ ...described, path: file }));
@@ -138,7 +149,7 @@ async function previewSharedVideo(
   await previewVideo({
     ...(await openingFor(targets)),
     ...words,
-    chatId: chatForWords(targets),
+    chatId: onlyChatOf(targets),
     image: video,
     send({ image, compressionQuality, ...choices }, onStoring) {
       const metaData = compressionWish(compressionQuality);

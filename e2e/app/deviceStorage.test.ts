@@ -136,6 +136,22 @@ test("settings and credentials outlive a kill and can't be read where they lie",
   expect(await filesHolding(phone, SECRET)).toEqual([]);
 });
 
+test("a full disk lets go of a draft that was erased, and keeps the rest", async () => {
+  const { phone, device } = await startPhone();
+  await device.store("draft_123456789", SECRET);
+  await device.store("draft_987654321", SECRET);
+  await phone.kill();
+  await phone.start();
+  // A page that has stored something may store a little more.
+  await limitStorage(phone, 1);
+  await device.start();
+  expect(await device.erase("draft_123456789")).toBe("QuotaExceededError");
+  await phone.kill();
+  await phone.start();
+  await device.start();
+  expect((await device.stored()).settings).toEqual({ draft_987654321: SECRET });
+});
+
 test("a full disk and a dead engine are reported, and writing goes on afterwards", async () => {
   const { phone, device } = await startPhone();
   // The line fails as the engine is fetched. Who tries again at once gets a new one.

@@ -83,6 +83,16 @@ export async function store(name: string, value: string) {
   await device.credentials.setInternetCredentialsForServer(name, value);
 }
 
+/** Beside a change for which a full disk has no room. */
+export async function erase(name: string): Promise<string> {
+  device.settings.setSetting("latest", "news");
+  device.settings.removeSettings([name]);
+  return device.settings.flush().then(
+    () => "ok",
+    (error: Error) => error.name,
+  );
+}
+
 /** One after the other, as contacts are, and some of them twice. Gives what is to be there. */
 export async function storeMany(count: number): Promise<Record<string, string>> {
   const all = Array.from({ length: count }, (_, index) => [`many_${index}`, `${index}`] as const);

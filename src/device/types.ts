@@ -82,6 +82,7 @@ export interface Settings {
   /** Resolves once the value would survive a kill, and rejects when it could not be stored. */
   setSettingAsync(key: string, value: string): Promise<void>;
   removeSetting(key: string): void;
+  /** Removes for good, even where the disk has no room for what else has changed. */
   removeSettings(keys: readonly string[]): void;
   removeAllSettings(): void;
   /** An empty list asks for every key. */

@@ -33,7 +33,10 @@ export function savePin(
       prefs.SIGN_IN_CODE_MAILED_AT.of(requireCurrentUser()).remove();
     }
     const { isPsdChange, isDecoyPinEnabled, isEnabledTwoFactor } = corvelService.get();
-    const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
+    // Until the code has come, the PIN before holds as well, and the decoy beside it.
+    const waitsForCode = Boolean(proof && isEnabledTwoFactor);
+    const endsDecoy =
+      Boolean(isDecoyPinEnabled) && !waitsForCode && pin.length !== globalState.digitPin;
     const password = isPsdChange ? undefined : await passwordDigest(requireCurrentUser(), pin);
     const sent = { pin: await createPinPair(pin), password, pinStatus: pinStatusOf(pin), proof };
     return {
@@ -42,7 +45,7 @@ export function savePin(
         ...(password && { password, isPsdChange: false }),
         ...(endsDecoy && { isDecoyPinEnabled: false, decoyPin: "" }),
         // Stored with the PIN, or that would open the chats where nobody can ask the server.
-        ...(proof && isEnabledTwoFactor && { is2FAVerified: false, isPinUnconfirmed: true }),
+        ...(waitsForCode && { is2FAVerified: false, isPinUnconfirmed: true }),
       },
       // Without a proof, the page has just asked for it.
       formerPin: proof ? undefined : ownPin(),

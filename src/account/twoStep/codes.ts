@@ -76,9 +76,19 @@ async function isPinVoid(): Promise<boolean> {
   return !(await tolerate("Asking which PIN holds", isServersPin(pin ?? ""), false));
 }
 
+/** A decoy PIN of another length has ended with the PIN that the code confirms. */
+async function noteLostDecoyPin(): Promise<void> {
+  const isSameAccount = watchAccount();
+  if (!corvelService.get().isDecoyPinEnabled) return;
+  await followServer();
+  if (!isSameAccount() || corvelService.get().isDecoyPinEnabled) return;
+  prefs.DECOY_PIN_DISABLED_POPUP.of(currentUserNumber()).set(true);
+}
+
 /** Until now the server has withheld the chats, and dropped what the sign-in told friends. */
 async function enterAccount(isPinDue: boolean): Promise<void> {
   const userNumber = currentUserNumber();
+  const hasNewPin = corvelService.get().isPinUnconfirmed;
   const isPinUnconfirmed = await isPinVoid();
   if (currentUserNumber() !== userNumber) return;
   const passed = {
@@ -90,6 +100,7 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   const save = () => tolerate("Saving the second step", corvelService.set(passed));
   await changeAndTellFriends(save, "loginQuon");
   codeMailedAt().remove();
+  if (hasNewPin) await tolerate("Asking for the decoy PIN", noteLostDecoyPin());
   if (isPinDue || isPinUnconfirmed) emitLocalEvent(EListners.openSecurityPin);
   openChatsUsed();
   if (await stopsForRestore("login")) return;

@@ -1,16 +1,9 @@
 import { device } from "@/device";
 import { currentUserNumber } from "../account";
 import { isConcealing } from "../appLock";
-import { inBackground, tolerate } from "../debugLog";
+import { tolerate } from "../debugLog";
 import { prefs } from "../prefs";
 import { leftTexts } from "./sentTexts";
-
-/** The unsent text of a chat. */
-export interface ChatDraft {
-  mentionsArray: unknown[];
-  mentionIndex: number;
-  value: string;
-}
 
 /** A voice note that was recorded and not yet sent. */
 export interface VoiceDraft {
@@ -24,8 +17,6 @@ export interface VoiceDraft {
 
 /** The preferences in which a chat's words wait to be sent. */
 export const UNSENT_WORDS = ["draft", "caption", "sentTexts"] as const;
-
-const EMPTY_DRAFT: ChatDraft = { mentionsArray: [], mentionIndex: 0, value: "" };
 
 /** What the chat list shows as the draft: its text, "voice" for a recording, or nothing. */
 export function getChatDraftValue(chatId: string): string {
@@ -44,9 +35,7 @@ export function hasVoiceDraft(chatId: string, account = currentUserNumber()): bo
 }
 
 export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
-  inBackground("Emptying a draft", prefs.draft.of(chatId, userNumber).save(EMPTY_DRAFT));
-  prefs.caption.of(chatId, userNumber).remove();
-  prefs.sentTexts.of(chatId, userNumber).remove();
+  for (const name of UNSENT_WORDS) prefs[name].of(chatId, userNumber).erase();
 }
 
 export async function clearVoiceDraftInPreference(

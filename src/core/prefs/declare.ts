@@ -10,7 +10,10 @@ export interface Pref<Value, Written = Value> {
   set(value: Written): void;
   /** Resolves once the value would survive a kill, and rejects when it could not be stored. */
   save(value: Written): Promise<void>;
+  /** Also for what has moved elsewhere: a full disk then keeps it here. */
   remove(): void;
+  /** Removes for good, on a full disk too. */
+  erase(): void;
 }
 
 /** One value of the credential store. Its promises say when a change is safe on disk. */
@@ -66,6 +69,7 @@ export function plain<Value, Written>(shape: Shape<Value, Written>): Open<Pref<V
     set: (value) => device.settings.setSetting(key, shape.write(value)),
     save: (value) => device.settings.setSettingAsync(key, shape.write(value)),
     remove: () => device.settings.removeSetting(key),
+    erase: () => device.settings.removeSettings([key]),
   });
 }
 

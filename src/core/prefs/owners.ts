@@ -149,7 +149,7 @@ export function removePrefsOfChat(
   spared: readonly string[] = [],
 ): void {
   for (const [name, declared] of Object.entries(prefs)) {
-    if (isOfChat(declared) && !spared.includes(name)) declared.of(chatId, account).remove();
+    if (isOfChat(declared) && !spared.includes(name)) declared.of(chatId, account).erase();
   }
 }
 

@@ -33,7 +33,7 @@ export async function forgetUnsent(
   const recordingsGone =
     !spared.includes("voiceDraft") && clearVoiceDraftInPreference(chatId, account);
   for (const name of UNSENT_WORDS) {
-    if (!spared.includes(name)) prefs[name].of(chatId, account).remove();
+    if (!spared.includes(name)) prefs[name].of(chatId, account).erase();
   }
   await recordingsGone;
 }

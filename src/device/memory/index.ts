@@ -66,7 +66,8 @@ export function createMemoryDevice(options: MemoryDeviceOptions = {}): MemoryDev
 
 function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   const values = new Map(disk.values);
-  const { settings, credentials, uniqueId } = createKeyValues(values, async () => {
+  const { settings, credentials, uniqueId } = createKeyValues(values, async (_, erased) => {
+    if (disk.isFull) for (const key of erased) disk.values.delete(key);
     requireRoom(disk);
     disk.values = new Map(values);
   });

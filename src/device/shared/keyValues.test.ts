@@ -31,6 +31,38 @@ test("a write that fails is reported each time, and stays readable until the app
   expect(phone.restart().credentials.getEncryptedTokenSync("token")).toBeUndefined();
 });
 
+test("a full disk lets go of what was erased, and keeps what has only moved", async () => {
+  const phone = createMemoryDevice();
+  for (const key of ["erased", "removed and erased", "moved"]) phone.settings.setSetting(key, key);
+  phone.setDiskFull(true);
+  phone.settings.setSetting("moved here", "moved");
+  for (const key of ["moved", "removed and erased"]) phone.settings.removeSetting(key);
+  phone.settings.removeSettings(["erased", "removed and erased"]);
+  await expect(phone.settings.flush()).rejects.toThrow("full");
+  expect(phone.restart().settings.getMultipleSettings([])).toEqual({ moved: "moved" });
+});
+
+test("words that were stored since an erasure outlive a full disk", async () => {
+  const disk = new Map<string, string | undefined>();
+  const typedMeanwhile = ["words", "more words"];
+  const { settings } = createKeyValues(
+    new Map([["setting/draft", "old"]]),
+    async (changes, gone) => {
+      const typed = typedMeanwhile.shift();
+      if (!typed) {
+        for (const key of gone) disk.delete(key);
+        throw new Error("full");
+      }
+      for (const [key, value] of changes) disk.set(key, value);
+      settings.setSetting("draft", typed);
+    },
+  );
+  settings.removeSettings(["draft"]);
+  while (typedMeanwhile.length > 0) await settings.flush();
+  await expect(settings.flush()).rejects.toThrow("full");
+  expect(disk.get("setting/draft")).toBe("words");
+});
+
 test("wiping settings or credentials leaves the other, and the device's id", async () => {
   const phone = createMemoryDevice();
   phone.settings.setSetting("name", "setting");

@@ -1,8 +1,14 @@
 import type { Credentials, Settings } from "../types";
 import { createListeners } from "./listeners";
 
-/** Stores all the changes or none. `undefined` removes a key. */
-export type SaveChanges = (changes: Map<string, string | undefined>) => Promise<void>;
+/**
+ * Stores all the changes or none. `undefined` removes a key. If there is no room for them, what was stored under the
+ * `erased` keys goes all the same.
+ */
+export type SaveChanges = (
+  changes: Map<string, string | undefined>,
+  erased: readonly string[],
+) => Promise<void>;
 
 /** Settings that a start doesn't wait for. */
 export interface LaterValues {
@@ -29,6 +35,8 @@ export interface Section {
   all(): Record<string, string>;
   keys(): string[];
   set(key: string, value: string | undefined): void;
+  /** Removes for good. What has only moved to another key is `set` to undefined, or a full disk would lose it. */
+  erase(keys: readonly string[]): void;
   /** Sets, and resolves when the value would survive a kill. */
   keep(key: string, value: string | undefined): Promise<void>;
   clear(): void;
@@ -42,6 +50,8 @@ export function createKeyValues(
 ): KeyValues {
   const failures = createListeners<Error>();
   const unsaved = new Set<string>();
+  /** Their former values may still be on disk. */
+  const erased = new Set<string>();
   let running: Promise<unknown> = Promise.resolve();
   let waiting: Promise<void> | undefined;
 
@@ -49,11 +59,14 @@ export function createKeyValues(
     waiting = undefined;
     const changes = new Map([...unsaved].map((key) => [key, values.get(key)]));
     unsaved.clear();
+    // Whatever is stored under these keys from here on has been written since.
+    const gone = [...changes.keys()].filter((key) => erased.delete(key));
     try {
-      if (changes.size > 0) await save(changes);
+      if (changes.size > 0) await save(changes, gone);
     } catch (error) {
       // Failed changes go along with the next write.
       for (const key of changes.keys()) unsaved.add(key);
+      for (const key of gone) erased.add(key);
       throw error;
     }
   }
@@ -101,6 +114,16 @@ export function createKeyValues(
       void flush();
     }
 
+    function erase(names: readonly string[]): void {
+      for (const name of names) {
+        set(name, undefined);
+        // Also if it was removed before: a full disk may still have it.
+        erased.add(prefix + name);
+        unsaved.add(prefix + name);
+      }
+      if (names.length > 0) void flush();
+    }
+
     return {
       get(name) {
         refuseTooEarly(isLate(prefix + name));
@@ -114,13 +137,12 @@ export function createKeyValues(
           .map((key) => key.slice(prefix.length));
       },
       set,
+      erase,
       keep(name, value) {
         set(name, value);
         return flush();
       },
-      clear() {
-        for (const [name] of entries()) set(name, undefined);
-      },
+      clear: () => erase(entries().map(([name]) => name)),
     };
   }
 
@@ -138,9 +160,7 @@ export function createKeyValues(
       setSetting: plain.set,
       setSettingAsync: plain.keep,
       removeSetting: (key) => plain.set(key, undefined),
-      removeSettings(keys) {
-        for (const key of keys) plain.set(key, undefined);
-      },
+      removeSettings: plain.erase,
       removeAllSettings: plain.clear,
       getMultipleSettings: (keys) =>
         keys.length === 0

@@ -21,6 +21,7 @@ import { typed } from "@/core/typed";
 
 const CHOSEN_PIN = typed("7931");
 const NEXT_PIN = typed("1379");
+const LONG_PIN = typed("793164");
 const PHRASE = "seven quiet herons";
 
 const load = async () => ({
@@ -53,9 +54,9 @@ async function replacePin(ada: Phone, pin = CHOSEN_PIN): Promise<void> {
   await ada.savePin(pin, { type: "phrase", meta: PHRASE, code: "" });
 }
 
-async function choosePin(ada: Phone): Promise<void> {
-  await replacePin(ada);
-  await enter(ada, CHOSEN_PIN, true);
+async function choosePin(ada: Phone, pin = CHOSEN_PIN): Promise<void> {
+  await replacePin(ada, pin);
+  await enter(ada, pin, true);
 }
 
 type Phone = Awaited<ReturnType<typeof openTwo>>["ada"];
@@ -164,23 +165,35 @@ test.each<[string, (ada: Phone) => Promise<unknown>, change?: string]>([
   },
 );
 
-test.each<[string, (ada: Phone) => Promise<unknown>]>([
+test.each<[string, (ada: Phone) => Promise<unknown>, pin?: typeof PIN]>([
   ["lock", (ada) => enter(ada, DECOY_PIN)],
   ["start", (ada) => ada.checkPin(DECOY_PIN, "signIn")],
+  ["lock beside a longer PIN", (ada) => enter(ada, DECOY_PIN), LONG_PIN],
 ])(
   "the decoy PIN, typed there at the %s, opens an empty chat list, and its owner's PIN the chats after that",
-  async (_, typeIt) => {
+  async (_, typeIt, pin) => {
     const { ada } = await openTwo();
     await switchOnDecoyPin(ada);
-    await choosePin(ada);
+    await choosePin(ada, pin);
     await ada.followServer();
     await typeIt(ada);
     expect([ada.isConcealing(), ada.isCodeOwed()]).toEqual([true, false]);
     expect(ada.navigations.at(-1)).toMatchObject({ routeName: "messages", params: { chats: [] } });
     expect(await enter(ada, PIN)).toBe(true);
     expect(ada.mayShowChats()).toBe(true);
+    expect(ada.prefs.DECOY_PIN_DISABLED_POPUP.of(ada.userNumber).get()).toBe(false);
   },
 );
+
+test("a decoy PIN of another length ends once the code for the new PIN has come, and its owner hears of it", async () => {
+  const { server, ada } = await openTwo();
+  await switchOnDecoyPin(ada);
+  await choosePin(ada, LONG_PIN);
+  await ada.mailSignInCode();
+  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(ada.corvelService.get().isDecoyPinEnabled).toBe(false);
+  expect(ada.prefs.DECOY_PIN_DISABLED_POPUP.of(ada.userNumber).get()).toBe(true);
+});
 
 test("what waits on such a phone leaves once its owner's PIN is typed, though he had changed that elsewhere before", async () => {
   const { server, ada, laptop } = await openTwo();

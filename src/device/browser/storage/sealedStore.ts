@@ -46,25 +46,46 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
     }
   }
 
-  async function save(changes: Map<string, string | undefined>): Promise<void> {
+  /** Without a `sealed` content, the record is removed. */
+  const write = (records: readonly { id: string; sealed?: Uint8Array }[]) =>
+    connected((held) =>
+      commit(held, RECORDS, (store) => {
+        for (const record of records) record.sealed ? store.put(record) : store.delete(record.id);
+      }),
+    );
+
+  /** Needs no room, and so leaves a record that holds something else as well. */
+  async function removeRecordsOf(names: readonly string[]): Promise<void> {
+    if (names.length === 0) return;
+    const all = IDBKeyRange.lowerBound("");
+    const onDisk = await connected((held) => readPacks(held, all, awaitedKey));
+    await write(
+      onDisk
+        .filter(({ entries }) => [...entries.keys()].every((name) => names.includes(name)))
+        .map(({ id }) => ({ id })),
+    );
+  }
+
+  const save: SaveChanges = async (changes, erased) => {
     if (arrived) packs.takeLater(arrived);
     arrived = undefined;
     for (const [name, value] of changes) packs.set(name, value);
     packs.tidy();
-    const writes = await Promise.all(
+    const records = await Promise.all(
       [...packs.changed].map(async (pack) => {
         if (pack.entries.size === 0) return { id: pack.id };
         return { id: pack.id, sealed: await seal(key, textOf(pack)) };
       }),
     );
-    await connected((held) =>
-      commit(held, RECORDS, (store) => {
-        for (const write of writes) write.sealed ? store.put(write) : store.delete(write.id);
-      }),
-    );
+    try {
+      await write(records);
+    } catch (error) {
+      await removeRecordsOf(erased).catch(() => undefined);
+      throw error;
+    }
     packs.changed.clear();
     for (const [name, value] of changes) if (shelfOf(name) === "opening") copyOpening(value);
-  }
+  };
 
   const later: LaterValues = {
     includes: (name) => shelfOf(name) === "later",

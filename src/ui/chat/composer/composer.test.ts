@@ -1,4 +1,4 @@
-import { FRIEND, ME, withFreshDatabase } from "@testing/database";
+import { FRIEND, killApp, ME, phone, withFreshDatabase } from "@testing/database";
 import { at, CHAT, GROUP, OTHER_CHAT, own, store } from "@testing/messages";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { setConcealing } from "@/core/appLock";
@@ -70,6 +70,35 @@ describe("drafts", () => {
     chat.saveDraft();
     expect(chat.owner.send.mock.calls).toEqual([["First"]]);
     expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual([left, left]);
+  });
+
+  test.each([
+    { hasMessage: false, left: "First" },
+    { hasMessage: true, left: "" },
+  ])("leave a full phone once a message has them ($hasMessage)", async ({ hasMessage, left }) => {
+    const chat = open();
+    chat.type("First");
+    chat.saveDraft();
+    phone.setDiskFull(true);
+    chat.owner.send.mockReturnValue(hasMessage ? Promise.resolve(true) : new Promise(() => {}));
+    void chat.submit();
+    await delay(0);
+    await killApp();
+    expect(open().shown()).toBe(left);
+  });
+
+  test("stay on a full phone while no message has them, though a later text has one", async () => {
+    const chat = open();
+    chat.type("First");
+    chat.saveDraft();
+    phone.setDiskFull(true);
+    chat.owner.send.mockReturnValueOnce(new Promise(() => {})).mockResolvedValueOnce(true);
+    void chat.submit();
+    chat.type("Second");
+    await chat.submit();
+    await delay(0);
+    await killApp();
+    expect(open().shown()).toBe("First");
   });
 
   test("show in the chat list after a kill, but not while they are on their way", async () => {

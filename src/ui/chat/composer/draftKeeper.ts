@@ -2,7 +2,6 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { createSentText, mayKeepWords } from "@/core/chats/sentTexts";
 import { createStore } from "@/core/createStore";
-import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { keepIfSame } from "../session/keepIfSame";
@@ -38,7 +37,7 @@ export function createDraftKeeper(
     timer = undefined;
     if (unsaved && mayKeepWords(account)) {
       if (hasText(unsaved)) stored().set(unsaved);
-      else inBackground("Emptying a draft", stored().save(NOTHING_WRITTEN));
+      else stored().remove();
       hasNews = true;
     }
     unsaved = undefined;
@@ -54,6 +53,14 @@ export function createDraftKeeper(
       timer ??= setTimeout(save, SAVE_WITHIN_MS);
     },
     save,
+    /**
+     * The message has the words. On a full disk, they would come back beside it. Those of another text, which no
+     * message has yet, may lie there as well.
+     */
+    forgetSent(): void {
+      const others = prefs.sentTexts.of(chatId, account);
+      if (!stored().isStored() && !others.isStored()) stored().erase();
+    },
     /** Tells the chat list, which is out of sight while the person types. */
     publish(): void {
       save();
@@ -112,6 +119,7 @@ function createDraft(chatId: string, account: string) {
       } finally {
         if (!isStored) giveBack(sent);
         kept.letGo();
+        if (isStored) keeper.forgetSent();
       }
     },
     publish: keeper.publish,

@@ -17,7 +17,8 @@ import { Socket } from "socket.io";
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
-import { MINUTE, SECOND } from "../time";
+import { HOUR, MINUTE, SECOND } from "../time";
+import { createPace } from "./pace";
 
 let answer: () => number | PushAnswer = () => 201;
 const pushes = await openPushService({ answer: () => answer() });
@@ -131,6 +132,19 @@ test.each<[string, () => number | PushAnswer, seconds: number]>([
     await eventually(() => later().map(({ chatId }) => chatId)).toEqual(chats);
   },
 );
+
+test("once a service takes more again, ever new names don't go ahead of whoever has waited", async () => {
+  const pace = createPace();
+  const told: string[] = [];
+  const tell = (name: string) => pace.turnFor("phone", [name]).then(() => told.push(name));
+  await tell("friend");
+  vi.advanceTimersByTime(HOUR);
+  pace.noteRefusal("phone", MINUTE);
+  for (const name of ["friend", "one", "another"]) void tell(name);
+  vi.advanceTimersByTime(MINUTE);
+  await Promise.resolve();
+  expect(told).toEqual(["friend", "friend"]);
+});
 
 test("a call rings at once, whatever else waits", async () => {
   answer = () => 429;

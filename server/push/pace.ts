@@ -3,8 +3,8 @@
  * nobody who writes without end may use that up.
  */
 import { createCache } from "../cache";
-import { fairestOf, type Named } from "../security/fairest";
 import { SECOND } from "../time";
+import { fairestOf, type Named } from "./fairest";
 
 /** Of each share. After that many there is one at a time, and it speaks for all that waited. */
 const AT_ONCE = 5;
@@ -16,6 +16,7 @@ const APART_AFTER_REFUSAL = SECOND;
 const NAMES_KEPT = 50_000;
 
 interface Waiting extends Named {
+  since: number;
   go(mayLeave: boolean): void;
 }
 
@@ -51,7 +52,9 @@ export function createPace() {
   function letNextGo(phone: Phone): void {
     const now = performance.now();
     const due = () => phone.waiting.filter((one) => mayLeaveAt(phone, one) <= now);
-    const next = phone.refusedUntil <= now && fairestOf(due(), (name) => spentBy(phone, name));
+    // Whoever comes anew stands behind those who wait, or names that are ever new would keep them waiting.
+    const rankOf = (name: string, { since }: Waiting) => Math.max(since, spentBy(phone, name));
+    const next = phone.refusedUntil <= now && fairestOf(due(), rankOf);
     if (next) {
       for (const name of next.from) {
         spentUntil.set(`${phone.name} ${name}`, Math.max(now, spentBy(phone, name)) + APART);
@@ -74,7 +77,9 @@ export function createPace() {
     /** Resolves with false if others speak for it. `from` begins with its share. */
     turnFor(name: string, from: readonly string[]): Promise<boolean> {
       const phone = phoneNamed(name);
-      const turn = new Promise<boolean>((go) => phone.waiting.push({ from, go }));
+      const turn = new Promise<boolean>((go) =>
+        phone.waiting.push({ from, go, since: performance.now() }),
+      );
       letNextGo(phone);
       const beside = phone.waiting.filter((one) => one.from[0] === from[0]);
       if (beside.length > MOST_WAITING) {

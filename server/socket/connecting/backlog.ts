@@ -24,6 +24,8 @@ const PAGE_TAKES_MS = 200;
 /** In bytes. */
 export const FIRST_PAGE = 16 * 1024;
 const SMALLEST_PAGE = 4 * 1024;
+/** Beside a flood, a slow line may take a second for each page. */
+const LETS_PASS_EVERY_MS = 100;
 /** Earlier releases of the app don't say what they have taken in. */
 const SILENT_APP_TAKES_MS = 10 * SECOND;
 
@@ -143,13 +145,13 @@ export function handOver(
   let lastPage = Promise.resolve();
 
   /** What concerns the account as a whole belongs to no chat, and waits. */
+  const mayPass = ({ chat }: Pick<Parcel, "chat">) =>
+    chat !== "" && connection.left?.has(chat) === false;
+
   function letPass(): void {
-    const { left } = connection;
-    if (!left) return;
     const passing = new Set<Parcel>();
     let ahead = line.unsent();
-    for (const { chat, parcels } of heldByChat(held)) {
-      if (chat === "" || left.has(chat)) continue;
+    for (const { parcels } of heldByChat(held.filter(mayPass))) {
       for (const parcel of parcels) {
         if (ahead > MOST_AHEAD) break;
         ahead += parcel.bytes;
@@ -199,6 +201,23 @@ export function handOver(
     inLane(hub, connection, () => {
       if (socket.connected && isServed()) step();
     });
+
+  /** What waits for no page needn't wait for the next one either. */
+  function letPassMeanwhile(): void {
+    const isOn = () => connection.held === held && socket.connected && isServed();
+    setTimeout(() => {
+      if (!isOn()) return;
+      // Each turn counts as an event of the account.
+      if (line.unsent() > MOST_AHEAD || !held.some(mayPass)) return letPassMeanwhile();
+      inLane(hub, connection, () => {
+        if (!isOn()) return;
+        letPass();
+        letPassMeanwhile();
+      });
+    }, LETS_PASS_EVERY_MS).unref();
+  }
+
+  letPassMeanwhile();
   // Before anything is on its way: so the answer tells how long the way is.
   hub.turns.afterCommit(line.departures.ask);
   goOn();

@@ -39,6 +39,19 @@ export const PERSONAL: readonly string[] = [
   EGroupTypes.KEY_CHANGED,
 ];
 
+/** Types of messages by which a group changes, and not what is written there. */
+const CHANGES: readonly string[] = [
+  ...PERSONAL,
+  EGroupTypes.ADD_USER,
+  EGroupTypes.ADD_USER_AS_ADMIN,
+  EGroupTypes.DELETE_GROUP,
+  EGroupTypes.GROUP_IMAGE,
+  EGroupTypes.INVITE_USER_AS_ADMIN,
+  EGroupTypes.REJECT_GROUP,
+  EGroupTypes.REMOVE_ADMIN,
+  EGroupTypes.REMOVE_USER,
+];
+
 /** The id of what the server writes in somebody's name. No client makes one with a fraction. */
 export const serversCreated = (hub: Hub) => `${hub.nextCreated()}.5`;
 
@@ -141,7 +154,7 @@ const presentOf = ({ connections }: Hub, account: string, from: Sender) =>
 const namesAwaited = ({ type, user }: GroupRecord, account: string) =>
   user === account && hasTrait(type, "content");
 
-/** Makes the event once more of the stored post. One that changes the group isn't read again: later changes may wait for it. */
+/** Makes the event once more of the stored post, if that is content. */
 function rereading(
   { store }: Hub,
   { account, udid }: DeviceRef,
@@ -195,7 +208,8 @@ export function shareInGroup(
       }
       const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
       const reread = rereading(hub, connection, record, around, more);
-      hub.post.sendInOrder(connection, from, said, group.id, { reread });
+      const changesChat = CHANGES.includes(record.type);
+      hub.post.sendInOrder(connection, from, said, group.id, { reread, changesChat });
     }
   }
 }
@@ -215,7 +229,11 @@ export function tellInGroup(
   for (const account of to) {
     for (const connection of hub.connections.served(account)) {
       if (isFrom(from, connection) && !connection.held) continue;
-      hub.post.sendInOrder(connection, from, [EGroupEvents.GROUP_CONFIG, payload], group.id);
+      const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
+      // With a message it tells of an erasure, which comes behind the words that it takes.
+      hub.post.sendInOrder(connection, from, said, group.id, {
+        changesChat: !("message" in event),
+      });
     }
   }
 }

@@ -79,8 +79,11 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
   const { group } = seat;
   const chosenAt = writtenOf(message);
   switch (message.type) {
-    case EGroupTypes.ADD_USER:
-      return { ...message, content: JSON.stringify([caller.account]) };
+    case EGroupTypes.ADD_USER: {
+      // Phones take it in ahead of what was written before, so it is kept short.
+      const { type, created, time, user } = message;
+      return { type, created, time, user, content: JSON.stringify([caller.account]) };
+    }
     case EGroupTypes.GROUP_IMAGE: {
       const picture = { address: message.content, chosenAt };
       return { ...message, content: changePicture(hub, caller, group, picture) };
@@ -99,6 +102,14 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
     default:
       return message;
   }
+}
+
+/** Whether it is news that somebody has joined. He may say so as often as he may come. */
+function spendArrival({ limiter }: Hub, account: string, groupId: string): boolean {
+  const arrival = `${account} ${groupId} arrival`;
+  const isNews = limiter.hasLeft("groupRequests", arrival);
+  if (isNews) limiter.count("groupRequests", arrival);
+  return isNews;
 }
 
 /** What a phone sends by itself as soon as it has something of its reader's. */
@@ -151,6 +162,7 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
     return;
   }
   if (!hasSpaceInGroups(hub, caller, message.type)) putOffInGroups(hub, caller);
+  if (message.type === EGroupTypes.ADD_USER && !spendArrival(hub, account, groupId)) return;
   const { group } = seat;
   if (pushToken && (syncPushToken || !group.details.pushId)) {
     hub.store.groups.setDetails(group, { pushId: pushToken });

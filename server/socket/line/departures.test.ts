@@ -35,6 +35,28 @@ test("who shares an address with a flood, or comes late, waits neither for that 
   }
 });
 
+test("whoever writes much in one chat holds up no other with a long message there", () => {
+  const departures = openDepartures();
+  const left: string[] = [];
+  const say = (author: string, chat: string, bytes: number) =>
+    departures.add({
+      ...{ chat, bytes, from: () => [author, author, author] as const },
+      leave: () => left.push(`${author} in ${chat}`) > 0,
+    });
+  const flood = () => {
+    for (let count = 0; count < 500; count++) say("Eve", "pair", 300);
+  };
+  say("Eve", "pair", 70_000);
+  flood();
+  say("Eve", "group", 20_000);
+  say("Bob", "group", 300);
+  for (let answers = 0; answers < 20; answers++) {
+    flood();
+    departures.hearAnswer();
+  }
+  expect(left.slice(0, 100)).toContain("Bob in group");
+});
+
 test("what is said in a call waits for its turn also as the phone is greeted, unless the call is over", () => {
   const departures = openDepartures();
   const left: string[] = [];

@@ -5,17 +5,17 @@ import { createTakers, type Origin } from "./takers";
 
 /** The share of all to whom the receiver has never written. */
 export const STRANGERS = "strangers";
-/** So many chats of theirs take turns, and the others wait for a place among them. Looking through all would take seconds. */
-const MOST_STRANGERS = 200;
 
 export interface Parcel {
   /** From whom it comes. */
   from(): Origin;
-  /** What is said in one chat leaves in its order. */
+  /** What is said in one chat leaves in its order. Empty for what concerns the account as a whole. */
   chat: string;
   bytes: number;
-  /** It may take away what others have said, in whichever chat, and so leaves behind all that was there before it. */
+  /** It belongs to no chat. It may take away what others have said in any, and so leaves behind all that was there before it. */
   followsAll?: boolean;
+  /** It changes the chat itself, and nothing that is written there depends on it. */
+  changesChat?: boolean;
   /** Its name in the inbox, if it waits there too. */
   item?: ItemName | undefined;
   /** For what no greeting brings again: whether it still matters. If not, it doesn't leave any more. */
@@ -48,9 +48,7 @@ const memoryOf = ({ shelve, bytes }: Pick<Parcel, "shelve" | "bytes">) =>
  */
 export function createDepartures(wire: Socket["conn"]) {
   const chats = new Map<string, Waiting[]>();
-  /** Those of strangers for whom there is no place yet. */
-  const crowd = new Map<string, Waiting[]>();
-  const takers = createTakers();
+  const takers = createTakers<Waiting>();
   /** The questions that have yet to be answered, each with how much was sent ahead of it, and who waits for that. */
   const asked: { upTo: number; at: number; goOn?: () => void }[] = [];
   let [sent, askedUpTo, arrived, window] = [0, 0, 0, WINDOW.first];
@@ -72,11 +70,27 @@ export function createDepartures(wire: Socket["conn"]) {
     return true;
   }
 
-  const waitingChats = () => [...chats.values(), ...crowd.values()];
-  const isEmpty = () => chats.size + crowd.size === 0;
-
   function count(parcel: Waiting, sign: 1 | -1): void {
     waiting[parcel.isCurrent ? "inCalls" : "words"] += sign * memoryOf(parcel);
+  }
+
+  /** Changes what waits in a chat, and with it perhaps what comes first there. */
+  function change<Result>(chat: string, by: (parcels: Waiting[]) => Result): Result {
+    const parcels = chats.get(chat) ?? [];
+    const [before] = parcels;
+    const result = by(parcels);
+    const [first] = parcels;
+    if (first) chats.set(chat, parcels);
+    else chats.delete(chat);
+    if (first === before) return result;
+    if (before) takers.remove(before);
+    if (first && !first.followsAll) takers.add(first);
+    return result;
+  }
+
+  function keep(parcel: Waiting): void {
+    count(parcel, 1);
+    change(parcel.chat, (parcels) => parcels.push(parcel));
   }
 
   function letGo(parcel: Waiting): boolean {
@@ -84,39 +98,12 @@ export function createDepartures(wire: Socket["conn"]) {
     return send(parcel);
   }
 
-  function keep(parcel: Waiting): void {
-    count(parcel, 1);
-    const others = chats.get(parcel.chat) ?? crowd.get(parcel.chat);
-    if (others) others.push(parcel);
-    else (parcel.from[0] === STRANGERS ? crowd : chats).set(parcel.chat, [parcel]);
-  }
-
-  /** What waits first in each chat that takes turns. */
-  function findHeads(): Waiting[] {
-    const heads = [...chats.values()].flatMap(([first]) => first ?? []);
-    let strangers = heads.filter(({ from }) => from[0] === STRANGERS).length;
-    for (const [chat, parcels] of crowd) {
-      if (strangers >= MOST_STRANGERS) break;
-      crowd.delete(chat);
-      chats.set(chat, parcels);
-      heads.push(...parcels.slice(0, 1));
-      strangers += 1;
-    }
-    return heads;
-  }
-
   const isOldest = ({ place }: Waiting) =>
-    waitingChats().every(([first]) => !first || first.place >= place);
+    [...chats.values()].every(([first]) => !first || first.place >= place);
 
-  function takeNext(): Waiting | undefined {
-    const heads = findHeads();
-    const next =
-      heads.find((head) => head.followsAll && isOldest(head)) ??
-      takers.nextOf(heads.filter(({ followsAll }) => !followsAll));
-    const chat = chats.get(next?.chat ?? "");
-    chat?.shift();
-    if (next && chat?.length === 0) chats.delete(next.chat);
-    return next;
+  function findNext(): Waiting | undefined {
+    const [ofAccount] = chats.get("") ?? [];
+    return ofAccount?.followsAll && isOldest(ofAccount) ? ofAccount : takers.next();
   }
 
   const isFull = () => sent - arrived >= window;
@@ -124,17 +111,20 @@ export function createDepartures(wire: Socket["conn"]) {
   /** For a device that is given nothing any more. */
   function forget(): void {
     chats.clear();
-    crowd.clear();
     takers.forget();
     Object.assign(waiting, { words: 0, inCalls: 0 });
   }
 
   function letSomeGo(): void {
-    while (!isEmpty() && !isFull()) {
-      const next = takeNext();
-      if (next && letGo(next)) takers.noteGiven(next);
+    for (let next = findNext(); next && !isFull(); next = findNext()) {
+      const { chat } = next;
+      try {
+        if (letGo(next)) takers.noteGiven(next);
+      } finally {
+        // Also what couldn't be read again, or all else would wait behind it.
+        change(chat, (parcels) => parcels.shift());
+      }
     }
-    if (isEmpty()) forget();
   }
 
   wire.on("packetCreate", ({ type }) => {
@@ -153,8 +143,10 @@ export function createDepartures(wire: Socket["conn"]) {
       goOn?.();
       const took = performance.now() - at;
       fastest = Math.min(fastest, took);
-      if (isEmpty()) return true;
-      window += took - fastest < WAITED ? ASK_EVERY : -ASK_EVERY;
+      const isQuick = took - fastest < WAITED;
+      // What else was sent, such as a backlog, fills the line too. Only what waits shows that it could take more.
+      if (isQuick && chats.size === 0) return true;
+      window += isQuick ? ASK_EVERY : -ASK_EVERY;
       window = Math.min(WINDOW.most, Math.max(WINDOW.least, window));
       letSomeGo();
       return true;
@@ -172,7 +164,7 @@ export function createDepartures(wire: Socket["conn"]) {
 
     /** Whether something written at that time is among it. */
     hasWaiting: (created: string) =>
-      waitingChats().some((parcels) => parcels.some(({ item }) => item?.created === created)),
+      [...chats.values()].some((parcels) => parcels.some(({ item }) => item?.created === created)),
 
     add(parcel: Parcel): void {
       // Something waits only while the line is full.
@@ -192,25 +184,25 @@ export function createDepartures(wire: Socket["conn"]) {
 
     /**
      * What its owner changes in a chat himself is answered behind all that others have changed there before. What was
-     * written there, which the store has too, can wait.
+     * written there waits for its turn, or a flood in one chat would fill the line.
      */
     letChangesGo(name: string): void {
-      const parcels = chats.get(name) ?? [];
-      const end = parcels.findLastIndex(({ shelve }) => !shelve) + 1;
-      for (const parcel of parcels.splice(0, end)) letGo(parcel);
-      if (parcels.length === 0) chats.delete(name);
+      const changes = change(name, (parcels) => {
+        const all = parcels.splice(0);
+        for (const parcel of all) if (!parcel.changesChat) parcels.push(parcel);
+        return all.filter(({ changesChat }) => changesChat);
+      });
+      for (const parcel of changes) letGo(parcel);
     },
 
     /** To be called when a call no longer rings or is over. What was said in it may not matter any more. */
     dropPast(call: string): void {
-      for (const waitingIn of [chats, crowd]) {
-        const parcels = waitingIn.get(call) ?? [];
+      change(call, (parcels) => {
         for (const past of parcels.filter(({ isCurrent }) => isCurrent?.() === false)) {
           parcels.splice(parcels.indexOf(past), 1);
           count(past, -1);
         }
-        if (parcels.length === 0) waitingIn.delete(call);
-      }
+      });
     },
 
     forget,
@@ -221,9 +213,7 @@ export function createDepartures(wire: Socket["conn"]) {
      */
     leaveToGreeting(): void {
       if (asked.length === 0) ask();
-      const left = waitingChats()
-        .flat()
-        .filter(({ isCurrent }) => isCurrent?.());
+      const left = [...chats.values()].flat().filter(({ isCurrent }) => isCurrent?.());
       forget();
       for (const parcel of left) keep(parcel);
     },

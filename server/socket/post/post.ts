@@ -98,7 +98,7 @@ function chatAbout(payload: unknown, account: string): string {
   return isOneToOne(named) ? "" : named;
 }
 
-interface Delivery extends Pick<Parcel, "item"> {
+interface Delivery extends Pick<Parcel, "item" | "changesChat"> {
   isErasure?: boolean | undefined;
   /** Gives the payload once more out of where that is kept, or nothing if it was taken back meanwhile. */
   reread?: (() => unknown) | undefined;
@@ -183,7 +183,7 @@ export function createPost(
     sender: Asker,
     [event, payload]: readonly [event: string, payload: unknown],
     groupId?: string,
-    { isErasure = false, item, reread }: Delivery = {},
+    { isErasure = false, changesChat = false, item, reread }: Delivery = {},
   ): void {
     const { held, line, account, missed } = connection;
     const isLive = takesLive(connection);
@@ -198,7 +198,7 @@ export function createPost(
     turns.afterCommit(() => {
       if (held && missed.has(chat)) return;
       const parcel: Parcel = {
-        ...{ chat, item, followsAll: isErasure && chat === "" },
+        ...{ chat, item, changesChat, followsAll: isErasure && chat === "" },
         from: turnsOf(sender, account, groupId),
         ...contentOf(connection, [event, payload], reread),
       };

@@ -135,10 +135,10 @@ test("behind a flood nobody else waits, with what he wrote before or writes mean
   await friend.ask("chatConfig", live);
   // Its phone has had no answer.
   await friend.ask("chatConfig", early);
-  readOn();
-  const readAll = receiver.lag();
   const liveIds = () => liveIdsOn(receiver);
   await eventually(liveIds).toEqual([live.id, early.id]);
+  readOn();
+  const readAll = receiver.lag();
   expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length);
   for (const { id } of [early, live]) {
     await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));

@@ -119,6 +119,18 @@ describe("a group of two", () => {
     await config(socket, "CREATE_MESSAGE", { message });
   };
 
+  test("whoever says over and over that he has joined is heard a few times, and briefly", async () => {
+    const bobs = await connect(bob);
+    await accept(bobs, bob);
+    for (let count = 0; count < 12; count++) {
+      const message = groupMessage("ADD_USER", { metaData: "x".repeat(2000) });
+      expect(await config(bobs, "CREATE_MESSAGE", { message })).toEqual(SAVED);
+    }
+    const heard = await heardBy(phone);
+    expect(heard).toHaveLength(10);
+    expect(JSON.stringify(heard).length).toBeLessThan(10_000);
+  });
+
   test("invitation, writing, absence, two new keys and leaving", async () => {
     const [invitation] = await waitingFor(bob);
     expect(await bob.keyIn(invitation?.content)).toBe(key);

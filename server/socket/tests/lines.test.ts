@@ -416,7 +416,7 @@ describe("behind a flood on a slow line", () => {
     await eventually(() => createdsOn(phone).filter((created) => created === "1")).toHaveLength(3);
   });
 
-  test("what he changes in a group is answered behind what others had changed there", async () => {
+  test("what he changes in a group is answered behind what others had changed there, but not behind their words", async () => {
     const { phone, friend, readOn } = await flooded();
     server.store.groups.setMember(GROUP, bob.number, { isAdmin: true });
     const rename = (line: RawSocket, groupName: string) => {
@@ -424,12 +424,16 @@ describe("behind a flood on a slow line", () => {
       return line.ask("GROUP_CONFIG", change);
     };
     expect(await rename(friend, "Ada's")).toMatchObject(OK);
-    const known = rename(phone, "Bob's").then(() =>
-      phone.heard.map(({ payload }) => recordFrom(payload).groupName),
-    );
+    const known = rename(phone, "Bob's").then(() => ({
+      names: phone.heard.map(({ payload }) => recordFrom(payload).groupName),
+      words: createdsOn(phone),
+    }));
     await eventually(() => server.store.groups.find(GROUP)?.details.groupName).toBe("Bob's");
     readOn();
-    expect(await known).toContain("Ada's");
+    const { names, words } = await known;
+    expect(names).toContain("Ada's");
+    expect(words).toEqual(["1"]);
+    await eventually(() => createdsOn(phone)).toEqual(["1", "4", "2", "3"]);
   });
 
   test("a phone that has lost the account is given no more of it", async () => {

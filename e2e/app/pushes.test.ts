@@ -2,7 +2,7 @@ import { openPushService } from "@testing/network/pushService";
 import { expect, onTestFinished, test } from "vitest";
 import { erasurePush } from "@/wire/push";
 import { openWorld } from "../harness";
-import { enterPin, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, register, unlock } from "../steps/accounts";
 import { callScreen, callsOn } from "../steps/calls";
 import { enterChat, leaveChat, messageField, messageRow, openChat, write } from "../steps/chats";
 import { addFriend, contactRow, openContacts } from "../steps/friends";
@@ -71,8 +71,7 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   expect(await ben.shown()).toEqual([expect.stringMatching(/^Choir: You were mentioned/)]);
   await ben.tap();
   // At once, the PIN is quicker than the word of the tap.
-  await ben.phone.page.getByRole("button", { name: "9", exact: true }).waitFor();
-  await ben.phone.page.keyboard.type(PIN);
+  await enterPin(ben.phone);
   await enterChat(ben.phone);
   await messageRow(ben.phone, "@Ben sings").waitFor();
 

@@ -4,7 +4,8 @@
  */
 import { getUniqueMessageTime } from "./time/clock";
 
-const ALL_CHATS = "";
+/** In place of a chat. */
+export const ALL_CHATS = "";
 
 const erasures: { account: string; chatId: string; upTo: number; notedAt: number }[] = [];
 

@@ -1,5 +1,4 @@
 /** What a device has missed leaves in pages, which wait for those before them to arrive. */
-import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { LINE_TEST } from "@/wire/socket/line";
 import type { Steps } from "../../steps";
@@ -11,7 +10,7 @@ import type { Backlog } from "../line/chatByChat";
 import type { Connection } from "../line/connections";
 import type { Parcel } from "../line/departures";
 import { heldByChat } from "../line/held";
-import { hasAnswered } from "../post/gate";
+import { hasAnsweredIn } from "../post/gate";
 import { storedEvent } from "../post/post";
 
 /** In bytes. Others decide how much there is to tell a phone, and a line for which too much piles up is cut. */
@@ -37,7 +36,7 @@ export function messagesFor(hub: Hub, connection: Connection, upTo: number): Bac
   return {
     upTo,
     read: (after) => store.inbox.placesOf(connection, [after, upTo]),
-    isAnswered: (chatId) => hasAnswered(store, partnerInChat(chatId, account) ?? account, account),
+    isAnswered: (chatId) => hasAnsweredIn(store, chatId, account),
     *send(positions, hasMore) {
       const bodies = store.inbox.take(positions).map(({ body }) => body);
       if (hasMore && hasBegun && bodies.length === 0) return false;

@@ -1,6 +1,6 @@
 /** What the server sends to a phone that has just connected. */
 import { hash } from "node:crypto";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import { listFrom, recordFrom } from "@/wire/json";
 import { NAMES_WILL_DO } from "@/wire/socket/auth";
@@ -17,7 +17,7 @@ import type { Connection } from "../line/connections";
 import { wipedUpTo } from "../messages/erasure";
 import { createdsIn } from "../messages/messages";
 import { inForce } from "../messages/moments";
-import { hasAnswered } from "../post/gate";
+import { hasAnsweredIn } from "../post/gate";
 import { messagesFor, sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
@@ -171,7 +171,7 @@ function* sendPastErasures(
   const { account } = connection;
   let space = mostOfStrangers;
   function hasSpace(chatId: string, word: object): boolean {
-    if (hasAnswered(store, partnerInChat(chatId, account) ?? account, account)) return true;
+    if (hasAnsweredIn(store, chatId, account)) return true;
     if (space >= 0) space -= JSON.stringify(word).length;
     return space >= 0;
   }
@@ -265,13 +265,12 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   sendTakenBackMeanwhile(hub, connection, upTo);
 
   yield* sendChats(hub, connection);
-  const sendRinging = () =>
-    post.send(connection, EScoketEvents.GET_PENDING_CALL, {
-      data: hub.calls.waitingFor(connection),
-    });
+  const sendRinging = (data = hub.calls.waitingFor(connection)) =>
+    post.send(connection, EScoketEvents.GET_PENDING_CALL, { data });
   hub.calls.remind(connection);
   // Behind many messages, a call would have stopped ringing.
-  if (hub.calls.waitingFor(connection).length > 0) sendRinging();
+  const ringing = hub.calls.waitingFor(connection);
+  if (ringing.length > 0) sendRinging(ringing);
   yield* sendChatByChat(connection, [
     messagesFor(hub, connection, upTo),
     groupPostsFor(hub, connection, lastGroupPost),

@@ -11,7 +11,7 @@ import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { countTold } from "../post/pace";
-import { isInside } from "./rights";
+import { ADMINS_NEWS, isInside } from "./rights";
 import { countPost, linesAtOnce, spendSpaceInGroups } from "./space";
 
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
@@ -42,13 +42,11 @@ export const PERSONAL: readonly string[] = [
 /** Types of messages by which a group changes, and not what is written there. */
 const CHANGES: readonly string[] = [
   ...PERSONAL,
+  ...ADMINS_NEWS,
   EGroupTypes.ADD_USER,
   EGroupTypes.ADD_USER_AS_ADMIN,
   EGroupTypes.DELETE_GROUP,
-  EGroupTypes.GROUP_IMAGE,
-  EGroupTypes.INVITE_USER_AS_ADMIN,
   EGroupTypes.REJECT_GROUP,
-  EGroupTypes.REMOVE_ADMIN,
   EGroupTypes.REMOVE_USER,
 ];
 

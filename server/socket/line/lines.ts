@@ -68,7 +68,7 @@ export interface Line {
   held: number;
   /** What people say to its owner, and he can wait for. */
   departures: Departures;
-  /** What has been sent and not yet been taken, in bytes, but for calls: no greeting could take those off the line. */
+  /** In bytes, what has yet to be taken. What still waits here of calls isn't in it: no greeting could bring that. */
   unsent(): number;
   /** All that has been sent so far, in bytes. */
   sent(): number;
@@ -76,7 +76,7 @@ export interface Line {
   greeting: number;
   /** How much may wait for it before it gets nothing live. */
   allowance: number;
-  /** Called whenever the phone has taken something: how much still waits, those decide who go on sending. */
+  /** Called whenever the phone has taken something, however much still waits: others may go on writing. */
   onTaken?(): void;
   onLargeAhead?(bytes: number): void;
   /** For whatever is answered without waiting for a turn. Too many of them cut the line. */

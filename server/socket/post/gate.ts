@@ -1,5 +1,5 @@
 /** The one way to another person. The post takes nothing but an `Audience`, and only this makes one. */
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import type { Asker } from "../../security/lookups";
 import type { Store } from "../../store";
 import type { Chat, Member } from "../../store/conversations";
@@ -60,6 +60,13 @@ export const hasAnswered = (
   from: string,
   by: string,
 ) => from === by || conversations.member(createChatID(from, by), by)?.hasWritten === true;
+
+/** The same for a chat. Groups count as answered. */
+export const hasAnsweredIn = (
+  store: Pick<Store, "conversations">,
+  chatId: string,
+  account: string,
+) => hasAnswered(store, partnerInChat(chatId, account) ?? account, account);
 
 /** Null when `to` is the sender himself, or has no account, or none any more and no chat with him. */
 export function findPair<From extends Asker>(

@@ -170,8 +170,7 @@ export function createPost(
     (sender: Asker, to: string, place = STRANGERS) =>
     (): Origin => {
       const network = networkOf(sender.address);
-      const share = isKnown(sender, to) ? network : place;
-      return [share, `${share} ${network}`, `${share} ${network} ${sender.account}`];
+      return [isKnown(sender, to) ? network : place, network, sender.account];
     };
 
   /**

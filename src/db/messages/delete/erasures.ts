@@ -1,4 +1,5 @@
 /** The record of what was erased as a whole: a chat, or all of them, up to a stamp. */
+import { ALL_CHATS } from "@/core/erasedSince";
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { chatOfGroups } from "@/wire/chatId";
@@ -35,7 +36,7 @@ export interface Erasure {
 }
 
 /** Stands in `erasures` for every chat of the account. */
-export const ALL_CHATS = "";
+export { ALL_CHATS };
 
 /** No limit of an erasure ever moves back. */
 export const LATEST_LIMITS = ["upTo", "keptOutUpTo", "seenUpTo", "purgedUpTo"]

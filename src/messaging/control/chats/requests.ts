@@ -69,8 +69,11 @@ export async function dropUnlisted(listed: readonly string[], account: string): 
   for (const { chatId } of newestFirst) {
     if (left === 0) return;
     const held = await askAbout(chatId, account);
+    // The server knows nothing of it.
+    if (held === null) continue;
+    // No answer counts as well, so a dead line ends this.
     if (!held?.fields.isDeleted?.[account]) {
-      if (held !== null) left -= 1;
+      left -= 1;
       continue;
     }
     const stored = await dbService.getConversationsbyId(chatId, account);

@@ -1,6 +1,7 @@
 import { leftTexts } from "@/core/chats/sentTexts";
 import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
+import { allOf } from "@/core/events";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
 import { readLiving } from "@/messaging/files/erasure";
@@ -88,14 +89,14 @@ export function createComposer(owner: ComposerOwner) {
 
   async function hasMessage(words: Composition, keptAt: number): Promise<boolean> {
     const { edits: created } = words;
-    // The app may have been closed after the message was stored, and before that was noted here.
-    if (!created) {
-      if (!keptAt) return false;
-      return dbService.hasSaidSince(keptAt, outgoingText(words), owner.chatId, owner.me);
+    if (created) {
+      // It may have gone again since, and mustn't leave its words behind.
+      const key = { conversationId: owner.chatId, user: owner.me };
+      return dbService.isMessageKnown({ ...key, created, time: created }, owner.me);
     }
-    // It may have gone again since, and mustn't leave its words behind.
-    const key = { conversationId: owner.chatId, user: owner.me };
-    return dbService.isMessageKnown({ ...key, created, time: created }, owner.me);
+    // The app may have been closed after the message was stored, and before that was noted here.
+    if (keptAt === 0) return false;
+    return dbService.hasSaidSince(keptAt, outgoingText(words), owner.chatId, owner.me);
   }
 
   /** Texts, and words under photos, come back here if the app was closed before a message had them. */
@@ -112,10 +113,8 @@ export function createComposer(owner: ComposerOwner) {
 
   return {
     get: () => edited.get() ?? draft.get(),
-    subscribe(listener: () => void) {
-      const stops = [edited.subscribe(listener), draft.subscribe(listener)];
-      return () => stops.forEach((stop) => void stop());
-    },
+    subscribe: (listener: () => void) =>
+      allOf(edited.subscribe(listener), draft.subscribe(listener)),
     write(written: Composition): void {
       if (edit) {
         setEdited(edit, written);

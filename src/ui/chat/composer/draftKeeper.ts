@@ -54,8 +54,8 @@ export function createDraftKeeper(
     },
     save,
     /**
-     * The message has the words. On a full disk, they would come back beside it. Those of another text, which no
-     * message has yet, may lie there as well.
+     * On a full disk the removed draft is still stored, and would come back beside its message. While another text is on
+     * its way, that draft may be the only stored copy of it, so it stays.
      */
     forgetSent(): void {
       const others = prefs.sentTexts.of(chatId, account);

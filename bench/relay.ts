@@ -22,6 +22,9 @@ interface Crowd {
   seed(store: Store, numbers: readonly string[], folder: string): void;
 }
 
+/** What a machine with half a gigabyte gives a server. With more memory the collector lets more garbage lie. */
+const HEAP_MEGABYTES = 256;
+
 export const numberOf = (index: number) => String(200_000_000 + index);
 
 /**
@@ -43,7 +46,8 @@ export async function onRelay<Result>(
   });
   store.close();
 
-  const server = fork(new URL("./relay.server.ts", import.meta.url), [kind, folder]);
+  const execArgv = [...process.execArgv, `--max-old-space-size=${HEAP_MEGABYTES}`];
+  const server = fork(new URL("./relay.server.ts", import.meta.url), [kind, folder], { execArgv });
   const exited = once(server, "exit");
   const clients: RawSocket[] = [];
 

@@ -29,6 +29,9 @@ import { tokenStore } from "./tokens";
 
 export const DATABASE_FILE = "yarvo.db";
 
+/** In milliseconds. Every message needs to know how full the disk is. */
+const DISK_ASKED_EVERY = 100;
+
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // The engine gives the files beside it the same rights.
@@ -45,6 +48,15 @@ export function openStore(folder: string) {
   const officialPosts = officialPostStore(db);
   const secrets = secretStore(db);
   const tokens = tokenStore(db);
+  let disk = statfsSync(folder);
+  let diskAskedAt = performance.now();
+  function askDisk() {
+    if (performance.now() - diskAskedAt > DISK_ASKED_EVERY) {
+      disk = statfsSync(folder);
+      diskAskedAt = performance.now();
+    }
+    return disk;
+  }
   let sweptAt = 0;
   return {
     db,
@@ -84,12 +96,12 @@ export function openStore(folder: string) {
     lastInUse: tokens.lastIssued,
     /** On the database's disk. */
     bytesFree() {
-      const { bavail, bsize } = statfsSync(folder);
+      const { bavail, bsize } = askDisk();
       return bavail * bsize;
     },
     /** How many files its file system still has a place for. Some have no such end, and say that they have none at all. */
     placesFree() {
-      const { files, ffree } = statfsSync(folder);
+      const { files, ffree } = askDisk();
       return files === 0 ? Number.POSITIVE_INFINITY : ffree;
     },
     /** Removes some of what has run out. True if that was much, and more may be left. */

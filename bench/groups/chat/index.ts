@@ -14,6 +14,8 @@ const SENDS = 15;
 const SCROLLED_MESSAGES = 2000;
 const VISITS = 100;
 const SLOWER_PROCESSOR = 4;
+/** Percent: half as many again as the same bubbles have without the app (see the README). */
+const MOST_SLOW = 9;
 /** Percent. At the speed of this test the list shows no blanks; with half as many rows held ready it would show 6. */
 const MOST_BLANKS = 0.5;
 
@@ -40,7 +42,10 @@ async function scrolling(phone: Phone): Promise<Figure[]> {
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: SLOWER_PROCESSOR });
   const { frames, jumps, mostRows, shown, blank } = await scrollBack(phone, SCROLLED_MESSAGES);
   const value = (100 * frames.filter((ms) => ms > SLOW_FRAME_MS).length) / frames.length;
-  const goal = { text: `at most 1 %, with no jump (${jumps} seen)`, isMet: value <= 1 && !jumps };
+  const goal = {
+    text: `at most ${MOST_SLOW} %, with no jump (${jumps} seen)`,
+    isMet: value <= MOST_SLOW && !jumps,
+  };
   return [
     { name: "chat.slowFrames", value, unit: "%", goal },
     atMost({ name: "chat.blankFrames", value: (100 * blank) / shown, unit: "%" }, MOST_BLANKS),

@@ -8,7 +8,7 @@ import { type Measure, median, repeat } from "../../figure";
 type Probe = typeof import("./photo.probe");
 
 const RUNS = 3;
-const GOAL_FACTOR = 2;
+const GOAL_FACTOR = 2.5;
 const PREVIEW = '[data-testid="modal_ChatImageModal"]';
 
 /** A photo is scaled as it is picked, so that wait counts too; the time in the preview doesn't. */

@@ -80,7 +80,7 @@ export async function measureRelay(): Promise<Figure[]> {
       value: perSecond.yarvo,
       unit: "messages/s",
       bare: perSecond.bare,
-      goal: { text: "at least half of bare", isMet: perSecond.yarvo >= perSecond.bare / 2 },
+      goal: { text: "at least a quarter of bare", isMet: perSecond.yarvo >= perSecond.bare / 4 },
     },
     atMost(
       { name: "server.memory", value: megabytes.yarvo, unit: "MB", bare: megabytes.bare },

@@ -1,4 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { watchErasures } from "@/core/erasedSince";
@@ -113,13 +114,17 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
   return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };
 }
 
-/** Writes to somebody without opening the chat, which counts as read afterwards. */
-export async function sendMessage(
+/** Writes without opening the chat, which counts as read afterwards. */
+export async function sendFromOutside(written: TextToSend): Promise<StoredText> {
+  const isSameAccount = watchAccount();
+  const stored = await sendText(written);
+  if (isSameAccount()) markRead(stored.message.conversationId);
+  return stored;
+}
+
+export function sendMessage(
   { userNumber }: { userNumber: string },
   text: string,
-  disappearsAfter = 0,
 ): Promise<StoredText> {
-  const stored = await sendText({ to: userNumber, text, disappearsAfter });
-  markRead(stored.message.conversationId);
-  return stored;
+  return sendFromOutside({ to: userNumber, text });
 }

@@ -41,7 +41,7 @@ export async function storeRequests(
 
 export async function addRequest(chat: ServerChat, account: string, moment: number): Promise<void> {
   if (!globalState.spamMessages.some(({ chatId }) => chatId === chat.chatId)) {
-    globalState.spamMessages = [...globalState.spamMessages, asRequest(chat)];
+    globalState.spamMessages.push(asRequest(chat));
   }
   await storeRequests([chat], account, moment);
 }

@@ -1,6 +1,7 @@
 import { createRecordStore } from "@/core/createStore";
 import { navigationEmit } from "@/core/navigation";
 import { isCallInFront } from "@/core/state/calls";
+import { EMsgTypes } from "@/wire/enums";
 import { resend, submitEdit } from "./amending";
 import { createHistory } from "./history";
 import { reloadChat } from "./reload";
@@ -31,11 +32,14 @@ export function createChatSession<State extends ChatState>(
 
     reply(message) {
       if (!message) set({ replyingTo: null });
-      else if (kind.takesAnswers(store.get()))
+      else if (kind.takesChange(store.get(), "answer", [message]))
         set({ replyingTo: message, editing: null, search: NO_SEARCH });
     },
-    edit: (message) =>
-      set(message ? { editing: message, replyingTo: null, search: NO_SEARCH } : { editing: null }),
+    edit(message) {
+      if (!message) set({ editing: null });
+      else if (kind.takesChange(store.get(), EMsgTypes.editMessage, [message]))
+        set({ editing: message, replyingTo: null, search: NO_SEARCH });
+    },
     toggleSelected(message) {
       const others = (get().selection ?? []).filter(({ id }) => id !== message.id);
       set({ selection: isSelected(get(), message) ? others : [...others, message] });

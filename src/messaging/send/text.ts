@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, tolerate } from "@/core/debugLog";
-import { watchErasures } from "@/core/erasedSince";
+import { type ErasedSince, hasGone, unlessErased, watchErasures } from "@/core/erasedSince";
 import { dbService } from "@/db";
 import { commitAndTell, cryptoService } from "@/transport";
 import { createChatID, isOneToOne } from "@/wire/chatId";
@@ -28,7 +28,7 @@ export interface Written {
   /** Is told the message's `created` right before that is stored. */
   onStoring?: ((created: string) => void) | undefined;
   /** From `watchErasures`, for a message that was begun earlier. */
-  isErased?: (() => boolean) | undefined;
+  isErased?: ErasedSince | undefined;
 }
 
 /** Goes to a person, or to a group that is here already. */
@@ -96,10 +96,11 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
   async function store(message: MessageRecord) {
     // A note is stored also when it can't be copied.
     const copy = to === account && (await tolerate("Copying a note", sealCopy(message)));
-    if (isErased()) return;
-    onStoring?.(message.created);
-    const add = () => dbService.addMessage(message, { account });
-    return copy ? commitAndTell(add, () => emitSealed(copy, account)) : add();
+    return unlessErased(isErased, () => {
+      onStoring?.(message.created);
+      const add = () => dbService.addMessage(message, { account });
+      return copy ? commitAndTell(add, () => emitSealed(copy, account)) : add();
+    });
   }
   let message = recordOf(written, route);
 
@@ -108,8 +109,8 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
     // A clock that was set back may give an earlier message's id.
     while ((await store(message)) === "alreadyStored") message = recordOf(written, route);
   });
-  await storing.catch((error: unknown) => {
-    if (!isErased()) throw error;
+  await storing.catch(async (error: unknown) => {
+    if (!(await hasGone(isErased))) throw error;
   });
   return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };
 }

@@ -26,7 +26,7 @@ import {
 } from "../filter";
 import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
-import { ALL_CHATS, type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
+import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
 import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
 import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
@@ -119,20 +119,31 @@ async function eraseNamed(chatId: string, erasure: Erasure, account: string): Pr
   return true;
 }
 
+const eraseMessages = async (chatId: string, erasure: Erasure, account: string) =>
+  (await eraseIfNew(chatId, erasure, account)) || eraseNamed(chatId, erasure, account);
+
+/** For an erasure that has failed. Its commit may have held all the same. */
+async function isRecorded(chatId: string, erasure: Erasure, account: string): Promise<boolean> {
+  const { sql, params } = isNew(chatId, erasure, account);
+  return !(await readCount(`SELECT ${sql}`, params));
+}
+
 /** Writes before its first wait, so that it can share a commit with the event that tells of the erasure. */
 export async function eraseChatUpTo(
   chatId: string,
   erasure: Erasure,
   account: string,
 ): Promise<ErasureOutcome> {
-  // Another device of the account never takes what waits here to be sent.
-  if (!erasure.madeElsewhere) noteErasure(account, chatId, erasure.upTo);
   // The preview goes first, so that no kill leaves the words behind in the list.
   removeLastMessageForChatInPreferences(chatId, account);
   try {
-    const wasNew =
-      (await eraseIfNew(chatId, erasure, account)) || (await eraseNamed(chatId, erasure, account));
-    if (!wasNew) return "repeated";
+    const erasing = eraseMessages(chatId, erasure, account);
+    // Another device of the account never takes what waits here to be sent.
+    if (!erasure.madeElsewhere) {
+      const outcome = erasing.catch(() => isRecorded(chatId, erasure, account));
+      noteErasure(outcome, account, { chatId, upTo: erasure.upTo });
+    }
+    if (!(await erasing)) return "repeated";
     const left = await findRow("conversations", { isChatFor: account, chatId });
     if (left) {
       absorbRow(conversationMemory(account), left, ["chatPinTime"]);
@@ -148,18 +159,27 @@ export async function eraseChatUpTo(
   return isOver ? "removed" : "unlisted";
 }
 
-/**
- * For a reverse PIN, which leaves no draft, however new. The erasure itself is recorded last, so that a repeat
- * finishes a run that was cut short.
- */
-export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
-  noteErasure(account, ALL_CHATS, upTo);
+async function eraseEach(upTo: number, account: string): Promise<void> {
   for (const chatId of await chatIdsOf(account)) {
     // First, since a chat that is found empty or erased already keeps its drafts.
     await forgetUnsent(chatId, account);
     await eraseChatUpTo(chatId, { upTo }, account);
   }
   await recordErasureOfAll({ upTo }, account);
+}
+
+/**
+ * For a reverse PIN, which leaves no draft, however new. The erasure itself is recorded last, so that a repeat
+ * finishes a run that was cut short.
+ */
+export function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
+  const erasing = eraseEach(upTo, account);
+  noteErasure(
+    erasing.then(() => true),
+    account,
+    { upTo },
+  );
+  return erasing;
 }
 
 /** The chats in which somebody wrote by then. */

@@ -21,6 +21,7 @@ import {
 } from "@testing/phones/messenger";
 import { signInOn } from "@testing/phones/signIn";
 import { describe, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
 
 const DAY = 86_400_000;
@@ -42,6 +43,7 @@ const load = async () => ({
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/core/prefs")),
+  ...(await import("@/core/erasedSince")),
   getDB: (await import("@/db/engine/connection")).getDB,
 });
 
@@ -675,6 +677,92 @@ test("an erasure that a full disk stops halfway is told to nobody, and can be re
   ada.device.setDiskFull(false);
   await ada.eraseChatForEveryone(chatId);
   await bothHave([]);
+});
+
+test.each([
+  ["for everyone", (ada: Scene["ada"], chatId: string) => ada.eraseChatForEveryone(chatId)],
+  ["with all others", (ada: Scene["ada"]) => ada.eraseChatsOf(ada.userNumber)],
+])(
+  "a chat that a full disk keeps from being erased %s takes in what was being stored meanwhile",
+  async (_, erase) => {
+    const { ada, ben, chatId } = await setScene();
+    const isErased = ada.watchErasures(ada.userNumber, chatId);
+    const db = await ada.getDB();
+    const { transaction } = db;
+    let hasBegun = false;
+    vi.spyOn(db, "transaction").mockImplementation(async (...commit) => {
+      const isRemoval = commit[0].some(({ sql }) => sql.startsWith("DELETE FROM messages"));
+      if (!isRemoval) return transaction.apply(db, commit);
+      hasBegun = true;
+      await delay(50);
+      throw new DOMException("No room", "QuotaExceededError");
+    });
+    const erasing = erase(ada, chatId).catch(() => {});
+    await vi.waitUntil(() => hasBegun);
+    await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
+    await erasing;
+    expect(await textsOf(ada, ben)).toEqual(["before", "being stored"]);
+  },
+);
+
+test("what was being stored goes with its chat, though something else of that can't be erased", async () => {
+  const { ada, ben, chatId } = await setScene();
+  const isErased = ada.watchErasures(ada.userNumber, chatId);
+  const erasing = vi.spyOn(ada.device.credentials, "eraseInternetCredentials");
+  erasing.mockRejectedValueOnce(new DOMException("No room", "QuotaExceededError"));
+  await expect(ada.eraseChatsOf(ada.userNumber)).rejects.toThrow("No room");
+  await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
+  expect(await textsOf(ada, ben)).toEqual([]);
+});
+
+test("of photos for several chats, an erasure under way takes only its own", async () => {
+  const { ben, chatId, ...scene } = await setScene();
+  // Nobody has looked at the chat since the start, or its row would be in the cache.
+  const ada = await scene.ada.restart();
+  const notes = chatOf(ada, ada);
+  const isErased = ada.watchErasures(ada.userNumber, chatId);
+  const db = await ada.getDB();
+  const { transaction } = db;
+  let hasErased = false;
+  vi.spyOn(db, "transaction").mockImplementation(async (...commit) => {
+    const result = await transaction.apply(db, commit);
+    if (!hasErased && commit[0].some(({ sql }) => sql.startsWith("DELETE FROM messages"))) {
+      hasErased = true;
+      await delay(100);
+    }
+    return result;
+  });
+  const erasing = ada.eraseChatForEveryone(chatId);
+  await vi.waitUntil(() => hasErased);
+  const photo = { type: Type.image, paths: [new Blob(["pixels"])] } as const;
+  await ada.sendAllMedia([
+    { ...photo, chatId, isErased },
+    { ...photo, chatId: notes },
+  ]);
+  await erasing;
+  expect([await rowsOf(ada, ben), await rowsOf(ada, ada)]).toMatchObject([[], [{}]]);
+});
+
+test("what was begun before a reverse PIN doesn't leave while that waits for the server", async () => {
+  const scene = await setScene();
+  const { ada, ben, chatId } = scene;
+  // An earlier one says nothing of what was written since.
+  await ERASURES["by the reverse PIN"]?.(scene);
+  const isErased = ada.watchErasures(ada.userNumber, chatId);
+  let answer = () => {};
+  const { reportEnteredPin: report } = ada.apiService;
+  vi.spyOn(ada.apiService, "reportEnteredPin").mockImplementationOnce(async (...entry) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return report(...entry);
+  });
+  const wiping = ada.applyRversePin();
+  await vi.waitUntil(() => ada.prefs.ERASURE_OWED.of(ada.userNumber).get());
+  const { sent } = await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
+  expect(await sent).toBe(false);
+  answer();
+  await wiping;
 });
 
 test("a chat that is erased before its first message leaves is listed when the partner writes", async () => {

@@ -653,6 +653,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "قد يكون من يدير خادمك قد حدّد مدة أخرى للملفات.",
   UNTIL_DELIVERED: "حتى تصل",
   GROUP_GONE_LEFT: "لست في هذه المجموعة.",
+  GROUP_ALONE: "لا أحد غيرك في هذه المجموعة. ستُرسل رسائلك عندما ينضم أحد.",
   GROUP_INVITED_BY: "دعوة من {0} للانضمام إلى هذه المجموعة.",
   GROUP_INVITED: "تمت دعوتك للانضمام إلى هذه المجموعة.",
   GROUP_ASK_TO_JOIN_TEXT: "يقرر أحد المشرفين من ينضم إلى هذه المجموعة.",

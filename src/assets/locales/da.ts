@@ -678,6 +678,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "indtil de er leveret",
 
   GROUP_GONE_LEFT: "Du er ikke i denne gruppe.",
+  GROUP_ALONE:
+    "Der er ikke andre i denne gruppe. Dine beskeder bliver sendt, når nogen kommer med.",
   GROUP_INVITED_BY: "{0} har inviteret dig til denne gruppe.",
   GROUP_INVITED: "Du er inviteret til denne gruppe.",
   GROUP_ASK_TO_JOIN_TEXT: "En admin bestemmer, hvem der kommer med i denne gruppe.",

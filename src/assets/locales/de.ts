@@ -715,6 +715,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "bis zur Zustellung",
 
   GROUP_GONE_LEFT: "Du bist nicht in dieser Gruppe.",
+  GROUP_ALONE:
+    "Außer dir ist niemand in dieser Gruppe. Deine Nachrichten werden gesendet, sobald jemand beitritt.",
   GROUP_INVITED_BY: "{0} hat dich in diese Gruppe eingeladen.",
   GROUP_INVITED: "Du bist in diese Gruppe eingeladen.",
   GROUP_ASK_TO_JOIN_TEXT: "Wer in diese Gruppe kommt, entscheidet ein Admin.",

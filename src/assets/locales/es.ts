@@ -686,6 +686,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "hasta que se entreguen",
 
   GROUP_GONE_LEFT: "No estás en este grupo.",
+  GROUP_ALONE: "No hay nadie más en este grupo. Tus mensajes se enviarán cuando alguien se una.",
   GROUP_INVITED_BY: "{0} te invitó a unirte a este grupo.",
   GROUP_INVITED: "Tienes una invitación para unirte a este grupo.",
   GROUP_ASK_TO_JOIN_TEXT: "Un admin decide quién entra en este grupo.",

@@ -703,6 +703,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "jusqu’à la distribution",
 
   GROUP_GONE_LEFT: "Vous n’êtes pas dans ce groupe.",
+  GROUP_ALONE:
+    "Il n’y a personne d’autre dans ce groupe. Vos messages seront envoyés dès que quelqu’un le rejoindra.",
   GROUP_INVITED_BY: "{0} vous invite à rejoindre ce groupe.",
   GROUP_INVITED: "On vous invite à rejoindre ce groupe.",
   GROUP_ASK_TO_JOIN_TEXT: "Un admin décide qui rejoint ce groupe.",

@@ -689,6 +689,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "fino alla consegna",
 
   GROUP_GONE_LEFT: "Non fai parte di questo gruppo.",
+  GROUP_ALONE:
+    "Non c’è nessun altro in questo gruppo. I tuoi messaggi partiranno quando entrerà qualcuno.",
   GROUP_INVITED_BY: "{0} ti invita a entrare in questo gruppo.",
   GROUP_INVITED: "Hai un invito a entrare in questo gruppo.",
   GROUP_ASK_TO_JOIN_TEXT: "È un admin a decidere chi entra in questo gruppo.",

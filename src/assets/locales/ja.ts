@@ -692,6 +692,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "届くまで",
 
   GROUP_GONE_LEFT: "このグループには参加していません。",
+  GROUP_ALONE: "このグループにはほかに誰もいません。誰かが参加すると、メッセージが送信されます。",
   GROUP_INVITED_BY: "{0}からこのグループに招待されています。",
   GROUP_INVITED: "このグループに招待されています。",
   GROUP_ASK_TO_JOIN_TEXT: "このグループに参加できるかは、管理者が決めます。",

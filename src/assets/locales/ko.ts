@@ -669,6 +669,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "도착할 때까지",
 
   GROUP_GONE_LEFT: "이 그룹에 속해 있지 않아요.",
+  GROUP_ALONE: "이 그룹에 다른 사람이 없어요. 누군가 들어오면 메시지가 보내져요.",
   GROUP_INVITED_BY: "{0}님이 이 그룹에 나를 초대했어요.",
   GROUP_INVITED: "이 그룹에 초대받았어요.",
   GROUP_ASK_TO_JOIN_TEXT: "이 그룹에 누가 참여할지는 관리자가 정해요.",

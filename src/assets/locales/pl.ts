@@ -688,6 +688,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "do doręczenia",
 
   GROUP_GONE_LEFT: "Nie jesteś w tej grupie.",
+  GROUP_ALONE:
+    "W tej grupie nie ma nikogo innego. Twoje wiadomości zostaną wysłane, gdy ktoś dołączy.",
   GROUP_INVITED_BY: "{0} zaprasza cię do tej grupy.",
   GROUP_INVITED: "Masz zaproszenie do tej grupy.",
   GROUP_ASK_TO_JOIN_TEXT: "O tym, kto dołączy do tej grupy, decyduje administrator.",

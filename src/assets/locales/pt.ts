@@ -689,6 +689,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "até a entrega",
 
   GROUP_GONE_LEFT: "Você não está neste grupo.",
+  GROUP_ALONE:
+    "Não há mais ninguém neste grupo. As suas mensagens serão enviadas quando alguém entrar.",
   GROUP_INVITED_BY: "{0} convidou você para este grupo.",
   GROUP_INVITED: "Você recebeu um convite para este grupo.",
   GROUP_ASK_TO_JOIN_TEXT: "Um admin decide quem entra neste grupo.",

@@ -694,6 +694,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "până la livrare",
 
   GROUP_GONE_LEFT: "Nu ești în acest grup.",
+  GROUP_ALONE: "Nu mai e nimeni în acest grup. Mesajele tale se vor trimite când intră cineva.",
   GROUP_INVITED_BY: "{0} te invită în acest grup.",
   GROUP_INVITED: "Ai o invitație în acest grup.",
   GROUP_ASK_TO_JOIN_TEXT: "Un administrator decide cine intră în acest grup.",

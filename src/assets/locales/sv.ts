@@ -690,6 +690,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "tills de har levererats",
 
   GROUP_GONE_LEFT: "Du är inte med i den här gruppen.",
+  GROUP_ALONE: "Ingen annan är med i den här gruppen. Dina meddelanden skickas när någon går med.",
   GROUP_INVITED_BY: "{0} har bjudit in dig till den här gruppen.",
   GROUP_INVITED: "Du är inbjuden till den här gruppen.",
   GROUP_ASK_TO_JOIN_TEXT: "En admin bestämmer vilka som får gå med i gruppen.",

@@ -688,6 +688,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "teslim edilene kadar",
 
   GROUP_GONE_LEFT: "Bu grupta değilsiniz.",
+  GROUP_ALONE: "Bu grupta sizden başka kimse yok. Mesajlarınız biri katılınca gönderilir.",
   GROUP_INVITED_BY: "{0} sizi bu gruba davet etti.",
   GROUP_INVITED: "Bu gruba davet edildiniz.",
   GROUP_ASK_TO_JOIN_TEXT: "Bu gruba kimin katılacağına bir yönetici karar verir.",

@@ -681,6 +681,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "cho đến khi được nhận",
 
   GROUP_GONE_LEFT: "Bạn không ở trong nhóm này.",
+  GROUP_ALONE:
+    "Không có ai khác trong nhóm này. Tin nhắn của bạn sẽ được gửi khi có người tham gia.",
   GROUP_INVITED_BY: "{0} đã mời bạn tham gia nhóm này.",
   GROUP_INVITED: "Bạn được mời tham gia nhóm này.",
   GROUP_ASK_TO_JOIN_TEXT: "Quản trị viên quyết định ai được vào nhóm này.",

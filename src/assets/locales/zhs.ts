@@ -650,6 +650,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "直到送达",
 
   GROUP_GONE_LEFT: "你不在此群聊中。",
+  GROUP_ALONE: "此群聊中没有其他人。有人加入后，你的消息就会发出。",
   GROUP_INVITED_BY: "{0} 邀请你加入此群聊。",
   GROUP_INVITED: "你收到了加入此群聊的邀请。",
   GROUP_ASK_TO_JOIN_TEXT: "谁能加入此群聊，由管理员决定。",

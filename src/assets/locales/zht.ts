@@ -652,6 +652,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "直至送達",
 
   GROUP_GONE_LEFT: "你不在此群組內。",
+  GROUP_ALONE: "此群組內沒有其他人。有人加入後，你的訊息就會傳送。",
   GROUP_INVITED_BY: "{0} 邀請你加入此群組。",
   GROUP_INVITED: "你獲邀加入此群組。",
   GROUP_ASK_TO_JOIN_TEXT: "誰可以加入此群組，由管理員決定。",

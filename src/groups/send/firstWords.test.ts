@@ -25,8 +25,8 @@ test.each(["at once", "after their author's phone was killed", "while their auth
     await write("Bring a rope");
     const picture = await ada.sendMedia(pictureIn(groupId));
     expect(await picture.sent).toBe(false);
-    expect(await ada.isSending()).toBe(false);
-    expect(await ada.isSending({ evenToNobody: true })).toBe(true);
+    expect(await ada.isSending("switch")).toBe(false);
+    expect(await ada.isSending("end")).toBe(true);
     await ada.groupActions.edit(first, "At nine?");
     await ada.groupActions.eraseForEveryone(groupId, [mistaken]);
 

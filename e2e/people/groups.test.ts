@@ -186,7 +186,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await openGroupDetails(eva);
   await eva.tap("Erase messages");
   await eva.tap("Erase my messages from my devices");
-  await dismiss(eva, /can’t be brought back/);
+  await dismiss(eva, /can’t be brought back/, "Erase");
   await messageRow(eva, "Without Max").waitFor({ state: "detached" });
 
   // A member who left by herself is told who wants her back.

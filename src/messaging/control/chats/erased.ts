@@ -5,14 +5,16 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { chatDeletedChannel } from "@/core/channels";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { sayNews } from "@/core/store";
+import { sayNews, takeBackNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { getLastMessageForChatInPreferences } from "@/db/conversations/entries";
 import { type Erasure, isErasedBeyond } from "@/db/messages/delete/erasures";
 import type { Filter } from "@/db/messages/filter";
 import { wasErasedUntold } from "@/transport";
@@ -85,6 +87,15 @@ export function showChatErasedToast(friend: FriendProfile, account: string): voi
   const toastMessage = translateText("HAS_DELETED_THEIR_CHATS", number, name);
   const boldIndex = toastMessage.split(" ").findIndex((word) => word.includes(name));
   sayNews(toastMessage, { boldIndex });
+
+  // With new words in the chat, it is no news any more.
+  const chatId = createChatID(account, friend.userNumber);
+  const lookForWords = () => {
+    if (!getLastMessageForChatInPreferences(chatId)) return;
+    stop();
+    takeBackNews(toastMessage);
+  };
+  const stop = onChatChange(chatId, lookForWords, { parts: ["messages"] });
 }
 
 /** Empties the chat with `friend`, whichever chat the message names, up to the message's own time. */

@@ -174,17 +174,17 @@ describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
     });
     await erase(scene);
     await eventually(() => textsOf(ben, ada)).toEqual([]);
-    await aMomentAfter(ada);
-    await say(ben, ada, "after");
     const toasts = () => ben.appStore.getState().customToastsList;
     await eventually(() => JSON.stringify(toasts())).toContain("Ada");
-    const shown = toasts();
+    await aMomentAfter(ada);
+    await say(ben, ada, "after");
+    await eventually(toasts).toEqual([]);
 
     await ben.goOffline();
     lost.mockRestore();
     await ben.goOnline();
     await bothHave(["after"]);
-    expect(toasts()).toBe(shown);
+    expect(toasts()).toEqual([]);
   });
 });
 
@@ -261,10 +261,12 @@ test("whoever was away finds the news of an erased chat behind the lock, but not
   await ada.eraseChatForEveryone(chatId);
   await eventually(news).toEqual([expect.stringMatching(/Ada.* has erased your chat/)]);
 
-  ben.clearShownContent();
+  await say(ada, ben, "new words");
+  await eventually(news).toEqual([]);
+
   ben.setConcealing(true);
   await say(ada, ben, "after");
-  await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
+  await eventually(() => textsOf(ben, ada)).toEqual(["new words", "after"]);
   await ada.eraseChatForEveryone(chatId);
   await eventually(() => textsOf(ben, ada)).toEqual([]);
   expect(news()).toEqual([]);

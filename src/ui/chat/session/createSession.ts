@@ -1,6 +1,8 @@
 import { createRecordStore } from "@/core/createStore";
 import { navigationEmit } from "@/core/navigation";
 import { isCallInFront } from "@/core/state/calls";
+import { appStore } from "@/core/store";
+import { showTab } from "@/ui/shell/navigation/navigator";
 import { EMsgTypes } from "@/wire/enums";
 import { resend, submitEdit } from "./amending";
 import { createHistory } from "./history";
@@ -49,13 +51,17 @@ export function createChatSession<State extends ChatState>(
     closeSearch: () => set({ search: NO_SEARCH }),
     setBubbleDuration: (seconds) => set({ bubbleDuration: seconds, bubbleTimerSetLocally: true }),
 
+    leadsToChats: leaveBy === "poptotop",
     goBack(source) {
       const { editing, replyingTo, selection, search } = get();
       if (selection) session.endSelection();
       else if (search.isOpen) session.closeSearch();
       else if (editing) session.edit(null);
       else if (replyingTo && source === "escape") session.reply(null);
-      else session.leave();
+      else {
+        session.leave();
+        if (session.leadsToChats && appStore.getState().unreadChatCount > 0) showTab("messages");
+      }
     },
     leave() {
       if (isCallInFront()) return;

@@ -118,6 +118,8 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   /** The timer that the user picked. Telling the others is the picker's job. */
   setBubbleDuration(seconds: number): void;
 
+  /** A step back leads to the chat list while that has something unread, and not to a list of its own. */
+  leadsToChats: boolean;
   /** Ends editing, selection or search if one is on, by Escape also a reply; else leaves the chat. */
   goBack(source?: BackSource): void;
   leave(): void;

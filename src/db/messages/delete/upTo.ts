@@ -3,21 +3,24 @@
  * that came after the stamp.
  */
 import { noteErasure } from "@/core/erasedSince";
+import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { conversationMemory } from "../../conversations/cache";
 import { absorbRow } from "../../conversations/change";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
-import { chatIdsOf, forgetChat, forgetUnsent } from "../../conversations/forget";
-import { unpinErased } from "../../conversations/pins";
+import { chatIdsOf, forgetChat, forgetUnsent, hasUnsent } from "../../conversations/forget";
+import { erasedUpTo, unpinErased } from "../../conversations/pins";
 import { forgetProtections, keepProtections } from "../../conversations/protections";
 import { getConversationsCountbyId } from "../../conversations/unread";
-import { findRow, readCount, readRows } from "../../engine/execute";
+import { findRow, readCount, readRows, writeAll } from "../../engine/execute";
+import { TOMBSTONE, UNSENT } from "../../schema/tables/messageIndexes";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import {
   and,
   type Filter,
   inChat,
   isWithout,
+  noneOf,
   ofAccount,
   REACTED_TO,
   REACTION,
@@ -26,7 +29,14 @@ import {
 } from "../filter";
 import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
-import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
+import {
+  type Erasure,
+  getErasuresOf,
+  isNew,
+  limitsOf,
+  record,
+  recordErasureOfAll,
+} from "./erasures";
 import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
 import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
@@ -34,7 +44,10 @@ import { removeAheadOfFiles } from "./remove";
 
 /** On a device that hears of it later, a setting that was changed since opens no chat, nor does a friend's new key. */
 const SOMEBODY_WROTE = `(${NO_SETTING} AND NOT ${typeIn([EMsgTypes.keyChanged])})`;
-const isEmpty = (chat: Filter) => isWithout(chat, SOMEBODY_WROTE);
+/** The account's other devices have never heard of what was taken back before it left. */
+const TAKEN_BACK_UNSENT = `(${TOMBSTONE} AND ${UNSENT} AND sentTime IS NULL)`;
+/** Whether an erased chat stays listed, on every device alike. */
+const isEmpty = (chat: Filter) => isWithout(chat, SOMEBODY_WROTE, `${TAKEN_BACK_UNSENT} IS NOT 1`);
 
 /** What goes with the messages of a chat, each with its table. */
 function leftoversOf(chatId: string, account: string) {
@@ -153,10 +166,50 @@ export async function eraseChatUpTo(
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
   }
-  const hasNewerDraft = await forgetChat(chatId, account, limitsOf(erasure).upTo);
+  return forgetRemoved(chatId, limitsOf(erasure).upTo, account);
+}
+
+/** For a chat whose row has gone. */
+async function forgetRemoved(
+  chatId: string,
+  upTo: number,
+  account: string,
+): Promise<"removed" | "unlisted"> {
+  const hasNewerDraft = await forgetChat(chatId, account, upTo);
   const { sql, params } = isEmpty(inChat(account, chatId));
   const isOver = !hasNewerDraft && (await readCount(`SELECT ${sql}`, params)) > 0;
   return isOver ? "removed" : "unlisted";
+}
+
+/**
+ * Chats that were erased and begun anew, though nobody's words are in them. Not those that the server has `listed`, nor the
+ * note to self, of which it knows nothing.
+ */
+export async function getChatsBegunInVain(
+  listed: readonly string[],
+  account: string,
+): Promise<string[]> {
+  const { sql, params } = and(
+    where("isChatFor = ? AND isGroup IS NOT 1", account),
+    noneOf("chatId", [...listed, createChatID(account, account)]),
+    `(${erasedUpTo("isChatFor", "conversations.chatId")}) > 0`,
+    isEmpty(where("isMessageFor = isChatFor AND conversationId = chatId")),
+  );
+  const chats = await readRows<{ chatId: string }>(
+    `SELECT chatId FROM conversations WHERE ${sql}`,
+    params,
+  );
+  return chats.map(({ chatId }) => chatId).filter((chatId) => !hasUnsent(chatId, account));
+}
+
+/** Takes such a chat off the list, unless somebody has written in it meanwhile. */
+export async function unlistEmpty(chatId: string, account: string): Promise<ErasureOutcome> {
+  const erasures = await getErasuresOf(chatId, account);
+  const upTo = Math.max(0, ...erasures.map((erasure) => erasure.upTo));
+  if (hasUnsent(chatId, account)) return "repeated";
+  await writeAll(changesWith(chatId, { upTo, isOthers: true }, account));
+  const isLeft = await findRow("conversations", { isChatFor: account, chatId });
+  return isLeft ? "repeated" : forgetRemoved(chatId, upTo, account);
 }
 
 async function eraseEach(upTo: number, account: string): Promise<void> {

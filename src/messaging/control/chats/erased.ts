@@ -16,6 +16,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { getLastMessageForChatInPreferences } from "@/db/conversations/entries";
 import { type Erasure, isErasedBeyond } from "@/db/messages/delete/erasures";
+import type { ErasureOutcome } from "@/db/messages/delete/upTo";
 import type { Filter } from "@/db/messages/filter";
 import { wasErasedUntold } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
@@ -23,6 +24,7 @@ import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { writtenAt } from "@/wire/time";
+import { inChatOrder } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
 import { ensureLocalConversation } from "../../outbox/establish";
@@ -45,7 +47,14 @@ export async function applyErasure(
   erasure: Erasure,
   account: string,
 ): Promise<void> {
-  const outcome = await dbService.eraseChatUpTo(chatId, erasure, account);
+  await followErasure(chatId, await dbService.eraseChatUpTo(chatId, erasure, account), account);
+}
+
+async function followErasure(
+  chatId: string,
+  outcome: ErasureOutcome,
+  account: string,
+): Promise<void> {
   if (outcome === "unlisted") await listAgain(chatId, account);
   if (outcome === "repeated" || account !== currentUserNumber()) return;
   inBackground("Counting missed calls", refreshCallLogs());
@@ -53,6 +62,19 @@ export async function applyErasure(
   globalState.deletedChat = chatId;
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   emitLocalEvent(chatDeletedChannel(chatId));
+}
+
+/**
+ * For an erased chat that is listed here alone: words that were taken back before they left have begun it anew, or a draft
+ * that was given up. One that is open may be written in.
+ */
+export function dropBegunInVain(chatId: string, account: string): Promise<void> {
+  return inChatOrder(chatId, async () => {
+    // A new chat may still have to be told, and what was chosen in it.
+    const hasUntold = await dbService.hasUntoldSettings(chatId, account);
+    if (hasUntold || account !== currentUserNumber() || globalState.currentChat === chatId) return;
+    await followErasure(chatId, await dbService.unlistEmpty(chatId, account), account);
+  });
 }
 
 /**

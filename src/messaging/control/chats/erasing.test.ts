@@ -28,11 +28,13 @@ const DAY = 86_400_000;
 
 const load = async () => ({
   ...(await loadChatting()),
+  ...(await import("./erased")),
   ...(await import("./erasing")),
   ...(await import("../../media/send")),
   ...(await import("../../send/erase")),
   ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
+  ...(await import("../../outbox/conversations")),
   ...(await import("../../outbox/establish")),
   ...(await import("@/services/contacts/offlineLock")),
   ...(await import("@/core/appLock")),
@@ -518,6 +520,101 @@ test("notes to self that I erase just as the first one from my other device is l
   await tablet.sendText({ to: ada.userNumber, text: "note" });
   await eventually(isDone).toBe(true);
   expect(await ada.dbService.getConversationsbyId(chatOf(ada, ada))).toBeNull();
+});
+
+test.each([
+  ["for me, once both devices had heard", "eraseForMe", true],
+  ["for everyone, once both devices had heard", "eraseForEveryone", true],
+  ["for everyone, before one had heard", "eraseForEveryone", false],
+] as const)(
+  "words that I take back unsent keep no erased chat on one of my devices: %s",
+  async (_, takeBack, hasHeard) => {
+    const { server, ada, ben, chatId, chatOn } = await setScene();
+    const tablet = await ada.openSecondDevice();
+    await caughtUp(server, tablet);
+    if (!hasHeard) await tablet.goOffline();
+    await ada.eraseChatForEveryone(chatId);
+    if (hasHeard) await eventually(() => chatOn(tablet)).toBeNull();
+    await tablet.goOffline();
+    await aMomentAfter(ada);
+    await tablet.sendText({ to: ben.userNumber, text: "never mind" });
+    const { created = "" } = (await rowWith(tablet, ben, "never mind")) ?? {};
+    await tablet[takeBack]({ account: ada.userNumber, chatId }, [created]);
+    expect(await chatOn(tablet)).not.toBeNull();
+
+    await tablet.goOnline();
+    await eventually(() => chatOn(tablet)).toBeNull();
+  },
+);
+
+describe("a chat that was erased once, and is empty, stays as it is", () => {
+  async function beginAnew() {
+    const scene = await setScene();
+    const { ada, ben, chatId } = scene;
+    await ada.eraseChatForMe(chatId);
+    await allTold(ada);
+    await aMomentAfter(ada);
+    return { ...scene, route: { account: ada.userNumber, chatId }, to: ben.userNumber };
+  }
+  type BegunAnew = Awaited<ReturnType<typeof beginAnew>>;
+
+  async function writeAndErase({ ada, ben, route }: BegunAnew) {
+    const { created } = await say(ada, ben, "again");
+    await ada.eraseForMe(route, [created]);
+    await allTold(ada);
+  }
+
+  const CASES: Record<string, (scene: BegunAnew) => Promise<unknown>> = {
+    "when the list that lacks it is older": async (scene) => {
+      await writeAndErase(scene);
+      await scene.ada.transportPorts.followNamedChats([]);
+    },
+    "when an earlier server lists the requests apart": async (scene) => {
+      const { ada } = scene;
+      await writeAndErase(scene);
+      await ada.goOffline();
+      await ada.goOnline();
+      await ada.transport.conversationsMerged();
+      const asking = vi.spyOn(ada.socketService, "askServer");
+      await ada.messagesService.processSpamRequests([]);
+      expect(asking).not.toHaveBeenCalled();
+    },
+    "when its partner has closed his account": async (scene) => {
+      const { server, ada, to } = scene;
+      await writeAndErase(scene);
+      await ada.goOffline();
+      server.store.closeAccount(to);
+      await ada.goOnline();
+      await ada.transport.conversationsMerged();
+      await ada.transportPorts.followNamedChats([]);
+    },
+    "when I write a draft while the server is asked": async ({ ada, chatId, to }) => {
+      await ada.ensureLocalConversation(to);
+      await ada.dbService.updateConversationsbyId(chatId, { bubbleMessageTimer: 60 });
+      const { askServer } = ada.socketService;
+      vi.spyOn(ada.socketService, "askServer").mockImplementationOnce((...question) => {
+        ada.prefs.draft.of(chatId, ada.userNumber).set({ value: "hm", changedAt: Date.now() });
+        return askServer(...question);
+      });
+      await ada.transportPorts.followNamedChats([]);
+    },
+    "when the server has yet to hear that it was begun": async ({ ada, ben, chatId, to }) => {
+      await ada.goOffline();
+      const friend = await ada.dbService.getFriendByNumber(to);
+      if (friend) await ada.createConversation(friend);
+      await ada.dropBegunInVain(chatId, ada.userNumber);
+      expect(await textsOf(ada, ben)).toEqual([]);
+    },
+  };
+
+  test.each(Object.entries(CASES))("%s", async (_, connect) => {
+    const scene = await beginAnew();
+    const { ada, chatOn } = scene;
+    const removing = vi.spyOn(ada.dbService, "unlistEmpty");
+    await connect(scene);
+    expect(await chatOn(ada)).not.toBeNull();
+    for (const { value } of removing.mock.results) expect(await value).toBe("repeated");
+  });
 });
 
 test("neither a timer, a new key nor a reaction of since keeps a chat that I erase for me", async () => {

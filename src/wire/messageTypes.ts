@@ -226,6 +226,15 @@ export function typesWith<Wanted extends Trait>(
   return [...ROWS.keys()].filter((type) => hasTrait(type, ...traits));
 }
 
+/** What pairs and groups alike change of a message. */
+export type Amended = Extract<TypeWith<"amendment">, TypeWith<"alike">>;
+
+/** The server can't read it, and no row is kept from which it could be sealed anew. */
+export type SealedChange = Exclude<Amended, TypeWith<"unencrypted">>;
+
+export const isSealedChange = (type: string): type is SealedChange =>
+  hasTrait(type, "amendment") && hasTrait(type, "alike") && !hasTrait(type, "unencrypted");
+
 /** The server sends it to the author's other devices too, and they take it in. */
 export const isCopiedToOwnDevices = (type: string) =>
   hasTrait(type, "content", "amendment", "call", "setting");

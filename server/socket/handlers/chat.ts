@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
-import { hasTrait, isCopiedToOwnDevices } from "@/wire/messageTypes";
+import { hasTrait, isCopiedToOwnDevices, isSealedChange } from "@/wire/messageTypes";
 import { pushTypeInPair } from "@/wire/push";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
@@ -184,10 +184,10 @@ function noteTakenBack(
 }
 
 /**
- * An edit waits without a line, and has no row from which it could be sealed anew. The author's phone repeats it once it
- * hears that nobody can read it, which somebody who hides what reaches him doesn't say.
+ * A change to a message waits without a line, and has no row from which it could be sealed anew. The author's phone repeats
+ * it once it hears that nobody can read it, which somebody who hides what reaches him doesn't say.
  */
-function askForEditAgain(hub: Hub, caller: Connection, from: string, { created }: Draft): void {
+function askForChangeAgain(hub: Hub, caller: Connection, from: string, { created }: Draft): void {
   const report = { ...controlMessage(hub, EMsgTypes.messageNotDelivered, {}), content: created };
   hub.post.deliver(ownDevicesOf(caller), envelopeOf(from, caller.account, report));
 }
@@ -225,8 +225,8 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // By his setting alone: whoever is blocked is answered as if the other were away.
   const isHiding = !pair.receiver.hideDS;
   // Whoever may ask for the key, wanted or not, may hear that it is another one. Earlier releases name none for an edit.
-  if (message.type === EMsgTypes.editMessage) {
-    if (isHiding && sealedFor !== publicKey) askForEditAgain(hub, caller, to, message);
+  if (isSealedChange(message.type)) {
+    if (isHiding && sealedFor !== publicKey) askForChangeAgain(hub, caller, to, message);
   } else if (sealedFor && sealedFor !== publicKey) refuse("key_changed");
   // An unwanted sender hears what he would hear if the other were away.
   const partner = admit(pair, approachOf(message.type));

@@ -22,14 +22,21 @@ import {
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
+import { changeConversation } from "@/db/conversations/change";
 import { getDB } from "@/db/engine/connection";
 import { installTables } from "@/db/schema/install";
 import { migrations } from "@/db/schema/migrations";
 import type { SqlParam } from "@/device";
+import { NO_VOICE_FILTER } from "@/device/voices/names";
 import { setTimer } from "@/groups/actions/settings";
+import { chooseAllowDownload, chooseVoiceFilter } from "@/messaging/chats/settings";
 import { setFavorite } from "@/services/contacts/favorites";
+import { looksOf, saveForChat } from "@/services/wallpapers/choice";
+import { photoWallpaper } from "@/services/wallpapers/descriptor";
+import { keepPhoto, removePhoto, usesOf } from "@/services/wallpapers/photos";
 import { setPinned } from "@/ui/home/actions/marks";
 import { chatOfGroups } from "@/wire/chatId";
+import type { OWN_CHOICES } from "@/wire/records/conversation";
 import { appendChange, getPendingChangesFilePath } from "../journal/file";
 import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
 import { buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
@@ -411,18 +418,42 @@ test("a chat that was away at the backup gets back how its owner protects himsel
   expect(await dbService.maySaveFrom(chatOfGroups(ME)), "as was chosen since").toBe(true);
 });
 
-test("what was chosen for a chat since the backup holds, be it nothing", async () => {
+const followAllChats = async () => saveForChat(GROUP, await looksOf(""));
+
+/** Each choice for a chat as a backup may hold it, how its owner takes it back, and what the chat has then. */
+const TAKEN_BACK = {
+  isFavorite: [true, () => setFavorite(GROUP, false), false],
+  chatPinTime: [at(5), () => setPinned(GROUP, false), ""],
+  bubbleMessageTimer: [60, () => setTimer(GROUP, 0), 0],
+  voiceFilter: ["Hacker Filter", () => chooseVoiceFilter(NO_VOICE_FILTER, GROUP), NO_VOICE_FILTER],
+  isSavingForbidden: [true, () => chooseAllowDownload(true, GROUP), false],
+  background: ["sea", followAllChats, ""],
+  chatColors: ["green", followAllChats, ""],
+} satisfies Record<keyof typeof OWN_CHOICES, [unknown, () => Promise<unknown>, unknown]>;
+
+test.each(Object.entries(TAKEN_BACK))(
+  "what was taken back since the backup stays so: %s",
+  async (column, [before, takeBack, after]) => {
+    await dbService.addConversation({ chatId: GROUP, isGroup: true });
+    await changeConversation(GROUP, { [column]: before }, ME);
+    const chosen = async () => (await dbService.getConversationsbyId(GROUP)) ?? {};
+    expect(await chosen()).toHaveProperty(column, before);
+    const snapshot = await snapshotOf(ME);
+    await takeBack();
+    expect(await chosen()).toHaveProperty(column, after);
+    expect(await restore(snapshot)).toBe(true);
+    expect(await chosen()).toHaveProperty(column, after);
+  },
+);
+
+test("a photo that was removed since the backup isn't any chat's wallpaper again", async () => {
   await dbService.addConversation({ chatId: GROUP, isGroup: true });
-  await dbService.updateConversationsbyId(GROUP, { isFavorite: true, bubbleMessageTimer: 60 });
-  await dbService.setPin(GROUP, at(5), ME);
+  const photo = await keepPhoto(new Blob(["photo"]), GROUP);
+  await saveForChat(GROUP, { ...(await looksOf("")), wallpaper: photoWallpaper(photo) });
   const snapshot = await snapshotOf(ME);
-  await setFavorite(GROUP, false);
-  await setPinned(GROUP, false);
-  await setTimer(GROUP, 0);
-  const chosen = { isFavorite: false, chatPinTime: "", bubbleMessageTimer: 0 };
-  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject(chosen);
+  await removePhoto(photo, await usesOf(photo));
   expect(await restore(snapshot)).toBe(true);
-  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject(chosen);
+  expect(await usesOf(photo)).toEqual({ forAll: false, chatIds: [] });
 });
 
 test("a restored group's picture isn't looked for among the files of the other phone", async () => {

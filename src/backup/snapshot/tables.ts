@@ -5,7 +5,7 @@ import { isGoneBy, WRITTEN_AT } from "@/db/messages/delete/markers";
 import { ALIVE, typeHas } from "@/db/messages/filter";
 import type { TableName } from "@/db/schema/catalogue";
 import { IS_WAITING } from "@/db/schema/tables/messageIndexes";
-import { OWN_CHOICES } from "@/wire/records/conversation";
+import type { OWN_CHOICES } from "@/wire/records/conversation";
 
 export interface SnapshotTableSpec {
   table: TableName;
@@ -47,7 +47,7 @@ const unlessSince = (type: string) => `NOT EXISTS (SELECT 1 FROM main.erasedMess
   WHERE e.erasedFor = conversations.isChatFor AND e.chatId = conversations.chatId
     AND e.messageId = 'setting ${type}' AND e.erasedAt > (SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}))`;
 
-const unlessChosen = (column: string, condition = "1") =>
+const unlessChosen = (column: string, condition: string) =>
   `${column} = iif(${condition} AND ifnull(${column}, '') IN ('', 0), excluded.${column}, ${column})`;
 
 /** Of two people's chat, an erasure has taken the pin that was there before it. */
@@ -55,11 +55,15 @@ const PIN_HOLDS = `(conversations.isGroup = 1 OR CAST(excluded.chatPinTime AS IN
   SELECT max(upTo) FROM main.erasures e
   WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, '')), 0))`;
 
-const RESTORED_ONLY_IF: Readonly<Record<string, string>> = {
+const RESTORED_ONLY_IF: Readonly<Record<keyof typeof OWN_CHOICES, string>> = {
   isFavorite: unlessSince("favoriteConversation"),
   chatPinTime: `${PIN_HOLDS} AND ${unlessSince("pinConversation")}`,
   isSavingForbidden: unlessSince("allowDownload"),
   bubbleMessageTimer: `isGroup = 1 AND ${unlessSince("groupBubbleSettings")}`,
+  // Whoever has chosen none has that stored by a name, and not as empty.
+  voiceFilter: "1",
+  background: unlessSince("background"),
+  chatColors: unlessSince("chatColors"),
 };
 
 const MADE_HERE = "isMine = 1 AND myOwnSyncMessage IS NOT 1";
@@ -124,8 +128,8 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     table: "conversations",
     scopeColumn: "isChatFor",
     // Where the offer to restore came late, the server's list has brought the chat before.
-    onConflict: Object.keys(OWN_CHOICES)
-      .map((column) => unlessChosen(column, RESTORED_ONLY_IF[column]))
+    onConflict: Object.entries(RESTORED_ONLY_IF)
+      .map(([column, condition]) => unlessChosen(column, condition))
       .join(", "),
     // The group's picture is a file of the other phone. Without one it is fetched at the next connection.
     restored: { thumbLocalUrl: "''" },

@@ -3,7 +3,6 @@
  * lie among the markers of erased messages.
  */
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
-import { EMsgTypes } from "@/wire/enums";
 import { boundedTime, latestPlausible, writtenAt } from "@/wire/time";
 import { readCount, readRows, write } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
@@ -99,14 +98,20 @@ export async function setNotedTime(
   await write(`UPDATE erasedMessages SET erasedAt = ? WHERE ${sql}`, [change.at, ...params]);
 }
 
-/** The id of the message that `change` is the latest edit of. */
-export async function findEdited(change: Named, account: string): Promise<string | undefined> {
-  const edit = ` ${EMsgTypes.editMessage}`;
+/**
+ * The account's change of that time, with the id of the message that it is `about`. Nothing if that has been changed in the
+ * same way since.
+ */
+export async function findChange(
+  { chatId, madeAt }: { chatId: string; madeAt: string },
+  account: string,
+): Promise<{ about: string; type: string } | undefined> {
   const [note] = await readRows<{ messageId: string }>(
     `SELECT messageId FROM erasedMessages
-       WHERE erasedFor = ? AND chatId = ? AND author = ? AND erasedAt = CAST(? AS INTEGER)
-         AND messageId LIKE '%' || ?`,
-    [account, change.conversationId, change.user, change.created, edit],
+       WHERE erasedFor = ?1 AND chatId = ?2 AND author = ?1 AND erasedAt = CAST(?3 AS INTEGER)
+         AND messageId LIKE '% %'`,
+    [account, chatId, madeAt],
   );
-  return note?.messageId.slice(0, -edit.length);
+  const [about = "", type = ""] = note?.messageId.split(" ") ?? [];
+  return note && { about, type };
 }

@@ -3,7 +3,7 @@ import { isKeyOf } from "@/core/theme/isKeyOf";
 import { dbService } from "@/db";
 import type { Version } from "@/db/messages/ifRefused";
 import { EMsgTypes } from "@/wire/enums";
-import { hasTrait, type TypeWith } from "@/wire/messageTypes";
+import { type Amended, hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
 import { reactionOf, withReaction } from "./reactions";
@@ -22,9 +22,6 @@ interface Amending {
   read(row: MessageRecord, author: string): Omit<Version, "at">;
   show(row: MessageRecord, version: Version, author: string, account: string): Promise<unknown>[];
 }
-
-/** What pairs and groups alike change of a message. Each kind has its place here. */
-export type Amended = Extract<TypeWith<"amendment">, TypeWith<"alike">>;
 
 /** `author` is whoever makes it. */
 export const AMENDING = {

@@ -3,7 +3,7 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import type { Travelling } from "@/db/messages/written";
 import { cryptoService } from "@/transport";
 import { ECALLSTATES, EMsgSendTypes, ESocketChatConfigEvents } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
+import { hasTrait, isSealedChange } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
@@ -98,7 +98,10 @@ export async function sealedEnvelope(
     validateConversationToken(conversationId, from),
     cryptoService.encryptMessage({ message: message.content, secretKey: friend.secretKey }),
   ]);
-  const isCompared = options.isKeyCompared && options.refusedKey !== friend.publicKey;
+  // Of a change to a message, the server doesn't refuse an outdated one. It asks for another.
+  const isCompared =
+    isSealedChange(message.type) ||
+    (options.isKeyCompared && options.refusedKey !== friend.publicKey);
   const isUnpushed =
     isSilent || hasTrait(message.type, "unpushed") || conversation?.isInFriendsSpam;
   return {

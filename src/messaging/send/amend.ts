@@ -2,9 +2,10 @@
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Amendment } from "@/db/messages/ifRefused";
+import type { Amended } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
-import { AMENDING, type Amended } from "../chats/amendments";
+import { AMENDING } from "../chats/amendments";
 import { assertSignedIn } from "../friends/store";
 import { emitSealed } from "../outbox/handOver";
 import { commitAndTellChat } from "../outbox/queue";

@@ -1,3 +1,4 @@
+import { refuse } from "@server/refusal";
 import {
   allTold,
   caughtUp,
@@ -20,8 +21,8 @@ import { describe, expect, it, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
+import type { Amended } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import type { Amended } from "../chats/amendments";
 
 const loadChanges = async () => ({
   ...(await load()),
@@ -277,6 +278,67 @@ describe("a change to a message", () => {
     await caughtUp(server, ben);
     await bothEndWith(ada, ben, change.leaves);
   });
+
+  const formerKeyOf = ({ publicKey }: Phone) => ({ publicKey, secretKey: "ab".repeat(32) });
+  const TO_NEW_KEY = AMENDMENTS.flatMap((change) =>
+    ["says", "hides"].map((friend) => ({ ...change, friend })),
+  );
+
+  it.each(TO_NEW_KEY)(
+    "reaches a friend of whose new key its author had yet to hear: $name, friend $friend what reaches him",
+    async ({ friend, make, leaves, original }) => {
+      const { server, ada, ben } = await twoFriends();
+      const { userNumber } = ben;
+      server.store.accounts.update(userNumber, { hideDS: friend === "says" });
+      const message = await say(ada, ben, original.text, original.type);
+      await caughtUp(server, ben);
+      await ada.goOffline();
+      await ada.dbService.updateFriend({ userNumber, ...formerKeyOf(ada) });
+      await make(ada, ben, message);
+      await ada.goOnline();
+      await eventually(async () => (await historyOf(ben, ada)).at(-1)).toEqual(
+        expect.objectContaining(leaves),
+      );
+    },
+  );
+
+  it("goes anew for a new key, though the friend has written at the same moment", async () => {
+    const { server, ada, ben } = await twoFriends();
+    const { userNumber } = ben;
+    await say(ben, ada, "Sunday");
+    await caughtUp(server, ada);
+    const text = await say(ada, ben, "Monday");
+    await caughtUp(server, ben);
+    const sameMoment = "UPDATE messages SET created = ? WHERE user = ? AND type = 'text'";
+    await ada.dbService.ExecuteQuery("WRITE", sameMoment, [text.created, userNumber]);
+    await ada.goOffline();
+    await ada.dbService.updateFriend({ userNumber, ...formerKeyOf(ada) });
+    await EDIT.make(ada, ben, text);
+    await ada.goOnline();
+    await eventually(async () => (await historyOf(ben, ada)).at(-1)).toEqual(
+      expect.objectContaining(EDIT.leaves),
+    );
+  });
+
+  it.each(AMENDMENTS)(
+    "gives way to the one before it if the server refuses it: $name",
+    async ({ make, original }) => {
+      const { server, ada, ben } = await twoFriends();
+      const message = await say(ada, ben, original.text, original.type);
+      await make(ada, ben, message, "earlier");
+      await allTold(ada);
+      await caughtUp(server, ben);
+      // Refused words stay below.
+      const shown = async () => (await historyOf(ada, ben))[1];
+      const before = await shown();
+      const refusing = vi.spyOn(server.store, "transaction");
+      refusing.mockImplementation(() => refuse("not_allowed"));
+      await make(ada, ben, message);
+      await eventually(shown).toEqual(before);
+      refusing.mockRestore();
+      expect((await historyOf(ben, ada))[1]).toEqual(before);
+    },
+  );
 
   it("an edit leaves a reaction that is stored while the edit is, on either phone", async () => {
     const { ada, ben } = await twoFriends();

@@ -2,7 +2,6 @@ import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
-import { editableWordsOf } from "../chats/amendments";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
 import { partnerOf } from "../outbox/pairSealer";
@@ -46,27 +45,6 @@ export function storeEdit(
     // Without another device, an edited note to self isn't told to anybody.
     return { type: EMsgTypes.editMessage, outgoing, store };
   });
-}
-
-/** Edits that were sent anew, each once for a key: a phone that can read none would ask for ever. */
-const repeated = new Set<string>();
-
-/**
- * Once the friend's phone has said that it can't read an edit: he has changed his key since that was
- * sealed. It has no row to be sent again from, so the words go anew, once for each key.
- */
-export async function repeatEdit(key: MessageKey, account: string): Promise<void> {
-  const edit = { ...key, user: account };
-  const { conversationId: chatId } = edit;
-  const created = await dbService.findEdited(edit, account);
-  if (!created) return;
-  const row = await dbService.getMessagebyCreated({ ...edit, created }, account);
-  if (!row?.content) return;
-  const { publicKey } = await requireKeyedFriend(partnerOf({ account, chatId }), account);
-  const name = [account, chatId, created, publicKey].join();
-  if (repeated.has(name)) return;
-  repeated.add(name);
-  await addEditMessage(row, editableWordsOf(row));
 }
 
 /** Gives an own message of a pair new words, on both phones. */

@@ -3,7 +3,9 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { getChatBubbleColorTheme } from "@/core/theme/bubbleThemes";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { noteIfLatestChoice } from "@/messaging/telling/ownDevices";
 import { ExpectedError } from "@/wire/expected";
 import { globalColors, putInForce } from "../chat/looks";
 import { type WallpaperDescriptor, wallpaperFrom } from "./descriptor";
@@ -45,18 +47,35 @@ export async function saveForAllChats({ wallpaper, colors }: ChatLooks): Promise
   if (account === currentUserNumber()) putInForce(colors, wallpaper ?? "default");
 }
 
+const OWN_LOOKS = ["background", "chatColors"] as const;
+
+/** Notes what has changed, so that a restored backup from before doesn't bring it back. Rejects when it can't be stored. */
+export async function storeLooks(
+  chatId: string,
+  looks: Partial<Record<(typeof OWN_LOOKS)[number], string>>,
+  account: string,
+): Promise<void> {
+  const stored = await dbService.getConversationsbyId(chatId, account);
+  if (!stored) throw new ExpectedError("The chat isn't stored");
+  const changed = OWN_LOOKS.filter((type) => (looks[type] ?? stored[type]) !== stored[type]);
+  const chosenAt = String(getUniqueMessageTime());
+  await dbService.inOneCommit(() =>
+    Promise.all([
+      dbService.updateConversationsbyId(chatId, looks, account),
+      ...changed.map((type) => noteIfLatestChoice({ type, chatId }, { chosenAt }, account)),
+    ]),
+  );
+}
+
 /**
  * A chat that is given the wallpaper or the colours of all chats, by a reset or with another look of the other kind, goes
  * on following those. Rejects when it can't be stored. An open chat hears of it as of any change to its row.
  */
 export async function saveForChat(chatId: string, { wallpaper, colors }: ChatLooks): Promise<void> {
   const account = requireCurrentUser();
-  if (!(await dbService.getConversationsbyId(chatId, account))) {
-    throw new ExpectedError("The chat isn't stored");
-  }
   const ofAll = await looksOf("");
   const chosen = wallpaper ? JSON.stringify(wallpaper) : "";
   const background = chosen === JSON.stringify(ofAll.wallpaper) ? "" : chosen;
   const chatColors = colors === ofAll.colors ? "" : colors;
-  await dbService.updateConversationsbyId(chatId, { chatColors, background }, account);
+  await storeLooks(chatId, { background, chatColors }, account);
 }

@@ -9,6 +9,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { checkWallpaperFolderExist } from "../files/folders";
 import { newFileIn } from "../files/mediaFolder";
+import { storeLooks } from "./choice";
 import { wallpaperFrom } from "./descriptor";
 
 export interface OwnPhoto {
@@ -70,8 +71,7 @@ export async function removePhoto(photo: OwnPhoto, { forAll, chatIds }: PhotoUse
   if (inForce?.fileName === photo.fileName) globalState.currentWallpaper = "default";
   if (forAll) prefs.globalWallpaper.of(account).remove();
   for (const chatId of chatIds) {
-    const taken = dbService.updateConversationsbyId(chatId, { background: "" }, account);
-    await tolerate("Taking a photo out of a chat", taken);
+    await tolerate("Taking a photo out of a chat", storeLooks(chatId, { background: "" }, account));
   }
   await dbService.deleteWallpaperbyDate(photo);
   await deleteWallpaperFromDirectorybyName(photo.fileName);

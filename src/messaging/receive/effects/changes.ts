@@ -132,14 +132,25 @@ export function takeInChange(
   });
 }
 
+/**
+ * What is sealed in somebody's change, if it has the shape. Where no key opens it, its author's phone hears of that, and
+ * makes the change again.
+ */
+async function openChange<Shape extends z.ZodMiniType>(
+  { message, source, isOwnCopy }: Incoming,
+  shape: Shape,
+): Promise<z.output<Shape> | null> {
+  const opened = await source.decrypt(message);
+  if (!opened && !isOwnCopy) source.reportUnreadable(message);
+  return checked(shape, unwrapJson(opened?.text));
+}
+
 /** An "edit" of a type whose content isn't words would choose a file or an address. */
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
 export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
   const { message, chatId, account } = incoming;
-  const opened = await incoming.source.decrypt(message);
-  if (!opened && !incoming.isOwnCopy) incoming.source.reportUnreadable(message);
-  const edit = checked(editShape, unwrapJson(opened?.text));
+  const edit = await openChange(incoming, editShape);
   if (!edit) return "done";
   const { content: text, created } = edit;
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);

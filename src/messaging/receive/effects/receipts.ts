@@ -9,7 +9,7 @@ import { GONE, mediaStateOf } from "../../media";
 import { forgetViewOnce } from "../../media/viewOnce";
 import { markSent } from "../../outbox/handOver";
 import { sendSoon } from "../../outbox/queue";
-import { repeatEdit } from "../../send/edit";
+import { repeatChange } from "../../send/repeat";
 
 /**
  * The message that a report is about. A report from the account's own other device is about one
@@ -63,7 +63,7 @@ export const processNotDeliveredReport: PairHandler = async (incoming) => {
   if (failed && !isPlausible(Number(failed.time), writtenAt(message))) return "done";
   await dbService.updateMessageNotDelivered(message, account);
   if (failed) await flagChat(incoming);
-  else await repeatEdit(reportedKey(incoming), account);
+  else await repeatChange(reportedKey(incoming), account);
   return "done";
 };
 

@@ -1,9 +1,9 @@
 /** What a chat session offers its parts, and what each kind of chat has to bring. */
 import type { RecordStore } from "@/core/createStore";
 import type { BackSource } from "@/device";
-import type { Amended } from "@/messaging/chats/amendments";
 import type { MediaToSend } from "@/messaging/media/send";
 import type { EMsgTypes } from "@/wire/enums";
+import type { Amended } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { ChatState } from "./state";

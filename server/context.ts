@@ -27,8 +27,6 @@ export interface ServerEvents {
   deviceRegistered: [DeviceRef];
   /** The linked device has lost the account, and doesn't know yet. */
   deviceUnlinked: [DeviceRef];
-  /** The device has stored a message of that time. */
-  messageStored: [DeviceRef & { created: string }];
   /** From the device `udid`, a setting was changed that the account's other devices show too. */
   recordChanged: [DeviceRef];
   /** The device has given the account another key. */

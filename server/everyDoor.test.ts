@@ -23,6 +23,7 @@ import { createLimiter } from "./security/limiter";
 import { createWaits } from "./security/waits";
 import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
+import { reach } from "./socket/post/gate";
 import { mayUseAccount } from "./store/devices";
 
 const DEEP = `${"[".repeat(7000)}${"]".repeat(7000)}`;
@@ -466,10 +467,22 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
     }
   });
 
+  /** A phone that has signed in minutes ago has just shown the password. */
+  const ageTokens = () => store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
+
+  /** What somebody may send who doesn't know the password. */
+  function unprovenTexts(route: Door, ada: RawPerson, other: Other): Set<string> {
+    const suggest = suggestions({ ...ada, ...GUESS, udid: "another" }, other);
+    const texts = samplesFor(route, suggest).map((it) => JSON.stringify(it));
+    const unproven = texts.map((text) => text.replace(/"CurrentPassword":"\w+",?/, ""));
+    // What is refused among others may be taken alone.
+    const fields = texts.flatMap((text) => Object.entries(recordFrom(parseJson(text))));
+    const alone = fields.map(([name, value]) => JSON.stringify({ [name]: value }));
+    return new Set([...texts, ...unproven, ...alone]);
+  }
+
   test("opens no way into the account with the token alone, closes none, takes neither key nor backup, and has nothing erased", async () => {
     const code = { email: "eve@example.org", hash: await hashOf(MAILED) };
-    // A phone that has signed in minutes ago has just shown the password.
-    const ageTokens = () => store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
     for (const route of server.routes.filter(({ name }) => !name.includes("logoutsync"))) {
       const ada = await signUpRaw(server);
       const device = { account: ada.number, udid: ada.udid };
@@ -502,12 +515,7 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       };
       ageTokens();
       const before = waysIn();
-      const texts = textsFor(route, ada, { ...GUESS, udid: "another" });
-      const unproven = texts.map((text) => text.replace(/"CurrentPassword":"\w+",?/, ""));
-      // What is refused among others may be taken alone.
-      const fields = texts.flatMap((text) => Object.entries(recordFrom(parseJson(text))));
-      const alone = fields.map(([name, value]) => JSON.stringify({ [name]: value }));
-      for (const text of new Set([...texts, ...unproven, ...alone])) {
+      for (const text of unprovenTexts(route, ada, ada)) {
         const reply = await request(route, ada.token, text);
         // A switch is tried both ways, and the last may be how it stood.
         expect.soft(waysIn(), route.name).toEqual(before);
@@ -574,6 +582,31 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       }
     }
     expect([...changing]).toEqual([]);
+  });
+
+  test("keeps no friend's words from her, neither what waits nor what is still to come", async () => {
+    for (const route of server.routes) {
+      const [ada, bob] = await twoFriends();
+      const friendsOnly = { allowMessages: "FRIENDS", allowVoiceNotes: "FRIENDS" } as const;
+      store.accounts.update(ada.number, friendsOnly);
+      const device = { account: ada.number, udid: ada.udid };
+      const name = { sender: bob.number, conversationId: groupOf(ada, bob), created: "1" };
+      store.inbox.put(device, { ...name, kind: "message text", body: {} });
+      store.inbox.markHandedOver(device);
+      const from = { account: bob.number, address: "" };
+      const hers = () => [
+        store.inbox.countFor(device),
+        ...(["writing", "voice"] as const).map(
+          (approach) => reach(store, from, ada.number, approach)?.closeness,
+        ),
+      ];
+      ageTokens();
+      const before = hers();
+      for (const text of unprovenTexts(route, ada, bob)) {
+        await request(route, ada.token, text);
+        expect.soft(hers(), route.name).toEqual(before);
+      }
+    }
   });
 
   test("wins no token with a stolen one that speaks for its phone in the name of another account", async () => {

@@ -573,9 +573,9 @@ describe("the push service", () => {
     const own = () => server.store.pushAddresses.find({ account, udid });
     const before = own();
     const deviceToken = pushes.subscribe("eve");
-    expect(await bob.ask("POST users/updatedevice", { deviceToken })).toMatchObject(
-      refused("invalid-creds"),
-    );
+    expect(await bob.ask("POST users/updatedevice", { deviceToken })).toMatchObject({
+      status: "401",
+    });
     expect(own()).toBe(before);
     await bob.change("POST users/updatedevice", { deviceToken });
     expect(own()).not.toBe(before);

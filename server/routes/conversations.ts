@@ -12,7 +12,7 @@ import type { Workplace } from "./family";
 const oneChat = z.object({ chatId: field.text() });
 
 export function conversationRoutes(workplace: Workplace): void {
-  const { main, shared, store, events, pushService } = workplace;
+  const { main, shared, store, pushService } = workplace;
   const { conversations } = store;
 
   // The app sends these for chats that were never opened too: only a stranger's id is refused.
@@ -58,9 +58,8 @@ export function conversationRoutes(workplace: Workplace): void {
   shared.user(
     "GET messages/deleteSingleMessage/:created",
     z.object({ created: z.string().regex(/^\d{1,20}$/, "expected a time in milliseconds") }),
-    ({ created }, { account, udid }) => {
-      events.emit("messageStored", { account, udid, created });
-    },
+    // A phone also names each message with its chat on its socket. A time alone is guessed, and may be that of what nobody has got.
+    () => {},
   );
 
   shared.user("GET push/publicKey", field.nothing, () => pushService.publicKey);

@@ -6,9 +6,13 @@ import type { Asker } from "../security/lookups";
 import { inStretches, type Steps } from "../steps";
 import type { Store } from "../store";
 import { referralRecord } from "../views/referral";
+import { presentUnlessNew, provePresentUnlessNew } from "./account/proofs";
 import type { Workplace } from "./family";
 
 const oneFriend = z.object({ friendNumber: field.userNumber });
+
+/** What somebody writes who isn't wanted is acknowledged and dropped. With a stolen token, nobody may decide who that is. */
+const proven = oneFriend.extend(presentUnlessNew.shape);
 
 const LOOKED_UP_AT_ONCE = 500;
 
@@ -59,16 +63,20 @@ export function friendRoutes(workplace: Workplace): void {
 
   main.user(
     "POST userFriend/unfreind",
-    oneFriend.extend({ upTo: optional(z.number().int()), since: optional(z.number()) }),
-    ({ friendNumber, upTo, since }, { account }) =>
-      upTo === undefined
-        ? contacts.unfriend(account, friendNumber, since)
-        : contacts.unfriendInTurn(account, friendNumber, upTo),
+    proven.extend({ upTo: optional(z.number().int()), since: optional(z.number()) }),
+    async (input, caller) => {
+      await provePresentUnlessNew(workplace, caller, input);
+      const { account } = caller;
+      const { friendNumber, upTo, since } = input;
+      if (upTo === undefined) contacts.unfriend(account, friendNumber, since);
+      else contacts.unfriendInTurn(account, friendNumber, upTo);
+    },
   );
 
-  main.user("POST userFriend/unfriendall", field.nothing, (_, { account }) =>
-    contacts.unfriendAll(account),
-  );
+  main.user("POST userFriend/unfriendall", presentUnlessNew, async (proof, caller) => {
+    await provePresentUnlessNew(workplace, caller, proof);
+    contacts.unfriendAll(caller.account);
+  });
 
   main.user("GET userFriend/getall", field.nothing, function* (_, { account }) {
     const numbers = contacts.friendNumbersOf(account);
@@ -86,8 +94,9 @@ export function friendRoutes(workplace: Workplace): void {
 
   main.user(
     "POST userFriend/block",
-    oneFriend.extend({ since: optional(z.number()) }),
-    ({ friendNumber, since = Number.MAX_SAFE_INTEGER }, caller) => {
+    proven.extend({ since: optional(z.number()) }),
+    async ({ friendNumber, since = Number.MAX_SAFE_INTEGER, ...proof }, caller) => {
+      await provePresentUnlessNew(workplace, caller, proof);
       const { number } = somebodyElse(caller, friendNumber, true);
       if (contacts.between(caller.account, number).unblockedAt > since) refuse("expired");
       contacts.block(caller.account, number);

@@ -203,24 +203,6 @@ test("accepting a request, renaming and deleting calls touch the own side only",
   expect([await log(ada), await log(bob)]).toMatchObject([[], [{ id, ...names }]]);
 });
 
-test("deleting a message by its time spares one that hasn't been handed over, and two that have", async () => {
-  const { inbox } = server.store;
-  const device = { account: ada.number, udid: ada.udid };
-  const named = { created: "5", kind: "message text" };
-  const from = (sender: string) => ({ ...named, sender, conversationId: sender });
-  inbox.put(device, { ...from("bob"), body: "first try" });
-  inbox.put(device, { ...from("bob"), body: "second try" });
-  expect(inbox.waitingFor(device)).toMatchObject([{ body: "second try" }]);
-  inbox.markHandedOver(device);
-  inbox.put(device, { ...from("cleo"), body: "same millisecond" });
-  await ada.read("GET /api/messages/deleteSingleMessage/5");
-  expect(inbox.waitingFor(device)).toMatchObject([{ sender: "cleo" }]);
-  inbox.put(device, { ...from("bob"), body: "again" });
-  inbox.markHandedOver(device);
-  await ada.read("GET /api/messages/deleteSingleMessage/5");
-  expect(inbox.waitingFor(device)).toHaveLength(2);
-});
-
 test("an upload is not for a stranger to remove, and too much leaves nothing behind", async () => {
   const url = await ada.read("POST aws/uploadfilesv2", formWith("ciphertext"));
   expect(await (await fetch(url)).text()).toBe("ciphertext");

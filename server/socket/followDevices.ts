@@ -13,7 +13,6 @@ import { announceHiding } from "./connecting/presence";
 import { sayUnlinked } from "./connecting/unlinking";
 import { sayRecordChanged } from "./handlers/devices";
 import { shareKey, tellOfContact } from "./handlers/friends";
-import { removeByTime } from "./handlers/inbox";
 import { type Hub, inTurn } from "./hub";
 import { takeLeave } from "./leaving";
 import type { Connection } from "./line/connections";
@@ -77,7 +76,6 @@ export function followDevices(hub: Hub): void {
   events.on("deviceUnlinked", (device) =>
     turns.run("Unlinking a device", () => sayUnlinked(hub, device)),
   );
-  events.on("messageStored", ({ created, ...device }) => removeByTime(hub, device, created));
   events.on("recordChanged", (device) =>
     turns.run("Telling of a changed setting", () => sayRecordChanged(hub, device)),
   );

@@ -366,11 +366,11 @@ export function inboxStore(db: Database) {
      * For a device that names a message by its time alone. Two senders can share a millisecond, so that may only name what
      * the device was given, and nothing when it was given two.
      */
-    removeHandedOver({ account, udid }: DeviceRef, created: string, type = "*"): void {
+    removeHandedOver({ account, udid }: DeviceRef, created: string, type: string): void {
       db.run(
         `DELETE FROM inbox WHERE position = (
            SELECT max(position) FROM inbox
-           WHERE ${IS_OF} AND created = ? AND kind GLOB ? AND isHandedOver HAVING count(*) = 1)`,
+           WHERE ${IS_OF} AND created = ? AND kind = ? AND isHandedOver HAVING count(*) = 1)`,
         ...[account, udid, created, MESSAGE_KIND + type],
       );
     },

@@ -60,6 +60,22 @@ test("a newcomer registers, signs in, adds a friend and outlives an expired toke
   expect(phone.prefService.getEncryptedTokenSync("x_access_token")).toBe(renewed);
 });
 
+test("an open app of an earlier release, which doesn't send the password, blocks and removes people all the same", async () => {
+  const ben = await registerPhone(server, { userName: "Ben" });
+  const load = () => import("./requests/userForms");
+  const ada = await registerPhone(server, { userName: "Ada", load });
+  const friend = { friendNumber: ben.userNumber };
+  await ok(ada.apiService.addFriend({ ...friend, friendName: "Benny" }));
+  for (const path of ["UserFriend/block", "UserFriend/unfreind"]) {
+    server.store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
+    expect(await ada.post(path, friend)).toMatchObject({ status: "ok" });
+  }
+  expect(await ok(ada.apiService.getUserReferral(ben.userNumber))).toMatchObject({
+    isInMyContacts: false,
+    isBlockedByMe: true,
+  });
+});
+
 test("an account moves to another phone once its owner confirms", async () => {
   const old = await registerPhone(server);
   const phone = await openPhone(server);

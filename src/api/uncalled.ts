@@ -94,7 +94,8 @@ export const registerUserWithLoginID = (body: object) =>
 export const getFriends = ({ friendNumber }: Friend) =>
   reply(get(path`userFriend/getuser?friendNumber=${friendNumber}`));
 
-export const removeAllFriends = () => accepted(post("userFriend/unfriendall"));
+export const removeAllFriends = () =>
+  accepted(post("userFriend/unfriendall", withStoredPassword()));
 
 export const getFriendKeys = (keys: unknown) => reply(post("userFriend/confirmlogin", { keys }));
 

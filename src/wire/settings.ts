@@ -40,8 +40,8 @@ export interface Marks {
    */
   protection?: true;
   /**
-   * It erases chats on the owner's phone, or takes one of its locks away. The server changes it only for the
-   * account's password, which the app sends by itself, since a token may be stolen.
+   * It erases chats on the owner's phone, takes one of its locks away, or keeps from him what friends write. The server
+   * changes it only for the account's password, which the app sends by itself, since a token may be stolen.
    */
   needsPassword?: true;
   /**
@@ -56,12 +56,12 @@ export const SETTINGS = {
 
   allowCalls: permission(ECALLSTATES.FRIENDS),
   allowVideoCalls: permission(ECALLSTATES.FRIENDS),
-  allowMessages: permission(ECALLSTATES.ALLOW_EVERYONE),
+  allowMessages: { ...permission(ECALLSTATES.ALLOW_EVERYONE), needsPassword: true },
   allowGroupsInvitation: {
     ...permission(ECALLSTATES.ALLOW_EVERYONE),
     sentAs: "allowGroupsInvite",
   },
-  allowVoiceNotes: permission(ECALLSTATES.ALLOW_EVERYONE),
+  allowVoiceNotes: { ...permission(ECALLSTATES.ALLOW_EVERYONE), needsPassword: true },
   // Despite their names, these two are on while the delivery status and the number are shown.
   hideDS: flag(true),
   hideQuon: flag(true),

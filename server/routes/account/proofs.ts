@@ -4,7 +4,7 @@ import { parseJson } from "@/wire/json";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller, UserCaller } from "../../http/router";
-import { refuse } from "../../refusal";
+import { refuse, unauthorised } from "../../refusal";
 import type { Guesser } from "../../security/attempts";
 import { requireSameStanding } from "../../security/sessions";
 import { placeOfQuestion } from "../../seed/texts";
@@ -41,8 +41,8 @@ export async function provePresent(
 }
 
 /**
- * For what a phone also does as it signs in. Apps that are still open from an earlier release don't send the
- * password then, but have just shown it: nobody has stolen a token that is minutes old.
+ * For what apps that are still open from an earlier release do without the password. Nobody has stolen a token that is
+ * minutes old. With an older one they are told to renew it, for which they show the password, and then ask again.
  */
 export const presentUnlessNew = present.partial();
 
@@ -53,7 +53,7 @@ export async function provePresentUnlessNew(
 ): Promise<void> {
   if (CurrentPassword !== undefined) {
     await provePresent(workplace, caller, { CurrentPassword, CurrentPin });
-  } else if (!workplace.store.tokens.isNew(caller.token)) refuse("invalid-creds");
+  } else if (!workplace.store.tokens.isNew(caller.token)) throw unauthorised();
 }
 
 /** The account that somebody names who isn't signed in, and wants to prove that it is his. */

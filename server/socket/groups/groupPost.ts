@@ -11,7 +11,7 @@ import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
 import type { Sender } from "../post/gate";
 import { countTold } from "../post/pace";
-import { ADMINS_NEWS, isInside } from "./rights";
+import { isInside } from "./rights";
 import { countPost, linesAtOnce, spendSpaceInGroups } from "./space";
 
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
@@ -37,17 +37,6 @@ export const PERSONAL: readonly string[] = [
   EGroupTypes.REQUEST_ADD_USER,
   EGroupTypes.ON_ACCEPT_INVITE,
   EGroupTypes.KEY_CHANGED,
-];
-
-/** Types of messages by which a group changes, and not what is written there. */
-const CHANGES: readonly string[] = [
-  ...PERSONAL,
-  ...ADMINS_NEWS,
-  EGroupTypes.ADD_USER,
-  EGroupTypes.ADD_USER_AS_ADMIN,
-  EGroupTypes.DELETE_GROUP,
-  EGroupTypes.REJECT_GROUP,
-  EGroupTypes.REMOVE_USER,
 ];
 
 /** The id of what the server writes in somebody's name. No client makes one with a fraction. */
@@ -206,16 +195,12 @@ export function shareInGroup(
       }
       const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
       const reread = rereading(hub, connection, record, around, more);
-      const changesChat = CHANGES.includes(record.type);
-      hub.post.sendInOrder(connection, from, said, group.id, { reread, changesChat });
+      hub.post.sendInOrder(connection, from, said, group.id, { reread });
     }
   }
 }
 
-/**
- * Tells connected members. The others find the change in their next `INIT`. A device that is still being greeted hears its
- * own as well: what others had changed before comes only after the answer, and would undo it there.
- */
+/** Tells connected members. The others find the change in their next `INIT`. */
 export function tellInGroup(
   hub: Hub,
   from: Sender,
@@ -226,12 +211,9 @@ export function tellInGroup(
   countTold(hub, from, to, payload);
   for (const account of to) {
     for (const connection of hub.connections.served(account)) {
-      if (isFrom(from, connection) && !connection.held) continue;
       const said = [EGroupEvents.GROUP_CONFIG, payload] as const;
-      // With a message it tells of an erasure, which comes behind the words that it takes.
-      hub.post.sendInOrder(connection, from, said, group.id, {
-        changesChat: !("message" in event),
-      });
+      const isAnswered = isFrom(from, connection);
+      hub.post.sendInOrder(connection, from, said, group.id, { isAnswered });
     }
   }
 }

@@ -88,7 +88,7 @@ export const SENDABLE_TO_SOME = [
 ] as const;
 
 /** Notices that carry a new value, and set it as a `CONFIG_CHANGE` would. */
-export const ADMINS_NEWS = [
+const ADMINS_NEWS = [
   EGroupTypes.GROUP_IMAGE,
   EGroupTypes.INVITE_USER_AS_ADMIN,
   EGroupTypes.REMOVE_ADMIN,

@@ -179,17 +179,6 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   tellInGroup(hub, caller, group, { to: participantsOf(hub, group), event });
 }
 
-const WRITING: readonly EGroupTypes[] = [
-  EGroupTypes.CREATE_MESSAGE,
-  EGroupTypes.RESEND_MESSAGE,
-  EGroupTypes.SCREEN_SHOT,
-  EGroupTypes.SEND_TO_SPECIFIC_USERS,
-];
-
-const changesGroup = (input: z.infer<typeof groupConfig>): boolean =>
-  !WRITING.includes(input.type) ||
-  ("message" in input && input.message.type === EGroupTypes.REMOVE_USER);
-
 export function groupConfigHandlers(router: Router, hub: Hub): void {
   /** A client's message with its author's name, which is the server's to say. */
   const recordOf = <Message extends { type: string; created: string }>(
@@ -256,12 +245,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
 
   function* answer(input: z.infer<typeof groupConfig>, caller: Connection): Steps<unknown> {
     const reply = serve(input, caller);
-    const answered = (isSteps(reply) ? yield* reply : reply) ?? SAVED;
-    // By then the phone has to know what others had changed before, or that would undo it there.
-    if (changesGroup(input)) {
-      hub.turns.afterCommit(() => caller.line.departures.letChangesGo(input.groupId));
-    }
-    return answered;
+    return (isSteps(reply) ? yield* reply : reply) ?? SAVED;
   }
   router.on(EGroupEvents.GROUP_CONFIG, groupConfig, answer);
   router.on(EGroupEvents.ON_ACCEPT_INVITE, inviting, answer);

@@ -4,7 +4,7 @@ import * as field from "../../http/fields";
 import { listIn } from "../../input";
 import { isToErase } from "../../security/sessions";
 import { inStretches } from "../../steps";
-import { type DeviceRef, holdsAccount } from "../../store/devices";
+import { holdsAccount } from "../../store/devices";
 import type { Hub } from "../hub";
 import { type Router, WHILE_LEAVING } from "../line/router";
 import { CONTENT } from "../post/rules";
@@ -26,19 +26,6 @@ const fileReference = z.object({
 
 const accountNumbers = z.union([field.numberList, z.array(field.userNumber).max(100)]);
 
-/** What waits for its turn on the line counts as handed over, and the device can't mean that. */
-export function removeByTime(
-  { store, connections }: Hub,
-  device: DeviceRef,
-  created: string,
-  type?: EMsgTypes,
-): void {
-  const isAwaited = connections
-    .ofDevice(device)
-    .some(({ line }) => line.departures.hasWaiting(created));
-  if (!isAwaited) store.inbox.removeHandedOver(device, created, type);
-}
-
 export function inboxHandlers(router: Router, hub: Hub): void {
   const { store, keptFiles } = hub;
   const { inbox, devices } = store;
@@ -55,7 +42,13 @@ export function inboxHandlers(router: Router, hub: Hub): void {
   router.on(
     EScoketEvents.DELETE_USER_PRIVACY,
     z.object({ messageId: field.textOrNumber() }),
-    ({ messageId }, caller) => removeByTime(hub, caller, messageId, EMsgTypes.userPrivacy),
+    ({ messageId }, caller) => {
+      // What waits for its turn on the line counts as handed over, and the device can't mean that.
+      const isAwaited = hub.connections
+        .ofDevice(caller)
+        .some(({ line }) => line.departures.hasWaiting(messageId));
+      if (!isAwaited) inbox.removeHandedOver(caller, messageId, EMsgTypes.userPrivacy);
+    },
   );
 
   router.on(

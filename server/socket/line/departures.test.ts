@@ -1,7 +1,10 @@
 import { EventEmitter } from "node:events";
 import type { Socket } from "socket.io";
 import { expect, test } from "vitest";
+import { createRandom } from "../../../soak/random";
 import { createDepartures, STRANGERS } from "./departures";
+
+const KB = 1024;
 
 /** A line on which nothing has arrived until `hearAnswer` is called. */
 function openDepartures() {
@@ -10,6 +13,79 @@ function openDepartures() {
   });
   return createDepartures(wire as unknown as Socket["conn"]);
 }
+
+/**
+ * A crowd floods the line in chats of its own: with long messages or short ones, one at a time or many, some always under
+ * another name. Meanwhile Bob says something now and then. Gives how much had left by then that came behind his words.
+ */
+function playMix(seed: number, ownBytes: number) {
+  const { below, pick } = createRandom(seed);
+  const departures = openDepartures();
+  const longest = pick([2, 4, 20, 60, 100]) * KB;
+  const crowd = Array.from({ length: 2 + below(12) }, (_, index) => ({
+    ...{ name: `${index}`, share: `share ${below(8)}`, waiting: 0 },
+    sizes: pick([[longest], [300], [300, 2000, longest]]),
+    atOnce: pick([1, 4]),
+    isRenamed: below(8) === 0,
+  }));
+  const bobsShare = pick(["Bob's", ...crowd.map(({ share }) => share)]);
+  let [left, names] = [0, 0];
+  const say = (chat: string, share: string, bytes: number, onLeave: () => void) =>
+    departures.add({
+      ...{ chat, bytes, from: () => [share, share, chat] as const },
+      leave() {
+        onLeave();
+        left += bytes;
+        return true;
+      },
+    });
+  let longestWait = 0;
+  let saidAt = Number.POSITIVE_INFINITY;
+  let nextAt = 200 * KB;
+  for (let answers = 0; answers < 200; answers++) {
+    for (const one of crowd) {
+      while (one.waiting < one.atOnce) {
+        one.waiting += 1;
+        const name = one.isRenamed ? `${one.name} ${names++}` : one.name;
+        say(name, one.share, pick(one.sizes), () => {
+          one.waiting -= 1;
+        });
+      }
+    }
+    if (left > nextAt) {
+      saidAt = left;
+      nextAt = Number.POSITIVE_INFINITY;
+      say("Bob", bobsShare, ownBytes, () => {
+        longestWait = Math.max(longestWait, left - saidAt);
+        saidAt = Number.POSITIVE_INFINITY;
+        // He says less than his share.
+        nextAt = left + 4 * crowd.length * ownBytes;
+      });
+    }
+    departures.hearAnswer();
+  }
+  longestWait = Math.max(longestWait, left - saidAt);
+  const chatsAmong = (some: typeof crowd) =>
+    some.reduce((sum, it) => sum + (it.isRenamed ? it.atOnce : 1), 1);
+  const shares = new Set([bobsShare, ...crowd.map(({ share }) => share)]).size;
+  const sharers = chatsAmong(crowd.filter(({ share }) => share === bobsShare));
+  return { longestWait, longest, chats: chatsAmong(crowd), fairWait: ownBytes * shares * sharers };
+}
+
+test("whatever others say, a word waits for two long messages and a short one of each chat at most", () => {
+  for (let seed = 0; seed < 60; seed++) {
+    const { longestWait, longest, chats } = playMix(seed, 300);
+    const most = 2 * longest + chats * Math.min(longest, 4 * KB);
+    expect.soft(longestWait, `in mix ${seed}`).toBeLessThanOrEqual(most);
+  }
+});
+
+test("nor does a long message wait for more than its share of the line and the longest of each chat", () => {
+  for (let seed = 0; seed < 60; seed++) {
+    const { longestWait, longest, chats, fairWait } = playMix(seed, 20 * KB);
+    expect.soft(longestWait, `in mix ${seed}`).toBeLessThanOrEqual(fairWait + chats * longest);
+  }
+});
 
 test("who shares an address with a flood, or comes late, waits neither for that nor for strangers", () => {
   const departures = openDepartures();

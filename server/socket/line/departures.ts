@@ -14,8 +14,6 @@ export interface Parcel {
   bytes: number;
   /** It belongs to no chat. It may take away what others have said in any, and so leaves behind all that was there before it. */
   followsAll?: boolean;
-  /** It changes the chat itself, and nothing that is written there depends on it. */
-  changesChat?: boolean;
   /** Its name in the inbox, if it waits there too. */
   item?: ItemName | undefined;
   /** For what no greeting brings again: whether it still matters. If not, it doesn't leave any more. */
@@ -83,8 +81,7 @@ export function createDepartures(wire: Socket["conn"]) {
     if (first) chats.set(chat, parcels);
     else chats.delete(chat);
     if (first === before) return result;
-    if (before) takers.remove(before);
-    if (first && !first.followsAll) takers.add(first);
+    takers.replace(before, first?.followsAll ? undefined : first);
     return result;
   }
 
@@ -166,6 +163,8 @@ export function createDepartures(wire: Socket["conn"]) {
     hasWaiting: (created: string) =>
       [...chats.values()].some((parcels) => parcels.some(({ item }) => item?.created === created)),
 
+    hasWaitingIn: (chat: string) => chats.has(chat),
+
     add(parcel: Parcel): void {
       // Something waits only while the line is full.
       if (!isFull()) {
@@ -180,19 +179,6 @@ export function createDepartures(wire: Socket["conn"]) {
     afterArrival(goOn: () => void): void {
       ask();
       Object.assign(asked.at(-1) ?? {}, { goOn });
-    },
-
-    /**
-     * What its owner changes in a chat himself is answered behind all that others have changed there before. What was
-     * written there waits for its turn, or a flood in one chat would fill the line.
-     */
-    letChangesGo(name: string): void {
-      const changes = change(name, (parcels) => {
-        const all = parcels.splice(0);
-        for (const parcel of all) if (!parcel.changesChat) parcels.push(parcel);
-        return all.filter(({ changesChat }) => changesChat);
-      });
-      for (const parcel of changes) letGo(parcel);
     },
 
     /** To be called when a call no longer rings or is over. What was said in it may not matter any more. */

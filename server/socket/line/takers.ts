@@ -1,4 +1,12 @@
-/** Those from whom something waits take turns, and each level of them does: shares of a line, networks, accounts, their chats. */
+/**
+ * Those from whom something waits take turns, and each level of them does: shares of a line, networks, accounts, their chats.
+ *
+ * - Next is whoever would have had least with what he has to say.
+ * - Whoever comes anew counts as if he had had as much as the one who was given something last, so what was said before he came
+ *   is no debt of his. If he has really had more, that counts, or somebody who is always just coming would get ahead of all.
+ * - Short messages take turns among themselves, and so do long ones. Each kind has half of the line. So a short one may wait for
+ *   the long one that is next, but never for one of everybody who has any.
+ */
 
 export type Origin = readonly [share: string, network: string, account: string];
 
@@ -9,33 +17,41 @@ interface Head {
 }
 
 interface Taker<Item> {
-  /** In bytes, what he has been given. Whoever comes anew begins where the others are, whatever was said before. */
+  /** In bytes, what he has been given, or others had been when he came. */
   given: number;
-  /** How far those in him have come. */
+  /** Where those begin who come anew in him. */
   reached: number;
-  /** Those of the next level, as far as something waits for them. */
+  /** Those of the next level from whom something waits, or who have had more than whoever comes anew. */
   within: Map<string, Taker<Item>>;
   /** Of all that waits in him, what comes next. */
   next: Item | undefined;
 }
 
-const newTaker = <Item>(given: number): Taker<Item> => ({
-  ...{ given, reached: 0, within: new Map(), next: undefined },
+/** In bytes. Hardly anybody types more at once. */
+const SHORT = 4 * 1024;
+
+const newTaker = <Item>(): Taker<Item> => ({
+  ...{ given: 0, reached: 0, within: new Map(), next: undefined },
 });
 
-const pathOf = ({ from, chat }: Head) => [...from, chat];
+const pathOf = ({ from, chat, bytes }: Head) => [bytes > SHORT ? "long" : "short", ...from, chat];
 
-/** Of whoever would have had least with it: without its own length, short words would wait behind everybody's long ones. */
-function nextWithin<Item extends Head>({ within }: Taker<Item>): Item | undefined {
-  let next: Item | undefined;
+/** Without its own length, a word would wait behind everybody's longer ones. */
+function findNext<Item extends Head>({ within }: Taker<Item>): Item | undefined {
+  let found: Item | undefined;
   let least = Number.POSITIVE_INFINITY;
-  for (const taker of within.values()) {
-    const rank = taker.given + (taker.next?.bytes ?? 0);
-    if (rank >= least) continue;
-    least = rank;
-    next = taker.next;
+  for (const { given, next } of within.values()) {
+    if (!next || given + next.bytes >= least) continue;
+    least = given + next.bytes;
+    found = next;
   }
-  return next;
+  return found;
+}
+
+function forgetPast<Item>({ within, reached, next }: Taker<Item>): void {
+  for (const [name, taker] of within) {
+    if (!taker.next && (!next || taker.given <= reached)) within.delete(name);
+  }
 }
 
 function put<Item extends Head>(
@@ -47,23 +63,28 @@ function put<Item extends Head>(
     taker.next = head;
     return;
   }
-  const inner = taker.within.get(name) ?? newTaker(taker.reached);
+  const inner = taker.within.get(name) ?? newTaker();
   taker.within.set(name, inner);
+  if (!inner.next) inner.given = Math.max(inner.given, taker.reached);
   put(inner, below, head);
-  if (!inner.next) taker.within.delete(name);
-  taker.next = nextWithin(taker);
+  taker.next = findNext(taker);
+  forgetPast(taker);
 }
 
 /** Of each chat, it knows what waits first there. Thousands may wait, so only those are looked at beside whom something changes. */
 export function createTakers<Item extends Head>() {
-  const all = newTaker<Item>(0);
+  const all = newTaker<Item>();
 
   return {
     next: () => all.next,
 
-    add: (head: Item) => put(all, pathOf(head), head),
-
-    remove: (head: Item) => put(all, pathOf(head), undefined),
+    /** Another comes first in a chat, or none does any more. */
+    replace(before: Item | undefined, next: Item | undefined): void {
+      const [from, to] = [before, next].map((head) => (head ? pathOf(head) : []));
+      // In this order, or somebody who has more to say would seem to have gone in between.
+      if (next) put(all, to ?? [], next);
+      if (before && String(from) !== String(to)) put(all, from ?? [], undefined);
+    },
 
     /** To be called while it still stands here. */
     noteGiven(head: Item): void {
@@ -71,8 +92,10 @@ export function createTakers<Item extends Head>() {
       for (const name of pathOf(head)) {
         const taker = above.within.get(name);
         if (!taker) return;
+        // Half of it is in. Without it, ever new people would keep a longer message waiting for good. With all of it, somebody
+        // new would come behind everybody's long ones.
+        above.reached = Math.max(above.reached, taker.given + head.bytes / 2);
         taker.given += head.bytes;
-        above.reached = Math.max(above.reached, taker.given);
         above = taker;
       }
     },

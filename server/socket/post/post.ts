@@ -98,8 +98,13 @@ function chatAbout(payload: unknown, account: string): string {
   return isOneToOne(named) ? "" : named;
 }
 
-interface Delivery extends Pick<Parcel, "item" | "changesChat"> {
+interface Delivery extends Pick<Parcel, "item"> {
   isErasure?: boolean | undefined;
+  /**
+   * The device has changed this itself, and has its answer at once. It hears of it again only behind what others had changed
+   * there before, which would undo it.
+   */
+  isAnswered?: boolean;
   /** Gives the payload once more out of where that is kept, or nothing if it was taken back meanwhile. */
   reread?: (() => unknown) | undefined;
 }
@@ -182,7 +187,7 @@ export function createPost(
     sender: Asker,
     [event, payload]: readonly [event: string, payload: unknown],
     groupId?: string,
-    { isErasure = false, changesChat = false, item, reread }: Delivery = {},
+    { isErasure = false, isAnswered = false, item, reread }: Delivery = {},
   ): void {
     const { held, line, account, missed } = connection;
     const isLive = takesLive(connection);
@@ -196,8 +201,9 @@ export function createPost(
       groupId ?? (isOwn ? chatAbout(payload, account) : createChatID(account, sender.account));
     turns.afterCommit(() => {
       if (held && missed.has(chat)) return;
+      if (isAnswered && !held && !line.departures.hasWaitingIn(chat)) return;
       const parcel: Parcel = {
-        ...{ chat, item, changesChat, followsAll: isErasure && chat === "" },
+        ...{ chat, item, followsAll: isErasure && chat === "" },
         from: turnsOf(sender, account, groupId),
         ...contentOf(connection, [event, payload], reread),
       };

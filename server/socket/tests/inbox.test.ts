@@ -65,6 +65,27 @@ describe("the inbox", () => {
     }
   });
 
+  test("nor does one go that hasn't been handed over, or one of two", async () => {
+    const { inbox } = server.store;
+    const device = { account: bob.number, udid: bob.udid };
+    const put = (sender: string) =>
+      inbox.put(device, {
+        ...{ sender, conversationId: sender, created: "5", kind: "message userPrivacy", body: {} },
+      });
+    const sendersLeft = () => {
+      inbox.removeHandedOver(device, "5", "userPrivacy");
+      return inbox.waitingFor(device).map(({ sender }) => sender);
+    };
+    put("bob");
+    expect(sendersLeft()).toEqual(["bob"]);
+    inbox.markHandedOver(device);
+    put("cleo");
+    expect(sendersLeft()).toEqual(["cleo"]);
+    put("bob");
+    inbox.markHandedOver(device);
+    expect(sendersLeft()).toHaveLength(2);
+  });
+
   test("a repeat replaces in place, and a resend arrives as a new message would", async () => {
     const sender = await connect(ada);
     expect(await sender.ask("chatConfig", toBob("1"))).toEqual(SAVED);

@@ -410,30 +410,26 @@ describe("behind a flood on a slow line", () => {
     const deletedByTime = phone.ask("DELETE_USER_PRIVACY", { messageId: "1" });
     const device = { account: bob.number, udid: bob.udid };
     await eventually(() => server.store.inbox.countFor(device)).toBe(4);
-    await bob.read("GET /api/messages/deleteSingleMessage/1");
     readOn();
     await Promise.all([deleted, deletedByTime]);
     await eventually(() => createdsOn(phone).filter((created) => created === "1")).toHaveLength(3);
   });
 
-  test("what he changes in a group is answered behind what others had changed there, but not behind their words", async () => {
+  test("what he changes in a group is answered at once, and holds, though others' earlier changes have yet to come", async () => {
     const { phone, friend, readOn } = await flooded();
     server.store.groups.setMember(GROUP, bob.number, { isAdmin: true });
     const rename = (line: RawSocket, groupName: string) => {
       const change = { type: "CONFIG_CHANGE", subType: "GROUP_NAME", groupId: GROUP, groupName };
       return line.ask("GROUP_CONFIG", change);
     };
+    const names = () =>
+      phone.payloadsOf("GROUP_CONFIG").flatMap((event) => recordFrom(event).groupName ?? []);
     expect(await rename(friend, "Ada's")).toMatchObject(OK);
-    const known = rename(phone, "Bob's").then(() => ({
-      names: phone.heard.map(({ payload }) => recordFrom(payload).groupName),
-      words: createdsOn(phone),
-    }));
+    const namesBefore = rename(phone, "Bob's").then(names);
     await eventually(() => server.store.groups.find(GROUP)?.details.groupName).toBe("Bob's");
     readOn();
-    const { names, words } = await known;
-    expect(names).toContain("Ada's");
-    expect(words).toEqual(["1"]);
-    await eventually(() => createdsOn(phone)).toEqual(["1", "4", "2", "3"]);
+    expect(await namesBefore).toEqual([]);
+    await eventually(names).toEqual(["Ada's", "Bob's"]);
   });
 
   test("a phone that has lost the account is given no more of it", async () => {

@@ -3,7 +3,7 @@ import { referralRecordSchema, textOrEmpty } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { path } from "../requests/path";
 import { accepted, reply } from "../requests/reply";
-import { friendsPost, get, post, put } from "../requests/userForms";
+import { friendsPost, get, post, put, withStoredPassword } from "../requests/userForms";
 
 export interface Friend {
   friendNumber: string;
@@ -35,7 +35,7 @@ export const updateFriend = (body: { Number: string; Name: string }) =>
  * ended the friendship at `upTo`.
  */
 export const removeFriend = (body: Friend & { since?: number; upTo?: number }) =>
-  accepted(post("UserFriend/unfreind", body));
+  accepted(post("UserFriend/unfreind", withStoredPassword(body)));
 
 export const getAllFriends = () => reply(get("userFriend/getall"), numbers);
 
@@ -43,7 +43,7 @@ export const getFriendsWhoAddedMe = () => reply(get("UserFriend/asfriend"), name
 
 /** With `since`, the server refuses if a block has been lifted after that. */
 export const blockFriend = (body: Friend & { since?: number | undefined }) =>
-  accepted(post("UserFriend/block", body));
+  accepted(post("UserFriend/block", withStoredPassword(body)));
 
 export const unblockFriend = (body: Friend) => accepted(post("UserFriend/unblock", body));
 

@@ -168,12 +168,15 @@ test("no operation opens a way into the account for whoever merely holds the ope
     "/v9/api/settings/keychange",
     "/v9/api/users/deactive",
     "/v9/api/users/reversepin",
+    "/v9/api/UserFriend/unfreind",
+    "/v9/api/UserFriend/block",
     "/v9/api/users/updatedevice",
     "/api/device/changedevice",
     "/api/generate/aws",
     "/api/Backup/recovery/update",
     "/api/Backup/recovery",
     "/api/Backup/setting/save",
+    "/v9/api/userFriend/unfriendall",
     "/api/Backup/reset",
   ]);
   const giveUpPassword = () => outcomeOf(api.updateUser({ askPassKey: false }));

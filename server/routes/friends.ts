@@ -5,7 +5,7 @@ import { refuse } from "../refusal";
 import type { Asker } from "../security/lookups";
 import { inStretches, type Steps } from "../steps";
 import type { Store } from "../store";
-import { referralRecord } from "../views/referral";
+import { nameForContact, referralRecord } from "../views/referral";
 import { presentUnlessNew, provePresentUnlessNew } from "./account/proofs";
 import type { Workplace } from "./family";
 
@@ -45,9 +45,11 @@ export function friendRoutes(workplace: Workplace): void {
     "POST userFriend",
     oneFriend.extend({ friendName: optional(field.personName) }),
     ({ friendNumber, friendName }, caller) => {
-      const { profile } = somebodyElse(caller, friendNumber);
-      limiter.hold("contacts", contacts.friendsBeside(caller.account, friendNumber) + 1);
-      contacts.befriend(caller.account, friendNumber, friendName || profile.userName);
+      const { account } = caller;
+      somebodyElse(caller, friendNumber);
+      limiter.hold("contacts", contacts.friendsBeside(account, friendNumber) + 1);
+      const name = friendName || nameForContact(store, account, friendNumber);
+      contacts.befriend(account, friendNumber, name);
     },
     { refusesInWords: true },
   );

@@ -4,6 +4,7 @@ import * as field from "../http/fields";
 import { type Reason, refuse } from "../refusal";
 import type { Link } from "../store/links";
 import { groupLinkOf } from "../views/group";
+import { nameForContact } from "../views/referral";
 import type { Workplace } from "./family";
 
 const byKey = z.object({ key: field.text().min(1) });
@@ -86,7 +87,7 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
       function befriend(owner: string, other: string): void {
         // A former contact is still on record, under his bare number.
         const { isFriend, name } = contacts.between(owner, other);
-        contacts.befriend(owner, other, isFriend ? name : nameOf(other));
+        contacts.befriend(owner, other, isFriend ? name : nameForContact(store, owner, other));
       }
       store.transaction(() => {
         befriend(account, friendNumber);

@@ -43,7 +43,7 @@ test("a person's record depends on who asks", async () => {
   expect((await bob.ask(referral(ada))).data).toMatchObject({
     userName: formatNumber(ada.number),
     userAlias: "Ada",
-    whatsMyName: "Bobby",
+    whatsMyName: "",
     isInMyContacts: false,
     imHisFriend: true,
     isBlockedByMe: true,
@@ -90,6 +90,23 @@ test("a share link makes one pair of friends", async () => {
   });
   const eve = await signUpRaw(server, "Eve");
   expect(await eve.ask(info(link))).toMatchObject(refused("expired"));
+});
+
+test("who calls himself like a contact enters by a link as another, and so again until he is given a name", async () => {
+  await ada.read("POST userFriend", { friendNumber: bob.number, friendName: "Holz Schmidt" });
+  const stranger = await signUpRaw(server, "holz.schmidt");
+  await stranger.read(info(await ada.read("GET users/qrlink")));
+  await stranger.read("POST userFriend/link", { friendNumber: ada.number });
+  const nameNow = () => ada.read(referral(stranger), undefined, "userName");
+  const told = `holz.schmidt (${stranger.number.slice(-3)})`;
+  expect(await nameNow()).toBe(told);
+
+  const { number: friendNumber } = stranger;
+  await ada.read("POST userFriend/unfreind", { friendNumber });
+  await ada.read("POST userFriend", { friendNumber });
+  expect(await nameNow()).toBe(told);
+  await ada.read("POST userFriend", { friendNumber, friendName: "Holz Schmidt" });
+  expect(await nameNow()).toBe("Holz Schmidt");
 });
 
 test("a share link says that it has expired, however long ago that was", async () => {

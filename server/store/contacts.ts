@@ -86,6 +86,16 @@ export function contactStore(db: Database) {
         ...[owner, other],
       )?.amount ?? 0,
 
+    /** Under which names the owner has others than `other`. */
+    namesBeside: (owner: string, other: string) =>
+      db
+        .all(
+          z.object({ name: z.string() }),
+          "SELECT name FROM contacts WHERE owner = ? AND isFriend AND other <> ?",
+          ...[owner, other],
+        )
+        .map(({ name }) => name),
+
     whoAdded: numbersWhere("owner", "other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 

@@ -424,8 +424,11 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await endOf(ben).toBe("missed");
   });
 
-  test("a phone that was off learns of the call that it missed", async () => {
+  test("a phone that was off learns of the call that it missed, and not how its caller keeps its owner", async () => {
     const { ada, ben } = await adaAndBen(server);
+    const [userNumber, userName] = [ben.userNumber, "Ben, never pays"];
+    await ada.apiService.updateFriend({ Number: userNumber, Name: userName });
+    await ada.dbService.updateFriend({ userNumber, userName });
     await ben.goOffline();
     await dial(ada, ben);
     await eventually(() => ada.call()?.id).toMatch(/\d/);
@@ -433,6 +436,8 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => logOf(ada)).toEqual({ logs: ["missed"], notices: 1 });
     await ben.goOnline();
     await eventually(() => ben.appStore.getState().callLogsCount).toBe(1);
+    expect(await ada.dbService.getAllCallLogs()).toMatchObject([{ receiverName: userName }]);
+    expect(JSON.stringify(await ben.dbService.getAllCallMessages())).not.toContain(userName);
   });
 
   test("a call waits for no line in which the phone hears that its PIN was changed elsewhere", async () => {

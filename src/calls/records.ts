@@ -11,7 +11,6 @@ import { addMessage } from "@/messaging/send/send";
 import { emitCallLogsDeletedSync } from "@/messaging/telling/ownDevices";
 import { createChatID } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
-import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
 
@@ -30,12 +29,8 @@ export interface EndedCall {
 }
 
 export function logOf(call: EndedCall, friend: FriendProfile, account: string) {
-  const myName = friend.imHisFriend ? friend.whatsMyName : formatNumber(account);
-  const me = {
-    userNumber: account,
-    userName: myName,
-    imageUrl: corvelService.get().imageUrl ?? "",
-  };
+  const { userName, imageUrl } = corvelService.get();
+  const me = { userNumber: account, userName: userName ?? "", imageUrl: imageUrl ?? "" };
   const [caller, receiver] = call.isOutgoing ? [me, friend] : [friend, me];
   return {
     callContainIDs: JSON.stringify([account, friend.userNumber]),
@@ -54,6 +49,8 @@ export function logOf(call: EndedCall, friend: FriendProfile, account: string) {
 export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): MessageDraft {
   const missed = call.status !== ECallType.COMPLETE;
   const callType = `${missed ? "Missed " : ""}${call.isAudioCall ? "Audio" : "Video"} Call`;
+  // The other phone gets it too, and mustn't learn under which name its owner is kept here. Lists look that up.
+  const told = { ...logData, [call.isOutgoing ? "receiverName" : "callerName"]: "" };
   const callDuration = { secs: 0, mins: 0, hours: 0, ...call.duration };
   return {
     conversationId: createChatID(logData.from, logData.receiver),
@@ -61,7 +58,7 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
     time: logData.dateAdded,
     type: EMsgTypes.acceptedCall,
     messageType: missed ? EMsgTypes.missedCall : EMsgTypes.acceptedCall,
-    content: JSON.stringify({ callType, callDuration, logData, missed }),
+    content: JSON.stringify({ callType, callDuration, logData: told, missed }),
     user: call.isOutgoing ? logData.receiver : logData.from,
     isMine: call.isOutgoing,
     duration: CALL_NOTICE_DURATION,

@@ -15,9 +15,7 @@ import { callLine } from "./line";
 
 export const newCallToken = () => `${EPushSecret.CALL}_${crypto.randomUUID()}`;
 
-/** The name under which the other person keeps this account. */
-const nameFor = ({ imHisFriend, whatsMyName }: CallPerson) =>
-  (imHisFriend && whatsMyName) || (corvelService.get().userName ?? "");
+const ownName = () => corvelService.get().userName ?? "";
 
 export function activeCallRecord(
   person: CallPerson,
@@ -29,7 +27,7 @@ export function activeCallRecord(
   return {
     from,
     isAudioCall,
-    callerName: nameFor(person),
+    callerName: ownName(),
     callerProfileImage: corvelService.get().imageUrl ?? "",
     status: "pending",
     receiver,
@@ -45,7 +43,7 @@ export function getCallPushData(
   { id, isAudioCall }: { id: string; isAudioCall: boolean },
 ): CallPushData | undefined {
   if (!id) return undefined;
-  const title = nameFor(person);
+  const title = ownName();
   const caller = {
     name: title,
     profileImage: corvelService.get().imageUrl,

@@ -7,7 +7,6 @@ import {
   EUPDATEUSERINFO,
   EUserActionEventType,
 } from "@/wire/enums";
-import { recordFrom } from "@/wire/json";
 import { isUserNumber, padNumber } from "@/wire/numbers";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
@@ -197,17 +196,21 @@ function announcementHandlers(router: Router, hub: Hub): void {
     messageOf([EMsgTypes.friendAction]),
     (message, caller) => {
       const { account } = caller;
+      const action = recordIn(message.content);
       const to = partnerIn(message.conversationId ?? "", account);
       if (!mayFollow(hub, caller, to, message)) refuse("inbox_full");
       const envelope = envelopeOf(account, to, message);
       const update = { type: "friendAction", message: envelope.message };
       repeatOnOwnDevices(hub, caller, update);
 
-      const { eventType } = recordFrom(message.content);
+      const { eventType } = action;
       const isAboutBlock =
         eventType === EFriendActionEventType.block || eventType === EFriendActionEventType.unblock;
       const friend = reach(store, caller, to, isAboutBlock ? "parting" : "friendship");
-      if (friend) post.deliver(friend, envelope);
+      if (!friend) return;
+      // The name that he has just been given is for the account's own devices.
+      const told = { ...message, content: JSON.stringify({ ...action, whatsMyName: "" }) };
+      post.deliver(friend, envelopeOf(account, to, told));
     },
   );
 

@@ -91,6 +91,22 @@ describe("friends", () => {
     expect(timesIn(await lookUp())).toEqual([0, 0]);
   });
 
+  test("under which name somebody was saved, the account's other devices hear, and he doesn't", async () => {
+    const [sender, tablet, receiver] = [
+      await connect(ada),
+      await connect(link(ada)),
+      await connect(bob),
+    ];
+    const whatsMyName = "Meier, never pays";
+    const content = JSON.stringify({ eventType: "editName", userNumber: bob.number, whatsMyName });
+    const action = toBob("1", { type: "friendAction", content }).message;
+    await sender.ask("FRIEND_ACTION_CHANGED", action);
+    await Promise.all([tablet.settle(), receiver.settle()]);
+    expect(JSON.stringify(tablet.heard)).toContain(whatsMyName);
+    expect(JSON.stringify(receiver.heard)).toContain("editName");
+    expect(JSON.stringify(receiver.heard)).not.toContain(whatsMyName);
+  });
+
   test("a closed account takes leave of its friends, and of no stranger, and no other does", async () => {
     const cleo = await signUpRaw(server, "Cleo");
     const leaver = await connect(ada);

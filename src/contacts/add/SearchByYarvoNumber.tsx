@@ -6,6 +6,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { trim } from "@/core/helpers/text";
 import { notesText, translateText } from "@/core/texts";
 import { addByNumber } from "@/services/contacts/addByNumber";
+import { suggestedName } from "@/services/contacts/suggestedName";
 import { createShareUrl } from "@/services/links/sharing";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
@@ -83,9 +84,11 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
   const prefilled = digitsOf(params.prefilledNumber ?? "");
   const isFixed = prefilled.length === NUMBER_LENGTH;
   const [number, setNumber] = useState(prefilled);
-  const [name, setName] = useState(
-    params.prefilledName ?? params.editingNameProps?.otherUser?.userName ?? "",
-  );
+  const [name, setName] = useState(() => {
+    const { prefilledName: userAlias, editingNameProps } = params;
+    if (userAlias) return suggestedName({ userNumber: prefilled, userAlias });
+    return userAlias ?? editingNameProps?.otherUser?.userName ?? "";
+  });
   const [wantsRequest, setWantsRequest] = useState(true);
   const [isSaving, setSaving] = useState(false);
   const numberField = useRef<HTMLInputElement>(null);

@@ -1,5 +1,6 @@
-import { ACCENTS, plainText, searchedForms } from "@/core/helpers/search";
+import { searchedForms } from "@/core/helpers/search";
 import { EMsgTypes } from "@/wire/enums";
+import { ACCENTS, JOINED, plainText } from "@/wire/letters";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
@@ -32,12 +33,24 @@ const WITHOUT_LOOSE_ACCENTS = [...ACCENTS].reduce(
 /** Nearly every Persian text has joiners, and seldom another of these marks. */
 const WITHOUT_JOINERS = "replace(content, '\u200C', '')";
 
+/** Each replacement takes time in every text. So it is made only for pairs of letters that `wanted` holds, or half of which it begins or ends with. */
+function spelledOut(content: string, wanted: string): string {
+  const isIn = ([first = "", last = ""]: string) =>
+    wanted.includes(first + last) || wanted.startsWith(last) || wanted.endsWith(first);
+  return Object.entries(JOINED)
+    .filter(([letters]) => isIn(letters))
+    .flatMap(([letters, forms]) => [...forms].map((form) => `'${form}', '${letters}'`))
+    .reduce((replaced, change) => `replace(${replaced}, ${change})`, content);
+}
+
+const WITHOUT_ACCENTS = `iif(content GLOB '*[\u0300-\u0328\u0640\u064B-\u0655\u093C\u09BC]*',
+  ${WITHOUT_LOOSE_ACCENTS}, ${WITHOUT_JOINERS})`;
+
 /** lower() knows ASCII only. Other texts take the slower way, with each letter as a set of forms. */
-const HOLDS = `CASE
+const holds = (text: string) => `CASE
   WHEN octet_length(content) = length(content)
     THEN instr(lower(replace(content, char(10), ' ')), ?)
-  ELSE iif(content GLOB '*[\u0300-\u0328\u0640\u064B-\u0655\u093C\u09BC]*', ${WITHOUT_LOOSE_ACCENTS},
-    ${WITHOUT_JOINERS}) GLOB ? END`;
+  ELSE ${spelledOut(WITHOUT_ACCENTS, plainText(text))} GLOB ? END`;
 
 /**
  * A group's text as it is read: "@{number}" gives way to a name of the bound table, or to the number. One
@@ -53,13 +66,13 @@ const WITH_NAMES = `SELECT group_concat(CASE
   LEFT JOIN (SELECT key AS number, value AS name FROM json_each(?) LIMIT -1)
     ON number = substr(piece.value, 1, 9)`;
 
-const HOLDS_AS_READ = `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
-  THEN (WITH named(content) AS (${WITH_NAMES}) SELECT ${HOLDS} FROM named) ELSE ${HOLDS} END`;
+const holdsAsRead = (text: string) => `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
+  THEN (WITH named(content) AS (${WITH_NAMES}) SELECT ${holds(text)} FROM named) ELSE ${holds(text)} END`;
 
 /** Names for the people that a text mentions, by number. */
 export type MentionNames = Readonly<Record<string, string | undefined>>;
 
-/** What `HOLDS` binds. */
+/** What `holds` binds. */
 function wantedIn(text: string): string[] {
   const sets = searchedForms(text).map((forms) => forms.join(""));
   const pattern = sets.map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`)).join("");
@@ -72,7 +85,7 @@ function containing(text: string, names: MentionNames): Filter {
     typeIn([EMsgTypes.text]),
     // A message that no key has opened holds only ciphertext.
     READABLE,
-    where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
+    where(holdsAsRead(text), JSON.stringify(names), ...wanted, ...wanted),
   );
 }
 
@@ -114,7 +127,7 @@ function findOtherMatches(chatId: string, text: string): Promise<TextMatch[]> {
   const { sql, params } = and(inChat(currentAccount(), chatId), isWorded, ALIVE);
   return readRows(
     `SELECT id, created, time FROM (SELECT id, created, time, ${WORDS_BY_TYPE} AS content
-       FROM ${messagesBy("byType")} WHERE ${sql}) WHERE ${HOLDS}`,
+       FROM ${messagesBy("byType")} WHERE ${sql}) WHERE ${holds(text)}`,
     [...params, ...wantedIn(text)],
   );
 }

@@ -23,12 +23,11 @@ export function getChatPushType(type: string): EPushTypes {
   return pushTypeInPair(type);
 }
 
-function pushWords(type: string, friend: FriendProfile): Pick<PushObject, "title" | "message"> {
+function pushWords(type: string): Pick<PushObject, "title" | "message"> {
   const myName = creator().userName ?? "";
-  const sender = friend.whatsMyName || myName;
   const warning = (key: TextKey) => ({
     title: APP_TITLE,
-    message: `${WARNING_SIGN} ${translateText(key, sender)}`,
+    message: `${WARNING_SIGN} ${translateText(key, myName)}`,
   });
   switch (type) {
     case EMsgTypes.screenShot:
@@ -38,12 +37,9 @@ function pushWords(type: string, friend: FriendProfile): Pick<PushObject, "title
     case EMsgTypes.addedByInviteLink:
       return { title: myName, message: translateText("ADDED_BY_LINK_TEXT") };
     case EMsgTypes.reaction:
-      return { title: APP_TITLE, message: translateText("REACTED_ON_YOUR_MESSAGE", sender) };
+      return { title: APP_TITLE, message: translateText("REACTED_ON_YOUR_MESSAGE", myName) };
     default:
-      return {
-        title: friend.imHisFriend ? sender : myName,
-        message: translateText("NEW_MESSAGE_RECEIVED"),
-      };
+      return { title: myName, message: translateText("NEW_MESSAGE_RECEIVED") };
   }
 }
 
@@ -58,7 +54,7 @@ export function getPushObject(
     badge: "",
     deviceToken: "",
     pushData: JSON.stringify({ chatId, messageId: created }),
-    ...pushWords(type, friend),
+    ...pushWords(type),
   };
 }
 

@@ -204,7 +204,6 @@ test("a new name reaches the contact and one's other phone, and leaves a key tha
   await renaming;
 
   expect(await knows(ada, ben)).toMatchObject({ userName: "Benny", secretKey: "renewed" });
-  await eventually(() => knows(ben, ada)).toMatchObject({ whatsMyName: "Benny" });
   await eventually(() => knows(tablet, ben)).toMatchObject({ userName: "Benny" });
 });
 

@@ -158,7 +158,7 @@ test("both phones soon know how the server keeps a contact, though it never said
       "PUT UserFriend",
       () => ada.renameContact(userNumber, "Benjamin"),
       { userName: "Benjamin" },
-      { whatsMyName: "Benjamin" },
+      { imHisFriend: true },
     ],
     [
       "POST UserFriend/block",

@@ -102,7 +102,7 @@ const referralShape = z.object({
   userName: textOrEmpty,
   /** The name they gave themselves. */
   userAlias: textOrEmpty,
-  /** The name they keep the asker under. */
+  /** Empty. Earlier releases expect it. */
   whatsMyName: textOrEmpty,
   imageUrl: textOrEmpty,
   thumbBase64: textOrEmpty,

@@ -20,7 +20,7 @@ export interface FriendRecord {
   userName: string;
   /** The friend's own display name. */
   userAlias: string;
-  /** The name under which the friend saved the user. */
+  /** Empty: under which name the friend has saved the user is for him alone. Earlier releases kept it. */
   whatsMyName: string;
   imageUrl: string;
   /** Left out of the records that are held in memory. */

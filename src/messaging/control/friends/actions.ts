@@ -35,7 +35,7 @@ function stamp(): string {
   return String(getUniqueMessageTime());
 }
 
-/** Worded from the receiver's side. */
+/** Worded from the receiver's side, but only the account's own devices are told the name. */
 export function actionMessage(
   friend: Pick<FriendProfile, "userNumber" | "userName" | "isInMyContacts" | "isBlockedByMe">,
   eventType: EFriendActionEventType,
@@ -84,7 +84,7 @@ export async function updateFriends(
   );
 }
 
-/** Has the friend fetch anew under which name and with which permissions the account keeps him. */
+/** Has the friend fetch anew how the account keeps him, and with which permissions. */
 export function friendUpdatedSocketEmit(chatId: string, userNumber: string): void {
   emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, { chatId, created: stamp() });
 }

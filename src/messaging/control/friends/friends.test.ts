@@ -196,7 +196,7 @@ test("an update stays on the server until the friend has been fetched", async ()
   await eventually(() => waitingFor(bob)).toEqual([]);
   const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
   lookUp.mockRejectedValue(new ExpectedError("No connection"));
-  server.store.contacts.befriend(ada.userNumber, bob.userNumber, "Bobby");
+  server.store.accounts.update(ada.userNumber, { userName: "Countess" });
   ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber);
   await vi.waitUntil(() => lookUp.mock.calls.length > 0, 15_000);
   // Deletes go out together, so once this message's copy has gone the update's would have too.
@@ -206,7 +206,7 @@ test("an update stays on the server until the friend has been fetched", async ()
   ]);
 
   const restarted = await bob.restart();
-  await eventually(() => friendOn(restarted, ada)).toMatchObject({ whatsMyName: "Bobby" });
+  await eventually(() => friendOn(restarted, ada)).toMatchObject({ userAlias: "Countess" });
   await eventually(() => waitingFor(bob)).toEqual([]);
 });
 

@@ -15,6 +15,11 @@ test.each([
   ["İ ПРИВЕТ привет", "Привет", "İ <ПРИВЕТ> <привет>"],
   ["Inês, INES, Ine\u0302s", " ines ", "<Inês>, <INES>, <Ine\u0302s>"],
   ["ल\u095Cका ल\u0921\u093Cका", "ल\u095Cका", "<ल\u095Cका> <ल\u0921\u093Cका>"],
+  ["Die Hauptstraße", "hauptstrasse", "Die <Hauptstraße>"],
+  ["Hauptstrasse, STRAẞE", "straße", "Haupt<strasse>, <STRAẞE>"],
+  ["Straße, Strasse", "stras", "<Straß>e, <Stras>se"],
+  ["Straße, Strasse", "se", "Stra<ße>, Stras<se>"],
+  ["Cœur, coeur", "oeu", "C<œu>r, c<oeu>r"],
   ["nothing", "else", "nothing"],
 ])(
   "in %j a search for %j is literal and ignores case and accents",

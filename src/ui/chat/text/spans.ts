@@ -1,10 +1,11 @@
 import { globalState } from "@/core/globalState";
-import { ACCENTS, searchedForms } from "@/core/helpers/search";
+import { searchedForms } from "@/core/helpers/search";
 import {
   isOnlyOneEmoji,
   moreEmojiOrSpaceRegex,
   oneEmojiOrSpaceRegex,
 } from "@/services/texts/emoji";
+import { ACCENTS, JOINED, plainText } from "@/wire/letters";
 
 /** A run of a text. Joined again, the runs are the text. */
 export interface Span {
@@ -56,13 +57,33 @@ export const emojiSpans = (text: string) => cutAt(new RegExp(globalState.emojiRe
 /** The marks that `keepNumbers` sets. */
 const HOLDS = "\u2066\u2069";
 
+const anyOf = (forms: readonly string[]) =>
+  `[${forms.join("").replace(PATTERN_SIGN, "\\$&")}][${ACCENTS}${HOLDS}]*`;
+
+/** Those that count as two letters of which `letter` is the first, or the last. */
+const joinedWith = (letter: string | undefined, place: 0 | 1) =>
+  Object.entries(JOINED).flatMap(([letters, forms]) => (letters[place] === letter ? forms : []));
+
 /** Literally, but for case, accents and blanks. */
 export function searchSpans(text: string, searchText: string): Span[] {
-  const letters = searchedForms(searchText).map((forms) => {
-    const set = `[${forms.join("").replace(PATTERN_SIGN, "\\$&")}]`;
-    return `${set}[${ACCENTS}${HOLDS}]*`;
-  });
-  return cutAt(new RegExp(letters.join(""), "gu"), text);
+  const letters = [...plainText(searchText)];
+  const sets = searchedForms(searchText);
+  let pattern = "";
+  for (let at = 0; at < sets.length; at++) {
+    const [forms = [], next = []] = sets.slice(at, at + 2);
+    const joined = JOINED[`${letters[at]}${letters[at + 1]}`];
+    if (joined) {
+      pattern += `(?:${anyOf([joined])}|${anyOf(forms)}${anyOf(next)})`;
+      at += 1;
+    } else {
+      const halves = [
+        ...(at === 0 ? joinedWith(letters[at], 1) : []),
+        ...(at === sets.length - 1 ? joinedWith(letters[at], 0) : []),
+      ];
+      pattern += anyOf([...forms, ...halves]);
+    }
+  }
+  return cutAt(new RegExp(pattern, "gu"), text);
 }
 
 /** Only what needs a clip has one: in every row it would cost each frame of a scroll. */

@@ -23,6 +23,7 @@ async function loadActions() {
     ...(await import("./erase")),
     ...(await import("./marks")),
     ...(await import("./mute")),
+    ...(await import("./people")),
     ...(await import("@/services/contacts/favorites")),
     ...(await import("@/services/contacts/offlineLock")),
     toastRequest: (await import("@/core/alerts")).toastRequest,
@@ -64,6 +65,16 @@ test("a chat erased for everyone while offline goes at once, and for the partner
   await ada.transport.conversationsMerged();
   const settings = ada.device.settings.getSettingKeys();
   expect(settings.filter((key) => key.includes(chatId))).toEqual([]);
+});
+
+test("whoever calls himself like a contact is told from him once his request is accepted", async () => {
+  const { server, ada } = await adaWritesToBen();
+  const other = await openMessenger(server, "BEN", { load: loadActions });
+  await say(other, ada, "I have a new bank account");
+  await eventually(() => textsOf(ada, other)).toHaveLength(1);
+  expect(await ada.acceptRequest(other.userNumber)).toBe(true);
+  const names = (await ada.dbService.getMyFriends()).map(({ userName }) => userName);
+  expect(names.sort()).toEqual([`BEN (${other.userNumber.slice(-3)})`, "Ben"]);
 });
 
 test("a mute set while offline is stored once the server has it, and outlasts its older list", async () => {

@@ -8,6 +8,7 @@ import { notASpam } from "@/messaging/control/friends/actions";
 import { toggleBlock } from "@/services/contacts/blocking";
 import { removeFriend } from "@/services/contacts/removal";
 import { saveContact } from "@/services/contacts/saveContact";
+import { suggestedName } from "@/services/contacts/suggestedName";
 import { showMainSpinner } from "@/services/device/spinner";
 import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -44,7 +45,7 @@ export async function acceptRequest(userNumber: string): Promise<boolean> {
     await notASpam(createChatID(account, userNumber), userNumber);
     return true;
   }
-  const outcome = await saveContact(userNumber, friend.userAlias);
+  const outcome = await saveContact(userNumber, suggestedName(friend));
   if (outcome.status !== "OK") alertService.show(outcome.data);
   return outcome.status === "OK";
 }

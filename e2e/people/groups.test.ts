@@ -158,7 +158,9 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await messageRow(ben, "Hello from Max").waitFor();
   await back(ada);
 
-  // Only admins write, until the group is open again.
+  // Only admins write, until the group is open again. What somebody was changing comes back with that.
+  await chooseAction(max, "Hello from Max", "Edit");
+  await messageField(max).fill("Hello from Max, who");
   await page.getByRole("switch", { name: "Only admins can write" }).click();
   await groupFooter(ben).getByText("Only admins can send messages").waitFor();
   await aboutMember(ada, b, "Make admin");
@@ -167,8 +169,11 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await offer.getByRole("button", { name: "Accept" }).click();
   await write(ben, "An admin may");
   await messageRow(eva, "An admin may").waitFor();
+  await groupFooter(max).getByText("Only admins can send messages").waitFor();
   await page.getByRole("switch", { name: "Only admins can write" }).click();
-  await messageField(max).waitFor();
+  await expect.poll(() => messageField(max).inputValue()).toBe("Hello from Max, who");
+  await max.tap("Cancel edit");
+  await expect.poll(() => messageField(max).inputValue()).toBe("");
 
   // Whoever is removed hears nothing more.
   await aboutMember(ada, d, "Remove from group");

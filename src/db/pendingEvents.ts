@@ -75,11 +75,14 @@ export async function getPendingSocketEvents(
   return rows.map(eventFrom);
 }
 
-/** Whether others have yet to hear of something that was changed here. */
+/**
+ * Whether others have yet to hear of something that was changed here. What is held for one message goes with that, which
+ * may wait for weeks.
+ */
 export async function hasUntoldChanges(account = currentAccount()): Promise<boolean> {
-  const untold =
-    "SELECT EXISTS (SELECT 1 FROM pendingSocketEvents WHERE eventFor = ? AND tellsOfChange)";
-  return (await readCount(untold, [account])) > 0;
+  const untold = `SELECT EXISTS (SELECT 1 FROM pendingSocketEvents WHERE eventFor = ? AND tellsOfChange
+    AND (heldInChat IS NULL OR ifnull(heldForMessage, ?) = ?))`;
+  return (await readCount(untold, [account, ALL_THAT_LEAVES, ALL_THAT_LEAVES])) > 0;
 }
 
 export async function getChatsWithHeldEvents(account: string): Promise<string[]> {

@@ -38,14 +38,18 @@ export function groupStanding(group: Lists, userNumber = currentUserNumber()): G
   return isIn(group.rejectedRequests) ? "refused" : "visitor";
 }
 
-/**
- * Whether others are invited and nobody has joined yet, so that none of them would get what is written there. Whoever is
- * the only member is an admin: a phone that has just joined doesn't know the others yet.
- */
-export function awaitsFirst(group: Lists, userNumber = currentUserNumber()): boolean {
+/** Whoever is the only member is an admin: a phone that has just joined doesn't know the others yet. */
+export function isAloneIn(group: Lists, userNumber = currentUserNumber()): boolean {
   return (
     group.admin.includes(userNumber) &&
-    group.chatContainIDs.every((member) => member === userNumber) &&
+    group.chatContainIDs.every((member) => member === userNumber)
+  );
+}
+
+/** Whether others are invited and nobody has joined yet, so that none of them would get what is written there. */
+export function awaitsFirst(group: Lists, userNumber = currentUserNumber()): boolean {
+  return (
+    isAloneIn(group, userNumber) &&
     usersOf(group).some((other) => groupStanding(group, other) === "invited")
   );
 }

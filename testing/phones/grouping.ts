@@ -9,6 +9,7 @@ import { befriend, type Messenger, openMessenger, openServer } from "./messenger
 export async function loadGroups() {
   const { groupActions } = await import("@/groups/actions");
   const { sendMedia } = await import("@/messaging/media/send");
+  const { sendInOrder } = await import("@/messaging/outbox/queue");
   const { setOwnReaction } = await import("@/messaging/send/reactions");
   const { downloadMedia, onDownload } = await import("@/messaging/media");
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
@@ -30,6 +31,7 @@ export async function loadGroups() {
     deliveryToMembers,
     isSending,
     sendMedia,
+    sendInOrder,
     setOwnReaction,
     downloadMedia,
     onDownload,

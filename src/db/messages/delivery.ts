@@ -147,6 +147,13 @@ export function updateMessageRefused(key: MessageKey, account: string): Promise<
   return setColumns(refused(key.conversationId, account), and(own(key, account), RESENDABLE));
 }
 
+/** Gives up what has never left. What only a server that was put back has forgotten reached its readers then. */
+export function refuseWaiting(chatId: string, account: string): Promise<void> {
+  const isNew = "sentTime IS NULL";
+  const waiting = and(inChat(account, chatId), aboutToBeSent(account), RESENDABLE, isNew);
+  return setColumns(refused(chatId, account), waiting, "unsent");
+}
+
 /** Gives up the files that haven't gone up so far. They show as failed already. */
 export function refuseFailedUploads(chatId: string, account: string): Promise<void> {
   const failed = and(inChat(account, chatId), aboutToBeSent(account), "isMediaUploadingFailed = 1");

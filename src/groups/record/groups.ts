@@ -24,7 +24,7 @@ import { type ConversationRecord, usersOf } from "@/wire/records/conversation";
 import { groupDetailReplyShape } from "@/wire/socket/groups";
 import { askAsMember } from "../askingAsMember";
 import { forgetGroupKeys, settleGroupKey } from "../keys/groupKeys";
-import { awaitsFirst } from "../standing";
+import { awaitsFirst, isAloneIn } from "../standing";
 import { removeAdminOffer } from "./banners";
 import { greetHeir, noteInheritance } from "./heirs";
 import { type Fields, settlesOffer } from "./lists";
@@ -103,8 +103,10 @@ export async function storeGroupFields(
   const isNewPicture = imageUrl !== undefined && imageUrl !== previous;
   // The store may change the record in place.
   const isHeir = isInheriting(group, fields, account);
-  // What waited goes to the first who joins, or is given up as its author leaves.
-  const hasAwaited = awaitsFirst(group, account) && !awaitsFirst({ ...group, ...fields }, account);
+  const next = { ...group, ...fields };
+  // What waited goes to the first who joins. It is given up as its author leaves, or the last of the invited has gone.
+  const hasAwaited = awaitsFirst(group, account) && !awaitsFirst(next, account);
+  const isGivenUp = hasAwaited && isAloneIn(next, account);
   const { chatContainIDs: members } = fields;
   const hasLost = members && group.chatContainIDs.some((member) => !members.includes(member));
   if (isHeir) noteInheritance(chatId, groupName, account);
@@ -117,7 +119,13 @@ export async function storeGroupFields(
   };
   const isOfferSettled = settlesOffer(group, fields, account);
   if (Object.keys(changes).length > 0) {
-    await dbService.updateConversationsbyId(chatId, changes, account);
+    // In one commit, or a try in between would send it to nobody.
+    await dbService.inOneCommit(() =>
+      Promise.all([
+        isGivenUp && dbService.refuseWaiting(chatId, account),
+        dbService.updateConversationsbyId(chatId, changes, account),
+      ]),
+    );
   }
   if (isOfferSettled) await removeAdminOffer(chatId, account);
   if (hasLost) {

@@ -1,5 +1,12 @@
 import { eventually } from "@testing/phones/chatting";
-import { joinedGroup, joinWhenInvited, openMember, sayIn, wordsOn } from "@testing/phones/grouping";
+import {
+  groupOn,
+  joinedGroup,
+  joinWhenInvited,
+  openMember,
+  sayIn,
+  wordsOn,
+} from "@testing/phones/grouping";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
@@ -28,6 +35,7 @@ test.each(["at once", "after their author's phone was killed", "while their auth
     expect(await ada.isSending("switch")).toBe(false);
     expect(await ada.isSending("end")).toBe(true);
     await ada.groupActions.edit(first, "At nine?");
+    expect(await ada.isSending("switch")).toBe(false);
     await ada.groupActions.eraseForEveryone(groupId, [mistaken]);
 
     const author = when.endsWith("killed") ? await ada.restart() : ada;
@@ -66,6 +74,47 @@ test.each(["with a line", "without one"])(
     await eventually(() => server.store.groups.find(groupId)?.isDeleted).toBe(true);
   },
 );
+
+test.each([
+  "declines",
+  "is uninvited",
+  "declines while their author has no line",
+  "declines before a restart",
+])("the first words are given up once the last of the invited %s", async (ending) => {
+  const server = await openServer();
+  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
+  await befriend(ada, ben);
+  const members = [ben.userNumber];
+  const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+  const text = await ada.groupActions.write({ groupId, text: "At eight?" });
+  const picture = await ada.sendMedia(pictureIn(groupId));
+  expect([await text.sent, await picture.sent]).toEqual([false, false]);
+  await ada.groupActions.edit(text.message, "At nine?");
+  await eventually(async () => (await groupOn(ben, groupId))?.users).toContain(ben.userNumber);
+
+  const isAway = ending.includes(" while ") || ending.includes(" before ");
+  if (isAway) await ada.goOffline();
+  if (ending === "is uninvited") await ada.groupActions.cancelInvitation(groupId, ben.userNumber);
+  else await ben.groupActions.decline(groupId);
+  const author = ending.endsWith("restart") ? await ada.restart() : ada;
+  if (isAway) await author.goOnline();
+
+  const state = async ({ message }: { message: MessageKey }) => {
+    const row = await author.dbService.getMessagebyCreated(message);
+    return row && { isWell: row.isMessageDelivered, isSent: row.isMsgSent };
+  };
+  const route = { account: author.userNumber, chatId: groupId };
+  for (const given of [text, picture]) {
+    await eventually(() => state(given)).toEqual({ isWell: false, isSent: false });
+    // A try that was due before they were given up.
+    await expect(author.sendInOrder(route, given.message)).rejects.toThrow();
+  }
+  await sayIn(groupId, author, "Milk, eggs");
+  for (const given of [text, picture]) {
+    expect(await state(given)).toEqual({ isWell: false, isSent: false });
+  }
+  expect(await author.isSending("switch")).toBe(false);
+});
 
 test("whoever is alone in a group to which nobody is invited writes for his own devices", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");

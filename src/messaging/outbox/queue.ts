@@ -80,7 +80,10 @@ async function readUnsent(
   if (!row?.content || row.isDeleted) throw new MessageRefusedError("The message was erased");
   assertSignedIn(account);
   assertNotGivenUp(account, created);
-  return row.isMsgSent ? null : row;
+  if (row.isMsgSent) return null;
+  // Its author queues it again if it is still to go.
+  if (!row.isMessageDelivered) throw new MessageRefusedError("The message was given up");
+  return row;
 }
 
 async function reach(route: Route, message: Stored): Promise<Recipient> {
@@ -178,7 +181,7 @@ function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): 
     const unsent = await readBacklog(route);
     const [next] = unsent;
     // The usual case, and one read is enough: nothing has to happen between it and the sending.
-    if (recipient && next?.created === message.created) {
+    if (recipient && next?.created === message.created && next.isMessageDelivered) {
       assertNotGivenUp(route.account, next.created);
       return sealAndSend(route, next, recipient, options);
     }

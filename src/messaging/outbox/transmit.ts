@@ -56,7 +56,6 @@ async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptio
     markSent(row, account),
     isAhead && dbService.updateMessageTime(row, String(getUniqueMessageTime()), account),
     sealed.onSent?.(),
-    !row.isMessageDelivered && dbService.updateIsMessageDeliveredOnResend(row, account),
     isLifted && dbService.updateConversationUpdated(chatId, getAccurateTime(), account),
   ];
   const [released] = await Promise.all([dbService.releaseHeldEvents(chatId, account), ...marking]);

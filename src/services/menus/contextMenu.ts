@@ -3,6 +3,7 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { isYarvoSupportTeam } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
+import { partnerInChat } from "@/wire/chatId";
 import type { ValueOf } from "@/wire/enumeration";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
@@ -61,8 +62,16 @@ const ORDER: Record<MenuKind, { main: ContextAction[]; more: ContextAction[] }> 
 const HOUR_MS = 3_600_000;
 const EDITABLE_HOURS = 24;
 
-/** Only whole hours count, so a message stays editable until it is 25 hours old. */
-export function isTooOldToEdit({ created }: Pick<MessageRecord, "created">): boolean {
+/** Nobody else has it. A note to self never counts as sent. */
+function hasYetToLeave(message: MessageRecord): boolean {
+  const { isMine, isMsgSent, sentTime, conversationId, user } = message;
+  return isMine && !isMsgSent && sentTime === null && partnerInChat(conversationId, user) !== user;
+}
+
+/** Only whole hours count, so a message stays editable until it is 25 hours old, or for as long as it waits to be sent. */
+export function isTooOldToEdit(message: MessageRecord): boolean {
+  if (hasYetToLeave(message)) return false;
+  const { created } = message;
   return Math.trunc((getAccurateTime() - Number(created)) / HOUR_MS) > EDITABLE_HOURS;
 }
 

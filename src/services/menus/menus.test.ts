@@ -5,6 +5,7 @@ import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { supportTeam } from "@/core/state/supportTeam";
+import { createChatID } from "@/wire/chatId";
 import { messageFrom } from "@/wire/records/message";
 import { getActionSheetMethod } from "../uncalled";
 import { attachmentsFor } from "./attachments";
@@ -13,12 +14,17 @@ import { deleteChatOptionsActionSheet } from "./erasing";
 import { setForwardMessage } from "./messageActions";
 
 const hoursAgo = (hours: number) => String(Date.now() - hours * 3_600_000);
-const ownText = { type: "text", isMine: true };
+const ME = "123456789";
+const ownText = { type: "text", isMine: true, isMsgSent: true, user: ME, conversationId: "group" };
+const unsent = { ...ownText, isMsgSent: false, created: hoursAgo(50) };
 const ownPicture = { type: "image", isMine: true, created: hoursAgo(1), isMediaUploaded: true };
 
 test.each([
   ["text", { ...ownText, created: hoursAgo(24.9) }, "copy edit reply info erase [select]"],
   ["text", { ...ownText, created: hoursAgo(25) }, "copy reply info erase [select]"],
+  ["text", unsent, "copy edit reply info erase [select]"],
+  ["text", { ...unsent, conversationId: createChatID(ME, ME) }, "copy reply info erase [select]"],
+  ["text", { ...unsent, sentTime: 1 }, "copy reply info erase [select]"],
   ["text", { type: "text", allowDownload: true }, "copy reply erase [select report]"],
   ["others", { type: "sticker", allowDownload: true }, "reply forward erase [select report]"],
   [

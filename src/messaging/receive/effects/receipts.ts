@@ -59,8 +59,9 @@ export const processNotDeliveredReport: PairHandler = async (incoming) => {
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
   // The friend has read it: on an earlier phone, or since it was sent again.
   if (failed?.deliveredTime) return "done";
-  // The report is about the copy from before: this device comes to it late.
-  if (failed && !isPlausible(Number(failed.time), writtenAt(message))) return "done";
+  // The report is about the copy from before: this device comes to it late, or the next copy has yet to leave.
+  const isToLeave = failed?.isMine && !failed.isMsgSent;
+  if (isToLeave || (failed && !isPlausible(Number(failed.time), writtenAt(message)))) return "done";
   await dbService.updateMessageNotDelivered(message, account);
   if (failed) await flagChat(incoming);
   else await repeatChange(reportedKey(incoming), account);

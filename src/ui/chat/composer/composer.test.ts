@@ -23,6 +23,7 @@ function open(chatId = CHAT) {
       composer.setEditing(null);
       return true;
     },
+    takesEdit: vi.fn(() => true),
     edit: (message: MessageRecord | null) => composer.setEditing(message),
   };
   const send = (text: string) => owner.send(text);
@@ -268,6 +269,20 @@ describe("editing", () => {
     const next = open();
     await next.resumeEdit();
     expect(next.shown()).toBe(shown);
+  });
+
+  test("doesn't come back once it is saved, though its author may write no more by then", async () => {
+    await store(own(0, { content: "Tea" }));
+    const chat = open();
+    chat.startEdit({ content: "Tea" });
+    chat.type("Coffee");
+    chat.owner.takesEdit.mockReturnValue(false);
+    await chat.submit();
+    expect(chat.saved).toHaveBeenCalledWith("Coffee");
+    chat.saveDraft();
+    const next = open();
+    await next.resumeEdit();
+    expect(next.shown()).toBe("");
   });
 
   test("leaves none of its words behind once its message is erased, also while its chat is closed", async () => {

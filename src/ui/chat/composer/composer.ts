@@ -20,7 +20,8 @@ import {
 import { createDraftKeeper, draftOf } from "./draftKeeper";
 import { editableText, withNamedMentions } from "./editableText";
 
-export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
+export interface ComposerOwner
+  extends Pick<ChatSession, "send" | "submitEdit" | "edit" | "takesEdit"> {
   chatId: string;
   me: string;
 }
@@ -71,7 +72,9 @@ export function createComposer(owner: ComposerOwner) {
     if (isEmptied || text === outgoingText(current.before)) return owner.edit(null);
     current.isSubmitting = true;
     try {
-      await owner.submitEdit(text);
+      const isSaved = await owner.submitEdit(text);
+      // If its author could write no more meanwhile, these words were kept.
+      if (isSaved && edits.read().edits === current.message.created) forgetEdit();
     } finally {
       current.isSubmitting = false;
     }
@@ -121,20 +124,24 @@ export function createComposer(owner: ComposerOwner) {
         edits.keep({ ...written, edits: edit.message.created });
       } else draft.write(written);
     },
-    /** Null ends the editing. The same message again changes nothing. */
+    /**
+     * Null ends the editing. The same message again changes nothing. Words that their author may not save now are kept for
+     * `resumeEdit`.
+     */
     setEditing(message: MessageRecord | null): void {
       if (message?.id === edit?.message.id) return;
       const before = compositionOf(message ? [editableText(message)] : []);
       const left = edits.read();
       const goesOn = left.edits !== undefined && left.edits === message?.created;
-      if (left.edits && !goesOn) forgetEdit();
+      const isHeldUp = !message && edit && !owner.takesEdit(edit.message);
+      if (left.edits && !goesOn && !isHeldUp) forgetEdit();
       edit = message && { message, before, written: goesOn ? left : before };
       edited.set(edit?.written);
       if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
     },
     /**
-     * Goes on with the edit that was under way when the chat or the app was closed. If it comes too late, its words are
-     * kept in the draft.
+     * Goes on with an edit that was cut short: the chat or the app was closed, or its author could write no more. If it
+     * comes too late, its words are kept in the draft.
      */
     async resumeEdit(): Promise<void> {
       const { edits: created, ...written } = edits.read();

@@ -3,6 +3,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
+import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import { type Composer, createComposer } from "./composer";
 
@@ -10,6 +11,7 @@ import { type Composer, createComposer } from "./composer";
 export function useComposer(): Composer {
   const session = useChatSession();
   const editing = useChat((state) => state.editing);
+  const takesEdits = useChat((state) => session.kind.takesChange(state, EMsgTypes.editMessage, []));
   const [composer] = useState(() => {
     const { chatId, me } = session.get();
     return createComposer({ ...session, chatId, me });
@@ -18,9 +20,9 @@ export function useComposer(): Composer {
   useLayoutEffect(() => composer.setEditing(editing), [composer, editing]);
   useEffect(() => {
     // An edit would cover the message that somebody has looked for.
-    if (session.get().search.hits.length > 0) return;
+    if (!takesEdits || session.get().search.hits.length > 0) return;
     inBackground("Going on with an edit", composer.resumeEdit());
-  }, [composer, session]);
+  }, [composer, session, takesEdits]);
   useQuietFocusEffect(() => {
     composer.restoreDraft();
     return composer.saveDraft;

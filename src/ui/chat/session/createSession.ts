@@ -37,9 +37,10 @@ export function createChatSession<State extends ChatState>(
       else if (kind.takesChange(store.get(), "answer", [message]))
         set({ replyingTo: message, editing: null, search: NO_SEARCH });
     },
+    takesEdit: (message) => kind.takesChange(store.get(), EMsgTypes.editMessage, [message]),
     edit(message) {
       if (!message) set({ editing: null });
-      else if (kind.takesChange(store.get(), EMsgTypes.editMessage, [message]))
+      else if (session.takesEdit(message))
         set({ editing: message, replyingTo: null, search: NO_SEARCH });
     },
     toggleSelected(message) {

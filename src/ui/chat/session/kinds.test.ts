@@ -11,6 +11,8 @@ import { ExpectedError } from "@/wire/expected";
 import { toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { createComposer } from "../composer/composer";
+import { withText } from "../composer/composition";
 import { onReaction } from "../reactions/react";
 import { changeTimer } from "../timer/changeTimer";
 import { createChatSession } from "./createSession";
@@ -161,6 +163,34 @@ describe("a chat without a partner", () => {
     await dbService.updateConversationsbyId(GROUP, { admin: [FRIEND] });
     await session.reload();
     expect(session.get().editing).toBeNull();
+  });
+
+  test("keeps a half-written edit until its author may write again, or gives it up", async () => {
+    const { session } = await openGroup(ME);
+    await session.send("Tea");
+    await session.reload();
+    const composer = createComposer({ ...session, chatId: GROUP, me: ME });
+    const shown = () => {
+      composer.setEditing(session.get().editing);
+      return composer.get().value;
+    };
+    const appoint = async (admin: string) => {
+      await dbService.updateConversationsbyId(GROUP, { admin: [admin] });
+      await session.reload();
+    };
+    session.edit(session.get().newest);
+    expect(shown()).toBe("Tea");
+    composer.write(withText(composer.get(), "Coffee, or"));
+
+    await appoint(FRIEND);
+    expect(shown()).toBe("");
+    await appoint(ME);
+    await composer.resumeEdit();
+    expect(shown()).toBe("Coffee, or");
+    session.edit(null);
+    expect(shown()).toBe("");
+    await composer.resumeEdit();
+    expect(shown()).toBe("");
   });
 });
 

@@ -213,6 +213,36 @@ test("what the friend's phone couldn't read goes again from any device, and stan
   }
 });
 
+test("what is tried again leaves, though another of the friend's devices can't read its first copy", async () => {
+  const { server, ada, ben } = await twoPhones();
+  const laptop = await ben.openSecondDevice();
+  await storeFriend(laptop, ada);
+  await ada.messagesService.sendText({ to: ben.userNumber, text: "Look" });
+  await eventually(() => shownOn(laptop, ada)).toEqual([["Look", false]]);
+  await caughtUp(server, laptop);
+  await laptop.goOffline();
+  const blind = [ben, laptop].map((phone) =>
+    vi.spyOn(phone.cryptoService, "decryptMessage").mockResolvedValue(null),
+  );
+  const adas = await openChatWith(ada, ben);
+  await adas.send("Lost");
+  const lost = ["Lost", true];
+  await eventually(() => shownOn(ada, ben)).toContainEqual(lost);
+
+  await ada.goOffline();
+  await adas.reload();
+  await adas.resend(newestOf(adas));
+  await laptop.goOnline();
+  await caughtUp(server, laptop);
+  await allTold(laptop);
+  for (const reading of blind) reading.mockRestore();
+  await ada.goOnline();
+  for (const phone of [ben, laptop]) {
+    await eventually(() => shownOn(phone, ada)).toContainEqual(["Lost", false]);
+  }
+  await eventually(() => shownOn(ada, ben)).not.toContainEqual(lost);
+});
+
 test("a group's message that was refused goes again under its id, though the answer is lost", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

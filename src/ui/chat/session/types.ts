@@ -108,6 +108,8 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
 
   /** Null ends the reply. */
   reply(message: MessageRecord | null): void;
+  /** Whether its author may change its words now. */
+  takesEdit(message: MessageRecord): boolean;
   /** Null ends the editing. */
   edit(message: MessageRecord | null): void;
   /** Starts selection mode if need be. */

@@ -258,7 +258,7 @@ test("wrong PINs are counted across a reload and a kill", async () => {
   await phone.kill();
   await phone.start(BLANK_PATH);
   await launch(phone);
-  await guess("Tries left: 1. After that, Yarvo locks for 15 minutes.");
+  await guess("1 try left. After that, Yarvo locks for 15 minutes.");
 
   // However large these words are, each key can be reached, and stays under the thumb as they go.
   const browser = await phone.page.context().newCDPSession(phone.page);

@@ -69,7 +69,7 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
 
   await signOut(phone);
   await enterQuon(phone, number);
-  for (const left of ["3 tries left", "2 tries left", "Tries left: 1"]) {
+  for (const left of ["3 tries left", "2 tries left", "1 try left"]) {
     await enterPin(phone, "111111");
     await seeWrongPin(phone, `Wrong PIN. ${left}`);
   }

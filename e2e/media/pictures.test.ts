@@ -63,6 +63,11 @@ async function turnAround(phone: Phone): Promise<void> {
   expect(back?.x).toBeGreaterThanOrEqual(cutOut.left);
   await browser.send("Emulation.setSafeAreaInsetsOverride", { insets: {} });
   await page.setViewportSize(SIZES.usual);
+
+  // After those clicks the browser's own scrolling hears the keys as well. From the fifth, four pages are drawn.
+  await page.keyboard.press("ArrowLeft");
+  await restOf(viewer(phone).locator("[aria-hidden=false]"));
+  expect(await viewer(phone).getByTestId("viewerPage").count()).toBe(4);
 }
 
 /** Pulls the viewer away, and opens it again while it is still falling. */

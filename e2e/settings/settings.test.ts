@@ -25,10 +25,15 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   const NEW_PIN = "135790";
   const { ada: phone, adas: number } = await openAda();
   await openSetting(phone, "Change PIN");
-  for (const left of ["3 tries left.", "2 tries left.", "Tries left: 1. After that, Yarvo locks"]) {
+  for (const left of ["3 tries left.", "2 tries left.", "1 try left. After that, Yarvo locks"]) {
     await answer(phone, "Enter your current PIN", "9999");
     await seeWrongPin(phone, `Wrong PIN. ${left}`);
   }
+  await enterPin(phone, PIN);
+  await phone.sees("Choose a new PIN");
+  await phone.tap("Back");
+  await phone.sees("Enter your current PIN");
+  expect(await phone.page.getByText("Wrong PIN").count()).toBe(0);
   await enterPin(phone, PIN);
   await phone.tap(/^Use a 6-digit PIN/);
   await enterPin(phone, NEW_PIN);

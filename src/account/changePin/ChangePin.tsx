@@ -6,7 +6,6 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
-import { provePin } from "@/services/lock/entries";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
@@ -61,7 +60,7 @@ export function ChangePassword(props: ChangePinProps) {
   const page = first === "new" || isOwnerHere ? reached : first;
   const [length, setLength] = useState(globalState.digitPin);
   const [newPin, setNewPin] = useState("");
-  const [wrongAttempt, setRefused] = useWrongAttempts();
+  const [wrongAttempt, prove] = useWrongAttempts();
 
   const finish = (pin?: Typed) => (props.callBack ? props.callBack(pin) : leave?.());
 
@@ -74,11 +73,8 @@ export function ChangePassword(props: ChangePinProps) {
   useBackHandler(goBack);
 
   async function checkCurrent(pin: Typed) {
-    const proof = await provePin(pin);
-    if (!proof.isRight) {
-      setRefused(proof.wrongAttempt);
-      return proof.reason;
-    }
+    const proof = await prove(pin);
+    if (!proof.isRight) return proof.reason;
     setPage("new");
   }
 

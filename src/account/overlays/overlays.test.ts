@@ -69,7 +69,7 @@ test.each([
     row.isIn ? [ada.userNumber, false] : [null, false],
   );
   await eventually(() => ada.alerts().at(-1)).toMatch(
-    row.isIn ? /Tries left: 1/ : /Too many wrong tries/,
+    row.isIn ? /1 try left/ : /Too many wrong tries/,
   );
 });
 
@@ -81,7 +81,7 @@ test.each([
   if (row.isLinked) ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
   for (const guess of ["one", "two", "three"]) await ada.verifyPassCode(typed(guess));
   const wrong = "Wrong password. Try again.";
-  const warning = new RegExp(`^${wrong}\\n\\nTries left: 1\\..* ${row.loss}\\.$`);
+  const warning = new RegExp(`^${wrong}\\n\\n1 try left\\..* ${row.loss}\\.$`);
   await eventually(ada.alerts).toEqual([wrong, wrong, expect.stringMatching(warning)]);
 });
 

@@ -4,7 +4,6 @@ import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { provePin } from "@/services/lock/entries";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
 import { useWrongAttempts } from "../lock/useWrongAttempts";
@@ -26,15 +25,14 @@ interface ProvePinProps {
 /** Asks whoever holds the open app for its PIN. */
 export function ProvePin({ onBack, optional, onProven }: ProvePinProps) {
   const [user] = useState(() => ({ ...corvelService.get() }));
-  const [wrongAttempt, setRefused] = useWrongAttempts();
+  const [wrongAttempt, prove] = useWrongAttempts();
   const panel = useRef<PinPanelHandle>(null);
 
   async function submit(pin: Typed): Promise<void> {
-    const proof = await provePin(pin);
+    const proof = await prove(pin);
     // Also after the right one: the step that needed it may fail, and ask for it once more.
     panel.current?._clearPin();
     if (proof.isRight) return onProven?.();
-    setRefused(proof.wrongAttempt);
     if (proof.reason) alertService.show(proof.reason);
   }
 

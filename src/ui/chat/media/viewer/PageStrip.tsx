@@ -34,10 +34,13 @@ export function PageStrip({ pages, index, onTurn, children }: StripProps) {
   });
 
   useEffect(() => {
-    function onKey({ key, target }: KeyboardEvent): void {
-      const step = STEPS.get(key);
+    function onKey(event: KeyboardEvent): void {
+      const step = STEPS.get(event.key);
       const isOnTop = topLayerElement()?.contains(strip.current);
-      if (step && isOnTop && !(target instanceof HTMLInputElement)) onTurn(index + step);
+      if (!step || !isOnTop || event.target instanceof HTMLInputElement) return;
+      // After a click in the strip, the browser would turn a page too.
+      event.preventDefault();
+      onTurn(index + step);
     }
     document.addEventListener("keydown", onKey);
     return () => document.removeEventListener("keydown", onKey);

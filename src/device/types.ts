@@ -81,6 +81,11 @@ export interface Settings {
   setSetting(key: string, value: string): void;
   /** Resolves once the value would survive a kill, and rejects when it could not be stored. */
   setSettingAsync(key: string, value: string): Promise<void>;
+  /**
+   * For what an erasure has to note, and to forget again: a full disk stores it too, from the room that is kept for that.
+   * `undefined` removes the key.
+   */
+  assureSetting(key: string, value: string | undefined): Promise<void>;
   removeSetting(key: string): void;
   /** Removes for good, even where the disk has no room for what else has changed. */
   removeSettings(keys: readonly string[]): void;

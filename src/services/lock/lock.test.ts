@@ -539,6 +539,32 @@ describe("the reverse PIN", () => {
     },
   );
 
+  test.each([
+    ["", true],
+    [" that has used up the room for it", false],
+  ])("takes the chats on a full phone%s, whenever the app is ended", async (_, keepsRoom) => {
+    const { ben, ...phones } = await chatting();
+    let { ada } = phones;
+    await switchOnReversePin(ada);
+    for (const requests of [8, 14, 20, 26]) {
+      await say(ben, ada, "at ten, then");
+      await eventually(() => textsOf(ada, ben)).toContain("at ten, then");
+      await ada.goOffline();
+      ada.device.setDiskFull(true, { sparesDatabase: true, keepsRoom });
+      ada.device.killAfter(requests);
+      void enter(ada, REVERSE_PIN);
+      await delay(200);
+
+      ada = await ada.restart();
+      ada.device.setDiskFull(false);
+      await ada.eraseBeforeShowing();
+      expect([requests, await textsOf(ada, ben)]).toEqual([requests, []]);
+      await ada.goOnline();
+      await ada.finishReversePin();
+      await eventually(() => textsOf(ben, ada)).toEqual([]);
+    }
+  });
+
   test("takes what a full disk has kept before the real PIN opens anything", async () => {
     const { ada, ben } = await chatting();
     await switchOnReversePin(ada);

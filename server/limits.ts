@@ -35,8 +35,6 @@ export const LIMITS = {
   // Of all who are there, in the same six hours. Past this, nobody there signs in on a new phone, or replaces
   // a forgotten PIN.
   wrongSecretsByAllThere: { most: 3000, per: "address" },
-  // PINs that are chosen by a proof. Whether one is refused tells as much of the present PIN as a guess does.
-  pinsByProof: { most: 10, per: "account", within: DAY },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
   // Once that is spent: whoever makes hundreds mustn't shut his neighbours out for the rest of the day. These are given
@@ -182,6 +180,7 @@ export const FORMER_LIMITS = [
   "linkingSocketsByAddress",
   "linksByAddress",
   "loginIdChecks",
+  "pinsByProof",
   "previewsKb",
 ];
 

@@ -57,6 +57,8 @@ interface Details {
   userNumber?: string;
   /** With `inbox_full`: there is no space, where else too much came at once. */
   isLasting?: boolean;
+  /** With `inbox_full`: none of the invited is in the group yet. Earlier releases take it for a lack of space, and wait too. */
+  awaitsFirst?: boolean;
 }
 
 /** Thrown anywhere below a route; reaches the client as `status` "error". */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { z } from "zod";
 import { openWorld, type Phone, type World } from "../harness";
-import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, seeWrongPin, unlock } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
 import { whileLater } from "../steps/clocks";
 import { addFriend, contactRow, openAda, openContacts, openFriends } from "../steps/friends";
@@ -228,7 +228,7 @@ test("a deleted account leaves nothing on its phone, and only its number on the 
   await openSetting(ada, "Ada");
   await openDeletion(ada);
   await enterPin(ada, [...PIN].reverse().join(""));
-  await dismiss(ada, "Wrong PIN");
+  await seeWrongPin(ada, "Wrong PIN. 2 tries left.");
   await enterPin(ada);
   await frontScreen(ada, "initSelectionPage").waitFor();
   await ben.noLongerSees("A secret for Ada");
@@ -270,7 +270,7 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
   await openSetting(phone, "Add password");
   // Nobody can try out the real PIN where the decoy passes for it.
   await enterPin(phone);
-  await dismiss(phone, "Wrong PIN");
+  await seeWrongPin(phone);
   await enterPin(phone, DECOY);
   await fillPassword(phone, "seven herons");
   await phone.tap("Save");

@@ -132,9 +132,8 @@ test("a PIN that was typed whole on that pad opens the chats, or counts as wrong
   await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
   await phone.page.keyboard.type("9999");
   await release();
-  await phone.sees("Wrong PIN. Try again.");
+  await phone.sees("Wrong PIN. 3 tries left.");
   expect(await early(phone).count()).toBe(0);
-  await phone.tap("OK");
   await phone.page.getByTestId("pinComponent_View_1").getByText("Marguerite").waitFor();
 
   release = await startHeld(phone);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import { seeWrongPin } from "../steps/accounts";
 import { boxOf, putFingerOn } from "../steps/gestures";
 import { isInSight } from "../steps/reading";
 import type * as probe from "./lock/probe";
@@ -142,17 +143,20 @@ const RHYTHM_MS = 200;
  * the app sees none of the pauses, which it would take for a person's own.
  */
 async function typeOn(page: Phone["page"], keys: readonly string[]): Promise<void> {
-  await page.evaluate((rhythm) => {
-    let pressedAt = performance.now();
-    addEventListener(
-      "keydown",
-      (event) => {
-        Object.defineProperty(event, "timeStamp", { value: pressedAt, configurable: true });
-        pressedAt += rhythm;
-      },
-      { capture: true },
-    );
-  }, RHYTHM_MS);
+  await page.evaluate(
+    ({ rhythm, count }) => {
+      const typing = new AbortController();
+      const begun = performance.now();
+      let pressed = 0;
+      const date = (event: Event) => {
+        const value = begun + pressed++ * rhythm;
+        Object.defineProperty(event, "timeStamp", { value, configurable: true });
+        if (pressed === count) typing.abort();
+      };
+      addEventListener("keydown", date, { capture: true, signal: typing.signal });
+    },
+    { rhythm: RHYTHM_MS, count: keys.length },
+  );
   const pressed: Promise<void>[] = [];
   for (const key of keys) {
     pressed.push(page.keyboard.down(key), page.keyboard.up(key));
@@ -196,7 +200,7 @@ test("whoever types on after the PIN writes and sends no digits of it in the cha
 
 test("a long number that somebody types on at the lock is one wrong PIN", async () => {
   const phone = await openLocked();
-  // One of its digits comes as the keys are free again, and the notice isn't there yet.
+  // One of its digits comes just as the keys are free again.
   await phone.page.getByRole("group", { name: "Number pad" }).evaluate((pad) => {
     const keys = new MutationObserver(() => {
       if (pad.hasAttribute("data-resting")) return;
@@ -206,26 +210,63 @@ test("a long number that somebody types on at the lock is one wrong PIN", async 
     keys.observe(pad, { attributeFilter: ["data-resting"] });
   });
   await typeOn(phone.page, [..."89 3704 0044 0532 0130 00"]);
-  await phone.tap("OK");
+  await seeWrongPin(phone, "Wrong PIN. 3 tries left.");
   await phone.page.keyboard.type(PIN);
+  await chatOf(phone).waitFor();
+});
+
+/** Taps whatever lies where the digits are, in the rhythm of a quick thumb however busy the machine is. */
+async function tapOn(page: Phone["page"], digits: string): Promise<void> {
+  await page.evaluate(
+    async ({ digits, rhythm }) => {
+      const begun = performance.now();
+      const keys = [...document.querySelectorAll("fieldset button")];
+      for (const [place, digit] of [...digits].entries()) {
+        const box = keys.find(({ textContent }) => textContent === digit)?.getBoundingClientRect();
+        const { x, y, width, height } = box ?? new DOMRect();
+        const tap = new MouseEvent("click", { bubbles: true, cancelable: true });
+        Object.defineProperty(tap, "timeStamp", { value: begun + place * rhythm });
+        document.elementFromPoint(x + width / 2, y + height / 2)?.dispatchEvent(tap);
+        await new Promise((resolve) => setTimeout(resolve, rhythm));
+      }
+    },
+    { digits, rhythm: RHYTHM_MS },
+  );
+}
+
+test("a PIN that follows a wrong one without a pause leaves no digits for the next to begin amid", async () => {
+  const phone = await openLocked();
+  await tapOn(phone.page, `2589${PIN}`);
+  await seeWrongPin(phone, "Wrong PIN. 3 tries left.");
+  await tapOn(phone.page, PIN);
   await chatOf(phone).waitFor();
 });
 
 test("wrong PINs are counted across a reload and a kill", async () => {
   const phone = await openLocked();
-  async function guess(): Promise<void> {
+  async function guess(answer: string): Promise<void> {
     await phone.page.keyboard.type("9999");
-    await phone.sees("Wrong PIN. Try again.");
-    await phone.tap("OK");
+    await seeWrongPin(phone, `Wrong PIN. ${answer}`);
   }
 
-  await guess();
+  await guess("3 tries left.");
   await phone.open(BLANK_PATH);
   await launch(phone);
-  await guess();
+  await guess("2 tries left.");
+  await phone.page.keyboard.type("9");
+  await phone.noLongerSees("Wrong PIN");
   await phone.kill();
   await phone.start(BLANK_PATH);
   await launch(phone);
-  await guess();
-  await phone.sees("Tries left: 1. After that, Yarvo locks for 15 minutes.");
+  await guess("Tries left: 1. After that, Yarvo locks for 15 minutes.");
+
+  // However large these words are, each key can be reached, and stays under the thumb as they go.
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  await browser.send("Page.setFontSizes", { fontSizes: { standard: 32 } });
+  const zero = phone.page.getByRole("button", { name: "0", exact: true });
+  await expect.poll(() => isInSight(zero)).toBe(true);
+  const place = await boxOf(zero);
+  await phone.page.keyboard.type("9");
+  await phone.noLongerSees("Wrong PIN");
+  expect(await boxOf(zero)).toEqual(place);
 });

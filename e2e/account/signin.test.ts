@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
-import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, seeWrongPin, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { isInSight } from "../steps/reading";
@@ -52,8 +52,7 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
   await phone.tap(/^Log in as Ada/);
   await phone.sees(/^The 6-digit PIN/);
   await enterPin(phone, "111111");
-  await phone.sees("Wrong PIN for this Quon");
-  await phone.tap("OK");
+  await seeWrongPin(phone, "Wrong PIN. 3 tries left.");
   await offlineAtFirst(phone, () => enterPin(phone, pin));
   await home(phone);
   await lockAndUnlock(phone, pin);
@@ -70,11 +69,12 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
 
   await signOut(phone);
   await enterQuon(phone, number);
-  for (const answer of ["Wrong PIN", "Wrong PIN", "Wrong PIN", "Too many wrong tries"]) {
+  for (const left of ["3 tries left", "2 tries left", "Tries left: 1"]) {
     await enterPin(phone, "111111");
-    await phone.page.getByRole("alertdialog").getByText(answer).waitFor();
-    await phone.tap("OK");
+    await seeWrongPin(phone, `Wrong PIN. ${left}`);
   }
+  await enterPin(phone, "111111");
+  await dismiss(phone, "Too many wrong tries");
   await phone.tap("Continue");
   await enterPin(phone, pin);
   await phone.sees(/Too many wrong tries. Try again in 1\dm/);

@@ -138,18 +138,21 @@ test("settings and credentials outlive a kill and can't be read where they lie",
 
 test("a full disk lets go of a draft that was erased, and keeps the rest", async () => {
   const { phone, device } = await startPhone();
-  await device.store("draft_123456789", SECRET);
-  await device.store("draft_987654321", SECRET);
+  const [erased, kept] = ["draft_chat_123456789", "draft_chat_987654321"];
+  await device.store(erased, SECRET);
+  await device.store(kept, SECRET);
+  // So many share their records.
+  const others = await device.storeMany(250);
   await phone.kill();
   await phone.start();
   // A page that has stored something may store a little more.
   await limitStorage(phone, 1);
   await device.start();
-  expect(await device.erase("draft_123456789")).toBe("QuotaExceededError");
+  expect(await device.erase(erased)).toBe("QuotaExceededError");
   await phone.kill();
   await phone.start();
   await device.start();
-  expect((await device.stored()).settings).toEqual({ draft_987654321: SECRET });
+  expect((await device.stored()).settings).toEqual({ ...others, [kept]: SECRET });
 });
 
 test("a full disk stores what an erasure notes and takes, in the room that was kept for it", async () => {

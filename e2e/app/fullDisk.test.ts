@@ -4,10 +4,11 @@ import { APP_SETTINGS } from "@server/seed/appSettings";
 import { expect, onTestFinished, test } from "vitest";
 import { APP_BUILD } from "@/wire/version";
 import { BLANK_PATH, type Phone } from "../harness";
-import { enterPin, frontScreen, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, seeWrongPin, unlock } from "../steps/accounts";
 import { chatScreen, messageField, openChat } from "../steps/chats";
 import { openAda, openFriends } from "../steps/friends";
 import { releaseWorker } from "../steps/releases";
+import { dismiss } from "../steps/settings";
 import { leaveRoom } from "../steps/storage";
 
 /** Ends the browser, and starts the app where the site may store no byte more. */
@@ -46,8 +47,7 @@ test("a phone that a friend's texts have filled says so, takes its PIN after a k
 
   await restartFull(ada);
   await enterPin(ada, "1111");
-  await ada.sees(/Wrong PIN/);
-  await ada.tap("OK");
+  await seeWrongPin(ada);
   await unlock(ada);
   await ada.sees(/no room for new messages/);
   expect(await buttonOf(/^Ben/).getByText("Is there room").count()).toBe(0);
@@ -56,7 +56,7 @@ test("a phone that a friend's texts have filled says so, takes its PIN after a k
   await buttonOf(/More actions for Ben/).press("Enter");
   await ada.page.getByRole("menuitem", { name: "Erase", exact: true }).click();
   await ada.tap("Erase for me");
-  await ada.tap("Confirm");
+  await dismiss(ada, "It can’t be brought back", "Erase");
   await buttonOf(/^Ben/).getByText("Is there room for this?").waitFor();
   await ada.noLongerSees(/no room for new messages/);
 });

@@ -3,7 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import { enterPin, frontScreen, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { contactRow, openContacts, openFriends } from "../steps/friends";
-import { createGroup } from "../steps/groups";
+import { answerGroup, createGroup } from "../steps/groups";
 import { openFilm } from "../steps/qr";
 import { findFlaws } from "../steps/reading";
 import { openSetting } from "../steps/settings";
@@ -28,6 +28,8 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   const { world, ada, ben, bens } = await openFriends({ ada: { camera: film.file, tone: 440 } });
   const laptop = await world.phone("laptop", { theme: "light", tone: 440 });
   await createGroup(ada, "Rowing", [bens]);
+  await openChat(ben, "Rowing");
+  await answerGroup(ben, "Accept");
   await write(ada, "Who has the oars?");
   await leaveChat(ada);
 

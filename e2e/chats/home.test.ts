@@ -4,6 +4,7 @@ import { SIZES } from "../harness/browser";
 import type * as Probe from "../probes/home.probe";
 import { PIN, register } from "../steps/accounts";
 import { enterChat, leaveChat, messageRows, openChat } from "../steps/chats";
+import { openContacts } from "../steps/friends";
 import { dismiss, returnWith } from "../steps/settings";
 
 const probe = new URL("../probes/home.probe.ts", import.meta.url);
@@ -64,10 +65,21 @@ test("a stranger's request ends the onboarding, becomes a chat and keeps its row
   await ada.tap("For 8 hours");
   await row(ada, "Ben").getByRole("img", { name: "Muted" }).waitFor();
 
+  // The arrow's count is of unread chats, so it leads to them from any tab.
+  await openContacts(ada);
+  await ada.page
+    .getByTestId(/^friendsComponent_/)
+    .first()
+    .click();
+  await ada.tap("Chat");
+  await enterChat(ada);
+  await ada.tap("Back, unread chats: 1");
+  await ada.page.getByRole("tab", { name: /^Messages/, selected: true }).waitFor();
+
   await shown(ben).toContainEqual(rowWith("At one"));
   await chooseFromMenu(ada, "Ben", "Erase");
   await ada.tap("Erase for everyone");
-  await ada.tap("Confirm");
+  await dismiss(ada, "It can’t be brought back", "Erase");
   await shown(ada).toEqual([rowWith("Yarvo")]);
   await shown(ben).not.toContainEqual(rowWith("At one"));
 });
@@ -108,7 +120,7 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
   await phone.sees("Selected: 2");
   await phone.tap("Erase selected chats");
   await phone.tap("Erase for me");
-  await dismiss(phone, "Erase the selected chats (2)?", "Confirm");
+  await dismiss(phone, "Erase the selected chats (2)?", "Erase");
   await shown(phone).toEqual([]);
   // A phone that is turned with its keyboard away shrinks as if the keyboard had come.
   await search.focus();

@@ -8,7 +8,7 @@ import type { Phone } from "../harness/phone";
 import { frontScreen, unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat, openProfile, write } from "../steps/chats";
 import { whileClocksStand } from "../steps/clocks";
-import { openFriends } from "../steps/friends";
+import { openAda, openFriends } from "../steps/friends";
 import { putFingerOn, restOf } from "../steps/gestures";
 import { isDrawn } from "../steps/media";
 import { overlay, react } from "../steps/messageActions";
@@ -174,6 +174,60 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   await eraseForEveryone(ada, passedOn);
   await bubbleOf(ben, passedOn).getByTestId("mediaBox").waitFor({ state: "detached" });
   await isDrawn(messageRows(ben).last());
+});
+
+test("a long caption can be read in the viewer, and goes with its controls", async () => {
+  const probe = new URL("../probes/pictures.probe.ts", import.meta.url);
+  const { ada, bens } = await openAda({ probe });
+  await openChat(ada, "Ben");
+  const text = "We walked along the whole bay. ".repeat(60);
+  const video = { ...VIDEO, text };
+  const created = await probeOf(ada).sendFiles(bens, [await readClip()], video);
+  await button(bubbleOf(ada, created), "Play video").click();
+  const caption = viewer(ada).locator("[aria-hidden=false]").getByTestId("viewerCaption");
+  const controls = viewer(ada).getByRole("slider");
+  const lower = async () => {
+    const [words, bar] = [await restOf(caption), await restOf(controls)];
+    return bar.y - words.y - words.height;
+  };
+  expect(await lower()).toBeGreaterThanOrEqual(0);
+  await button(caption, "See more...").click();
+  expect(await lower()).toBeGreaterThanOrEqual(0);
+
+  const scrolled = () => caption.evaluate((it) => it.scrollTop);
+  await (await putFingerOn(caption, { dy: -80 })).lift();
+  await expect.poll(scrolled).toBeGreaterThan(0);
+  // Down again it scrolls too, and pulls no viewer away.
+  await (await putFingerOn(caption, { dy: 300 })).lift();
+  await expect.poll(scrolled).toBe(0);
+
+  const opacity = () => expect.poll(() => caption.evaluate((it) => getComputedStyle(it).opacity));
+  await opacity().toBe("1");
+  await viewer(ada).click({ position: { x: 60, y: 200 } });
+  await opacity().toBe("0");
+  await viewer(ada).click({ position: { x: 60, y: 200 } });
+  await opacity().toBe("1");
+
+  // A pull that was given up costs the button no press.
+  await (await putFingerOn(viewer(ada).locator("header"), { dy: 60 })).lift();
+  await restOf(caption);
+  await button(caption, "See less").click();
+  await button(caption, "See more...").click();
+});
+
+test("the words of a disappearing photo follow an edit, and can be tapped away", async () => {
+  const probe = new URL("../probes/pictures.probe.ts", import.meta.url);
+  const { ada, bens } = await openAda({ probe });
+  await openChat(ada, "Ben");
+  const details = { ...PHOTO, text: "Until four", disappearsAfter: 3600 };
+  const created = await probeOf(ada).sendPictures(bens, ["teal"], details);
+  await button(bubbleOf(ada, created), "Photo").click();
+  const caption = viewer(ada).getByTestId("viewerCaption");
+  await caption.getByText("Until four").waitFor();
+  await probeOf(ada).editCaption(bens, created, "Until five");
+  await caption.getByText("Until five").waitFor();
+  await viewer(ada).click({ position: { x: 60, y: 200 } });
+  await expect.poll(() => caption.evaluate((it) => getComputedStyle(it).opacity)).toBe("0");
 });
 
 test("pictures chosen on the chat's media page are erased from both phones", async () => {

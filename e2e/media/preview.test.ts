@@ -264,7 +264,10 @@ test("the words under photos that a killed app had ready are in the chat's field
   const { ada } = await openFriends();
   await openChat(ada, "Ben");
   await attach(ada, "Photos", PHOTO);
+  const hint = /can be opened only once/;
+  await ada.sees(hint);
   await ada.page.getByRole("textbox", { name: "Add a caption" }).fill("The bay, as promised");
+  await ada.noLongerSees(hint);
   await ada.page.waitForTimeout(DRAFT_SAVED_MS);
   await ada.kill();
   await ada.start();

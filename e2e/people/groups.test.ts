@@ -70,10 +70,12 @@ test("four people meet in a group, some of them away, and an admin has the say",
   // Eva is away while the group begins, and finds it when she is back.
   await eva.kill();
   await createGroup(ada, GROUP, [b, c]);
+  await write(ada, "Who brings the rope?");
+  await ada.sees(/^Nobody else is in this group/);
   await openChat(ben, GROUP);
   await answerGroup(ben, "Accept");
-  await messageRow(ada, "Ben joined the group").waitFor();
-  await write(ada, "Who brings the rope?");
+  await messageRow(ben, "Who brings the rope?").waitFor();
+  await ada.noLongerSees(/^Nobody else is in this group/);
   await write(ben, "I do.");
   await messageRow(ada, "I do.").waitFor();
   await writeNote(ada, "", "Ropes: Ben");
@@ -184,7 +186,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await openGroupDetails(eva);
   await eva.tap("Erase messages");
   await eva.tap("Erase my messages from my devices");
-  await dismiss(eva, /can’t be brought back/);
+  await dismiss(eva, /can’t be brought back/, "Erase");
   await messageRow(eva, "Without Max").waitFor({ state: "detached" });
 
   // A member who left by herself is told who wants her back.

@@ -7,6 +7,7 @@ import {
   WavOutputFormat,
   WebMOutputFormat,
 } from "mediabunny";
+import { shelfOf } from "@/core/prefs/shelves";
 import {
   type DatabaseConnection,
   type Device,
@@ -43,7 +44,8 @@ export { missingCapabilities };
 
 export const start = () =>
   outcome(async () => {
-    device = await openBrowserDevice();
+    device = await openBrowserDevice({ shelfOf });
+    await device.settings.whenComplete();
   });
 
 export const open = (key: string, name = NAME) =>

@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { type MediaToSend, sendMedia } from "@/messaging/media/send";
+import { addEditMessage } from "@/messaging/send/edit";
 import { makeStill } from "@/ui/chat/bubbles/pictures/stills";
 import { createChatID } from "@/wire/chatId";
 
@@ -36,6 +37,13 @@ export function sendFiles(to: string, base64s: string[], details: Details) {
   const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
   const files = base64s.map((base64) => new Blob([bytesOf(base64)]));
   return send(to, files, details);
+}
+
+export async function editCaption(to: string, created: string, text: string): Promise<void> {
+  const account = currentUserNumber();
+  const key = { conversationId: createChatID(account, to), created };
+  const message = await dbService.getMessagebyCreated(key, account);
+  if (message) await addEditMessage(message, text);
 }
 
 /** The files of messages that the phone holds, with their stills and working copies. */

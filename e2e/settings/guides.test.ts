@@ -50,7 +50,7 @@ test("the videos that the server is given play one at a time", async () => {
   await expect.poll(playing).not.toContain(true);
 });
 
-test("the pages that the app links to open in its theme, and support can be reached", async () => {
+test("the pages that the app links to open once and in its theme, and support can be reached", async () => {
   const { ada: phone } = await openAda({ settings: { supportEmail: "help@chat.example.org" } });
   await openSettings(phone);
   for (const [row, text] of [
@@ -60,9 +60,11 @@ test("the pages that the app links to open in its theme, and support can be reac
   ] as const) {
     const [page] = await Promise.all([
       phone.page.context().waitForEvent("page"),
-      settingRow(phone, row).first().click(),
+      settingRow(phone, row).first().dblclick(),
     ]);
     await page.getByText(text).waitFor();
+    await page.waitForTimeout(500);
+    expect(phone.page.context().pages()).toHaveLength(2);
     await page.setViewportSize({ width: 320, height: 568 });
     const look = await page.evaluate(() => [
       document.documentElement.scrollWidth,

@@ -2,7 +2,7 @@ import { registerPhone } from "@testing/phones/accounts";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
-import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, seeWrongPin, unlock } from "../steps/accounts";
 import { addFriend, openAda, openContacts } from "../steps/friends";
 import * as recovery from "../steps/recovery";
 import {
@@ -25,11 +25,10 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   const NEW_PIN = "135790";
   const { ada: phone, adas: number } = await openAda();
   await openSetting(phone, "Change PIN");
-  for (const wrong of ["9999", "8888", "7777"]) {
-    await answer(phone, "Enter your current PIN", wrong);
-    await dismiss(phone, "Wrong PIN");
+  for (const left of ["3 tries left.", "2 tries left.", "Tries left: 1. After that, Yarvo locks"]) {
+    await answer(phone, "Enter your current PIN", "9999");
+    await seeWrongPin(phone, `Wrong PIN. ${left}`);
   }
-  await phone.sees("Tries left: 1. After that, Yarvo locks for 15 minutes.");
   await enterPin(phone, PIN);
   await phone.tap(/^Use a 6-digit PIN/);
   await enterPin(phone, NEW_PIN);

@@ -16,6 +16,12 @@ export async function enterPin(phone: Phone, pin = PIN): Promise<void> {
   await phone.page.keyboard.type(pin);
 }
 
+/** The pad says so under the dots, and takes no digit that comes right behind the PIN. */
+export async function seeWrongPin(phone: Phone, words = "Wrong PIN."): Promise<void> {
+  await phone.page.getByTestId("defaultPinInnerComponent_Text_2").getByText(words).waitFor();
+  await phone.page.waitForTimeout(1000);
+}
+
 /** From the start page to the page that asks for a PIN. */
 export async function chooseName(phone: Phone, name: string): Promise<void> {
   await phone.tap("Create account");

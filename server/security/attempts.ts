@@ -153,21 +153,37 @@ export function createAttempts({ store, limiter, underWay }: Context) {
     return device?.linkingSince ? store.devices.primaryOf(claim.account) : device;
   }
 
+  /** Refuses while its misses lock the secret there. Gives the device for which another one counts. */
+  function countFor(claim: Guesser, holder: DeviceRef, kind: AttemptKind): DeviceRef {
+    const countedAs = hasSession(claim) ? holder : withoutSession(holder);
+    // What the session has missed counts for both. Whoever has the phone, and a client of his own, has guesses at either:
+    // that is the price of never shutting its owner out.
+    for (const count of [holder, countedAs]) {
+      refuseWhileLocked(secrets.wrongAttemptsBy(count, kind));
+    }
+    return countedAs;
+  }
+
   function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
     const { account } = claim;
     const { kind } = trial;
     const holder = holderFor(claim);
     if (!kind || !holder) return inTurn(account, claim, () => judgeStranger(claim, trial));
-    return inTurn(`${account} ${holder.udid}`, claim, async () => {
-      const countedAs = hasSession(claim) ? holder : withoutSession(holder);
-      // What the session has missed counts for both. Whoever has the phone, and a client of his own, has guesses at either:
-      // that is the price of never shutting its owner out.
-      for (const count of [holder, countedAs]) {
-        refuseWhileLocked(secrets.wrongAttemptsBy(count, kind));
-      }
-      return judge(holder, trial, { countedAs });
-    });
+    return inTurn(`${account} ${holder.udid}`, claim, async () =>
+      judge(holder, trial, { countedAs: countFor(claim, holder, kind) }),
+    );
   }
 
-  return attempt;
+  /**
+   * For a question whose answer tells something of a secret, whatever it is. It counts at once, and nothing forgives it. The
+   * same one, asked again for want of an answer, tells nothing more.
+   */
+  function spendAttempt(claim: Guesser, kind: AttemptKind, question: string): void {
+    const holder = holderFor(claim);
+    if (!holder) refuseWhileLocked(secrets.wrongAttemptsByStrangers(claim.account, kind));
+    const countedAs = holder ? countFor(claim, holder, kind) : claim;
+    if (!isRepeat(claim, `${kind} ${question}`)) secrets.addWrongAttempt(countedAs, kind);
+  }
+
+  return { attempt, spendAttempt };
 }

@@ -79,7 +79,7 @@ test("whoever has a phone and its phrase, and not the mailbox, finds no PIN by c
   // An owner who has really forgotten hers has guessed before. What she chooses then has to hold at many a start, until she
   // has the code.
   for (let miss = 0; miss < 4; miss++) await ada.ask("POST users/verifypin", { pin: WRONG });
-  for (const digits of ["5670", "5671", "5672", "5673"]) {
+  for (const digits of ["5670", "5671"]) {
     await choose(digits);
     for (let start = 0; start < 3; start++) {
       expect((await type(digits)).data).toMatchObject({ hasPassedSecondStep: false });

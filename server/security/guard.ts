@@ -15,7 +15,7 @@ const MAILED_TO: Partial<Record<CodePurpose, "recoveryEmail" | "twoStepEmail">> 
 export function createGuard(context: Context) {
   const { store, hasher } = context;
   const { secrets } = store;
-  const attempt = createAttempts(context);
+  const { attempt, spendAttempt } = createAttempts(context);
 
   /** A PIN that the device has replaced by a proof, and which waits for the mailed code. */
   const newPinOf = (device: DeviceRef) => store.devices.find(device)?.deferred.newPin;
@@ -31,7 +31,10 @@ export function createGuard(context: Context) {
   }
 
   function hashFor(claim: Guesser, kind: SecretKind): string | null {
-    const hashes: Partial<Record<SecretKind, string | undefined>> = newPinOf(claim)?.hashes ?? {};
+    const newPin = newPinOf(claim);
+    // Whoever has chosen that PIN may not be the owner, and would erase his chats.
+    if (newPin && kind === "reversedPin") return null;
+    const hashes: Partial<Record<SecretKind, string | undefined>> = newPin?.hashes ?? {};
     return hashes[kind] ?? secrets.hashOf(claim.account, kind);
   }
 
@@ -99,17 +102,13 @@ export function createGuard(context: Context) {
    * whoever has his phone and a proof could choose one PIN after the other to find the owner's. So each comparison is a
    * guess, with a count of its own: past that, the code is needed in any case, and the new PIN still isn't refused.
    */
-  async function isOwnChosenAnew(
-    claim: Guesser,
-    digest: string,
-    { isReversed }: { isReversed: boolean },
-  ): Promise<boolean> {
+  async function isOwnChosenAnew(claim: Guesser, digest: string): Promise<boolean> {
     const { newPin, isCodeForPin } = store.devices.find(claim)?.deferred ?? {};
     if (!newPin || !isCodeForPin) return false;
     try {
       return await attempt(claim, {
         kind: "chosenPin",
-        test: () => voidsNewPin(claim, digest, isReversed ? "reversedPin" : "pin"),
+        test: () => voidsNewPin(claim, digest),
         refusal: "invalid-creds",
       });
     } catch (error) {
@@ -136,7 +135,7 @@ export function createGuard(context: Context) {
       const judge = () => attempt(claim, { ...trial, test });
       const verdict = await judge();
       // By now the PIN is simply the account's own, and forgives the misses at it.
-      return (await isOwnChosenAnew(claim, digest, verdict)) ? judge() : verdict;
+      return (await isOwnChosenAnew(claim, digest)) ? judge() : verdict;
     },
     password: (claim: Guesser, digest: string) => attempt(claim, passwordAttempt(claim, digest)),
 
@@ -195,6 +194,12 @@ export function createGuard(context: Context) {
       if (!isPresent && judgedBy === hashFor(claim, "pin"))
         store.devices.setOwesNewPin(claim, true);
     },
+
+    /**
+     * To be called before somebody hears whether the PIN that he chooses is one backwards which he may not know: that is as
+     * much of a guess at it.
+     */
+    spendChoice: (claim: Guesser, chosen: string): void => spendAttempt(claim, "formerPin", chosen),
 
     /** Where codes for a recovery go. It opens nothing, so no miss keeps its owner from asking. */
     recoveryEmail: (claim: Guesser, email: string) =>

@@ -8,9 +8,9 @@ export type SecretKind = "password" | "pin" | "reversedPin" | "phrase" | "answer
 export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secondStep";
 /**
  * What a wrong attempt was aimed at. Each has a count and a lock of its own. `chosenPin` is the owner's PIN as well, with
- * which one was compared that waits for the mailed code.
+ * which one was compared that waits for the mailed code, and `formerPin` whichever a new one mustn't be backwards.
  */
-export type AttemptKind = "pin" | "chosenPin" | "password" | "phrase" | "answers";
+export type AttemptKind = "pin" | "chosenPin" | "formerPin" | "password" | "phrase" | "answers";
 
 const CODE_LIFE = 10 * MINUTE;
 /**

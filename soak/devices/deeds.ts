@@ -1,5 +1,6 @@
 /** What people do on one of their devices, by the functions that the screens call. */
 import { setTimeout as pause } from "node:timers/promises";
+import { eventually } from "@testing/phones/chatting";
 import { vi } from "vitest";
 import { typed } from "@/core/typed";
 import type { FriendRecord } from "@/wire/records/friend";
@@ -303,6 +304,10 @@ const changePin: Deed = {
   perform: whenHere(async ({ hands, own, isWhole, random }) => {
     const pin = typed(String(1000 + random.below(9000)));
     await getIn(hands);
+    // Between two connections, a device has yet to hear of a new PIN, and takes it for a wrong guess.
+    for (const { socketState } of isWhole ? own : [hands]) {
+      await eventually(() => socketState.get()).toBe("connected");
+    }
     hands.admitOwner(hands.userNumber, hands.pin);
     await hands.savePin(pin);
     for (const device of own) {

@@ -122,6 +122,8 @@ export async function holdingsOf(
       if (row.type === EMsgTypes.offlineLock) continue;
       // A notice that waited to be sent while the chat was erased elsewhere stays where it was written.
       if (hasTrait(row.type, "setting") && writtenAt(row) <= erasedUpTo) continue;
+      // No chat draws an invitation, and a device that hears of it once it was answered elsewhere keeps none.
+      if (row.type === EGroupTypes.REQUEST_TO_JOIN_GROUP) continue;
       // Who was invited by whom is shown only on devices that heard of it at once.
       if (row.type === EGroupTypes.ADD_USER && row.metaData.receiver !== row.user) continue;
       // What was on its way to a group as its author left on his other device counts as refused here,

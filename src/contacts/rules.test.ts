@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
+import { friendProfileFrom } from "@/wire/records/friend";
 import { matching } from "./list/search";
 import { reachOf } from "./lookup/reach";
+import { refusalToJoin } from "./picker/invitable";
 
 const ENTRIES = [
   { userName: "Mary Ann", userNumber: "123456789" },
@@ -47,4 +49,15 @@ test.for([
   [ECALLSTATES.ALLOW_CONTACT_REQ, false, { isSpam: false }, "direct"],
 ] as const)("%s, has added me: %s, chat %o: %s", ([allowMessages, imHisFriend, chat, reach]) => {
   expect(reachOf({ allowMessages, imHisFriend }, chat)).toBe(reach);
+});
+
+test.for([
+  [{}, null],
+  [{ isBlockedByMe: true }, "blockedByMe"],
+  [{ isBlockedByFriend: true }, "blocked"],
+  [{ allowGroupsInvitation: ECALLSTATES.DISABLED }, "refuses"],
+  [{ allowGroupsInvitation: ECALLSTATES.FRIENDS }, "contactsOnly"],
+  [{ allowGroupsInvitation: ECALLSTATES.FRIENDS, imHisFriend: true }, null],
+] as const)("whether %o can be asked into a group: %s", ([person, refusal]) => {
+  expect(refusalToJoin(friendProfileFrom({ userNumber: "123456789", ...person }))).toBe(refusal);
 });

@@ -75,6 +75,13 @@ export async function getPendingSocketEvents(
   return rows.map(eventFrom);
 }
 
+/** Whether others have yet to hear of something that was changed here. */
+export async function hasUntoldChanges(account = currentAccount()): Promise<boolean> {
+  const untold =
+    "SELECT EXISTS (SELECT 1 FROM pendingSocketEvents WHERE eventFor = ? AND tellsOfChange)";
+  return (await readCount(untold, [account])) > 0;
+}
+
 export async function getChatsWithHeldEvents(account: string): Promise<string[]> {
   const rows = await readRows<{ heldInChat: string }>(
     "SELECT DISTINCT heldInChat FROM pendingSocketEvents WHERE eventFor = ? AND heldInChat NOT NULL",

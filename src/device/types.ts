@@ -65,9 +65,10 @@ export interface Device {
 
 /**
  * When a start reads a setting: before anything runs, or behind that. What lies at the `opening` is there for the page's
- * first picture as well, in the clear.
+ * first picture as well, in the clear. What lies `alone` is read `later`, too, and shares its record with nothing: a full
+ * disk can't let go of a part of one.
  */
-export type Shelf = "opening" | "start" | "later";
+export type Shelf = "opening" | "start" | "later" | "alone";
 
 /** Small texts by key. Reads and writes hit memory at once; the sealed store follows behind. */
 export interface Settings {
@@ -107,8 +108,11 @@ export interface Credentials {
   getMultipleInternetCredentials(): Record<string, string>;
   setInternetCredentialsForServer(name: string, value: string): Promise<void>;
   deleteInternetCredentialsForServer(name: string): Promise<void>;
+  /** Removes for good, on a full disk too. What has only moved is deleted, or that disk would lose it. */
+  eraseInternetCredentials(names: readonly string[]): Promise<void>;
   deleteAllInternetCredentials(): Promise<void>;
   getItemsInSharedKeyChain(name: string): string | undefined;
+  /** The empty text erases it. */
   setItemsInSharedKeyChain(name: string, value: string): Promise<void>;
 }
 

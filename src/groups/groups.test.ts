@@ -16,7 +16,6 @@ import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { mediaStateOf } from "@/messaging/media";
-import { memberStatus } from "@/ui/chat/details/delivery";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { toConversation } from "@/wire/records/conversation";
@@ -107,15 +106,22 @@ test("each own phone says who was sent a message, and who of them has it by now"
   await befriend(ada, dan);
   const tablet = await ada.openSecondDevice();
   await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
-  const [sent, received] = ["sent", "delivered"];
+  const [sending, sent, received] = ["sending", "sent", "delivered"];
   const marksOn = (phone: Member, message: MessageKey) => async () => {
-    const reports = await phone.dbService.getMessageDeliveryStatus(message);
-    const marks = reports.map((it) => [it.userNumber, memberStatus(it.status, false)]);
-    return Object.fromEntries(marks);
+    const row = await phone.dbService.getMessagebyCreated(message);
+    const members = row ? await phone.deliveryToMembers(row) : [];
+    return Object.fromEntries(members.map(({ userNumber, status }) => [userNumber, status]));
   };
   async function expectOnBoth(message: MessageKey, marks: object): Promise<void> {
     for (const phone of [ada, tablet]) await eventually(marksOn(phone, message)).toEqual(marks);
   }
+
+  await ada.goOffline();
+  const waiting = await ada.groupActions.write({ groupId, text: "from a tunnel" });
+  const unsent = { [ben.userNumber]: sending, [cleo.userNumber]: sending };
+  expect(await marksOn(ada, waiting.message)()).toEqual(unsent);
+  await ada.goOnline();
+  await expectOnBoth(waiting.message, { [ben.userNumber]: received, [cleo.userNumber]: received });
 
   for (const phone of [ben, cleo]) await phone.goOffline();
   const live = await sayIn(groupId, ada, "live");

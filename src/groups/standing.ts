@@ -38,6 +38,18 @@ export function groupStanding(group: Lists, userNumber = currentUserNumber()): G
   return isIn(group.rejectedRequests) ? "refused" : "visitor";
 }
 
+/**
+ * Whether others are invited and nobody has joined yet, so that none of them would get what is written there. Whoever is
+ * the only member is an admin: a phone that has just joined doesn't know the others yet.
+ */
+export function awaitsFirst(group: Lists, userNumber = currentUserNumber()): boolean {
+  return (
+    group.admin.includes(userNumber) &&
+    group.chatContainIDs.every((member) => member === userNumber) &&
+    usersOf(group).some((other) => groupStanding(group, other) === "invited")
+  );
+}
+
 export function mayWriteIn(group: ChatDetails, standing = groupStanding(group)): boolean {
   const isForAll = group.whoCanPost === WHOCANPOSTINGROUP.EVERYONE;
   return standing === "admin" || (standing === "member" && isForAll);

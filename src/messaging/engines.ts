@@ -1,5 +1,6 @@
 /** What the app asks of the engines beside messaging. None emits a message nor marks its row. */
 import { createEngineSlot } from "@/core/engines/slot";
+import type { ErasedSince } from "@/core/erasedSince";
 import type { PixelSize } from "@/device";
 import type { EGroupTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
@@ -27,7 +28,7 @@ export interface MediaToShare {
   /** Called with a message's `created`, right before the messages are there. */
   onStoring?(created: string): void;
   /** From `watchErasures`, for what was begun earlier. */
-  isErased?(): boolean;
+  isErased?: ErasedSince;
 }
 
 /** A file that the companion app keeps, and the key with which that app opens it. */

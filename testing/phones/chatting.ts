@@ -46,9 +46,14 @@ export async function rowWith(phone: Chatter, partner: Account, content: string)
   return (await rowsOf(phone, partner)).find((row) => row.content === content);
 }
 
-/** Sends a text, and gives its row once the server has taken it. */
-export async function say(from: Chatter, to: Account, text: string): Promise<MessageRecord> {
-  await from.sendText({ to: to.userNumber, text });
+/** Sends a text, or what else is nothing but text, and gives its row once the server has taken it. */
+export async function say(
+  from: Chatter,
+  to: Account,
+  text: string,
+  type?: EMsgTypes,
+): Promise<MessageRecord> {
+  await from.sendText({ to: to.userNumber, text, type });
   await eventually(() => rowWith(from, to, text)).toMatchObject({ isMsgSent: true });
   const row = await rowWith(from, to, text);
   if (!row) throw new Error(`"${text}" wasn't stored`);

@@ -18,6 +18,8 @@ export async function loadGroups() {
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
   const { setPinLockShown } = await import("@/core/appLock");
+  const { isSending } = await import("@/services/session/sending");
+  const { deliveryToMembers } = await import("@/ui/chat/details/delivery");
   const { greetHeir } = await import("@/groups/record/heirs");
   return {
     ...(await load()),
@@ -25,6 +27,8 @@ export async function loadGroups() {
     groupActions,
     setPinLockShown,
     greetHeir,
+    deliveryToMembers,
+    isSending,
     sendMedia,
     setOwnReaction,
     downloadMedia,
@@ -90,7 +94,9 @@ export async function joinWhenInvited(phone: Member, groupId: string): Promise<v
 /** Writes in the group, and gives the row once the server has taken it. */
 export async function sayIn(groupId: string, phone: Member, text: string): Promise<MessageRecord> {
   const { message, sent } = await phone.groupActions.write({ groupId, text });
-  if (!(await sent)) throw new Error(`"${text}" wasn't sent`);
+  // It waits where the phone has yet to hear that somebody has joined.
+  const isSent = async () => (await phone.dbService.getMessagebyCreated(message))?.isMsgSent;
+  if (!(await sent)) await eventually(isSent).toBe(true);
   return message;
 }
 

@@ -586,12 +586,32 @@ test("whoever has a proof can't find out the PIN by choosing new ones that wait 
       userNumber: ada.number,
       ...(await newPinByPhrase(pin)),
     });
-  for (let pin = 4311; pin < 4321; pin++) await choose(String(pin));
-  expect(await choose("4321")).toMatchObject(refused("too_many_requests"));
+  // A phone that has lost the answer asks again.
+  for (const pin of ["4316", "4316", "4317", "4318", "4319"]) await choose(pin);
+  expect(await choose("4320")).toMatchObject({ status: "ok" });
+  await server.restart();
+  expect(await choose("4321")).toMatchObject(refused("account_locked"));
 
   // Nor keep the owner from replacing a forgotten one on his own phone.
   const own = await newPinByPhrase("1357");
   expect((await ada.ask("POST users/changepin", own)).status).toBe("ok");
+});
+
+test("whoever has replaced the PIN by a proof can't find out the one before by choosing decoys", async () => {
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  const thief = await openRawDevice(server);
+  const chosen = await newPinByPhrase("1357");
+  await thief.read("POST users/resetpin", { userNumber: ada.number, ...chosen });
+  const PIN = await createHash("1357");
+  thief.token = await thief.read(
+    "POST users/confirmlogin",
+    { userNumber: ada.number, pin: PIN },
+    "authToken",
+  );
+  const choose = async (decoy: string) =>
+    thief.ask("POST users/enticekey", { PIN, EnticeKey: await createHash(decoy) });
+  for (let pin = 4317; pin < 4321; pin++) expect((await choose(String(pin))).status).toBe("ok");
+  expect(await choose("4321")).toMatchObject(refused("account_locked"));
 });
 
 test("reversed digits are a wrong PIN until their owner switches them on", async () => {

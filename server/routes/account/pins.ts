@@ -10,7 +10,7 @@ import {
   requireNewest,
 } from "../../security/credentials";
 import { deferPin } from "../../security/secondStep";
-import { holdsAccount, mayUseAccount } from "../../store/devices";
+import { mayUseAccount } from "../../store/devices";
 import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
@@ -70,10 +70,17 @@ async function refuseWaitingPin(
   }
 }
 
-/** A device that holds the account has a share of its own: whoever else knows a proof mustn't keep its owner out. */
-function spendChoice({ store, limiter }: Workplace, { account, udid, token }: Changer): void {
-  const isHolder = token !== undefined && holdsAccount(store.devices.find({ account, udid }));
-  limiter.spend("pinsByProof", isHolder ? `${account} ${udid}` : account);
+/** Whoever has shown the present PIN may still not know an earlier one by which another device goes. */
+function spendChoice(
+  { store, guard }: Workplace,
+  changer: Changer,
+  chosen: string,
+  isProven = false,
+): void {
+  const devices = store.devices.all(changer.account);
+  if (isProven || devices.some(({ formerReversedPin }) => formerReversedPin)) {
+    guard.spendChoice(changer, chosen);
+  }
 }
 
 /**
@@ -92,7 +99,7 @@ export async function replacePin(
   if (!isPsdChange && !password) {
     refuse("invalid_request", { message: "password: needed while it is made from the PIN" });
   }
-  if (provenBy) spendChoice(workplace, changer);
+  spendChoice(workplace, changer, `${PIN.PIN} ${PIN.RPIN}`, provenBy !== undefined);
   refusePalindrome(before, PIN);
   refuseDecoy(before, PIN);
   // Digits that read the same both ways are the real PIN to whichever device knows them.
@@ -155,6 +162,7 @@ export function pinRoutes(workplace: Workplace): void {
       await guard.stored.pin(caller, PIN);
       // The decoy digest is stored readable, so it must never be that of the real PIN.
       if (EnticeKey === PIN) refuse("decoy_pin_cannot_be_yarvo_pin");
+      spendChoice(workplace, caller, EnticeKey);
       await refuseBackwards(workplace, caller, EnticeKey);
       await refuseWaitingPin(workplace, caller, EnticeKey);
       changeRecord(workplace, caller, () =>

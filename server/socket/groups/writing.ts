@@ -161,6 +161,13 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
     if (hasTrait(message.type, "content")) refuse("expired");
     return;
   }
+  const others = seat.members.filter((member) => member.account !== account);
+  const awaitsFirst =
+    !others.some(hasJoined) && others.some(({ standing }) => standing === "invited");
+  // It waits on its author's phone, or it would show as sent and reach none of the invited.
+  if (awaitsFirst && hasTrait(message.type, "content")) {
+    refuse("inbox_full", { isLasting: true, awaitsFirst });
+  }
   if (!hasSpaceInGroups(hub, caller, message.type)) putOffInGroups(hub, caller);
   if (message.type === EGroupTypes.ADD_USER && !spendArrival(hub, account, groupId)) return;
   const { group } = seat;

@@ -61,7 +61,7 @@ export function ChangePassword(props: ChangePinProps) {
   const page = first === "new" || isOwnerHere ? reached : first;
   const [length, setLength] = useState(globalState.digitPin);
   const [newPin, setNewPin] = useState("");
-  const wrongAttempt = useWrongAttempts();
+  const [wrongAttempt, setRefused] = useWrongAttempts();
 
   const finish = (pin?: Typed) => (props.callBack ? props.callBack(pin) : leave?.());
 
@@ -75,7 +75,10 @@ export function ChangePassword(props: ChangePinProps) {
 
   async function checkCurrent(pin: Typed) {
     const proof = await provePin(pin);
-    if (!proof.isRight) return proof.reason;
+    if (!proof.isRight) {
+      setRefused(proof.wrongAttempt);
+      return proof.reason;
+    }
     setPage("new");
   }
 

@@ -16,7 +16,7 @@ async function takesDevicesAlong(): Promise<boolean> {
 export async function costsOfLeaving(): Promise<string[]> {
   const costs: string[] = [];
   if (await takesDevicesAlong()) costs.push(translateText("LINK_DEVICE_LEARN_MORE_DESC_04"));
-  if (await isSending()) costs.push(translateText("UNSENT_GOES_LATER"));
+  if (await isSending("switch")) costs.push(translateText("UNSENT_GOES_LATER"));
   return costs;
 }
 

@@ -9,7 +9,7 @@ import { isLinkedHere } from "./linkedHere";
 async function wordsOf(question: TextKey, values: string[]): Promise<string> {
   if (isLinkedHere()) {
     const words = [translateText("LEAVE_LINKED_DEVICE_QUESTION")];
-    if (await isSending()) words.push(translateText("UNSENT_IS_LOST"));
+    if (await isSending("end")) words.push(translateText("UNSENT_IS_LOST"));
     return words.join("\n\n");
   }
   const words = [translateText(question, ...values)];

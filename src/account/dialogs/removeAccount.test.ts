@@ -58,6 +58,21 @@ test("a removal that was cut short is finished by the next start, unless the acc
   expect(later.globalState.currentUser).toBe(userNumber);
 });
 
+test("a full disk keeps none of a removed account's secrets", async () => {
+  const { ada } = await adaSignedIn();
+  const { userNumber } = ada;
+  await ada.signOut(true);
+  const secretsOn = ({ device }: typeof ada) =>
+    Object.keys(device.credentials.getMultipleInternetCredentials()).filter((name) =>
+      name.includes(userNumber),
+    );
+  expect(secretsOn(ada)).not.toEqual([]);
+  ada.device.setDiskFull(true);
+  await ada.removeAccount(userNumber).catch(() => {});
+  ada.device.setConnected(false);
+  expect(secretsOn(await ada.restart())).toEqual([]);
+});
+
 test.each<[string, (ada: Awaited<ReturnType<typeof adaSignedIn>>["ada"]) => Promise<unknown>]>([
   ["removed", (ada) => ada.removeAccount(ada.userNumber)],
   ["erased as it was signed out", async () => {}],

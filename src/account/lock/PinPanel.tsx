@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from "react";
 import { corvelService, type PinLength } from "@/core/corvel";
 import type { PadKey } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
@@ -18,6 +18,7 @@ import { PinBoxesComponent } from "./PinBoxesComponent";
 import styles from "./PinPanel.module.css";
 import { PinPanelBar, type PinPanelBarProps } from "./PinPanelBar";
 import { PinWrongAttemptText } from "./PinWrongAttemptText";
+import { useDigitsTypedOn } from "./useDigitsTypedOn";
 import { usePinEntry } from "./usePinEntry";
 import { useWhenLeft } from "./useWhenLeft";
 
@@ -86,6 +87,11 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
   }));
   const isBusy = props.heldDigits !== undefined || entry.isChecking;
 
+  const { wrongAttempt } = props;
+  const isWrongPin = wrongAttempt !== undefined && !wrongAttempt.isOnRecord;
+  const panel = useRef<HTMLDivElement>(null);
+  useDigitsTypedOn(panel, isWrongPin && !isBusy);
+
   function switchLength(): void {
     setChosen({ given: pinLength, length: otherLength });
     props.handlePinLengthChange?.(otherLength);
@@ -103,6 +109,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
 
   return (
     <div
+      ref={panel}
       className={classNames(styles.panel, !props.hideLogo && styles.sealed)}
       data-testid="defaultPinInnerComponent_SafeAreaView_1"
     >
@@ -118,7 +125,11 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
         </div>
         <PinBoxesComponent filled={props.heldDigits ?? entry.filled} length={length} />
         <div className={styles.status}>
-          <PinWrongAttemptText attempt={isBusy ? undefined : props.wrongAttempt} />
+          <PinWrongAttemptText
+            attempt={wrongAttempt}
+            isWrongPin={isWrongPin}
+            isOver={isBusy || entry.filled > 0}
+          />
           {isBusy && (
             <span className={styles.waiting}>
               <ActivityIndicator size={20} />

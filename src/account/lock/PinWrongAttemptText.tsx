@@ -4,30 +4,50 @@ import { classNames } from "@/ui/kit/classNames";
 import { isLinkedHere } from "../dialogs/linkedHere";
 import styles from "./PinPanel.module.css";
 
-/** The counts of wrong attempts after which just one more is left before a lockout. */
-const LAST_TRY_AT = [2, 4];
+/** How many tries each count of wrong attempts leaves before a lockout. At the others one has just begun. */
+const TRIES_LEFT: Readonly<Record<number, number>> = { 0: 3, 1: 2, 2: 1, 4: 1 };
 
-function warningText({ lockedTime }: WrongAttemptInfo): string {
+function lastTryText({ lockedTime }: WrongAttemptInfo): string {
   if (isLinkedHere()) return translateText("LAST_TRY_BEFORE_UNLINKING", 1);
   if (!lockedTime) return translateText("LAST_TRY_BEFORE_SIGN_OUT", 1);
   return translateText("PASS_WRONG_ATTEMPT_ALERT", 1, lockedTime);
 }
 
+function warningText(attempt: WrongAttemptInfo, isWrongPin: boolean): string | false {
+  const left = TRIES_LEFT[attempt.onScreenCount];
+  const lastTry = left === 1 && lastTryText(attempt);
+  if (!isWrongPin) return lastTry;
+  if (!left) return translateText("ALERT19");
+  return translateText("WRONG_PIN", lastTry || translateText("TRIES_LEFT", left));
+}
+
 interface WarningProps {
   attempt?: WrongAttemptInfo;
+  /** Says so as well. Otherwise only the last try is warned of. */
+  isWrongPin?: boolean;
+  /** Typing has gone on. */
+  isOver?: boolean;
   className?: string;
 }
 
-/** Keeps its height while it is empty, so that nothing moves when the warning comes. */
-export function PinWrongAttemptText({ attempt, className }: WarningProps) {
+/** Keeps its height while it is empty, and that of its words once they are over, so that no dot moves. */
+export function PinWrongAttemptText(props: WarningProps) {
+  const { attempt, isWrongPin = false, isOver = false, className } = props;
+  const text = attempt && warningText(attempt, isWrongPin);
   return (
     <p
-      aria-live="assertive"
       className={classNames(styles.warning, className)}
       data-testid="defaultPinInnerComponent_View_4"
     >
-      {attempt && LAST_TRY_AT.includes(attempt.onScreenCount) && (
-        <span data-testid="defaultPinInnerComponent_Text_2">{warningText(attempt)}</span>
+      {text && (
+        <span
+          key={String(isOver)}
+          role="alert"
+          className={isOver ? styles.over : undefined}
+          data-testid="defaultPinInnerComponent_Text_2"
+        >
+          {text}
+        </span>
       )}
     </p>
   );

@@ -1,7 +1,7 @@
 import { isAppLocked, isCoverShown, subscribeToLock } from "@/core/appLock";
 import { padKeyOf } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
-import { takeKeysTypedOn } from "@/ui/kit/gestures/typedOn";
+import { takeTypedOn } from "@/ui/kit/gestures/typedOn";
 
 /** Counted from the first picture without the lock. A tap that comes sooner can't be meant for what that shows. */
 const REACTION_MS = 300;
@@ -53,7 +53,7 @@ export function catchSurplusDigits(screen: HTMLElement | null, onGone?: () => vo
     stop();
     const pad = screen?.querySelector("fieldset");
     if (pad) shield(pad);
-    takeKeysTypedOn(createTaker());
+    takeTypedOn(["keydown"], createTaker());
     onGone?.();
   });
   return stop;

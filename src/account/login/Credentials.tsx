@@ -5,7 +5,7 @@ import { askModal } from "@/core/modals";
 import { typed } from "@/core/typed";
 import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { withMainSpinner } from "@/services/device/spinner";
-import type { WrongAttemptInfo } from "@/services/security/lockouts";
+import { asOnRecord, type WrongAttemptInfo } from "@/services/security/lockouts";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { useBusy } from "@/ui/kit/useBusy";
@@ -70,7 +70,14 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
     await run(() => withMainSpinner(() => signIn.confirmDeviceChange(move)));
   }
 
+  /** Each counts its own wrong entries. */
+  function showPage(next: typeof page): void {
+    setWarning(undefined);
+    setPage(next);
+  }
+
   async function run(step: () => Promise<Outcome>): Promise<void> {
+    setWarning(asOnRecord);
     const outcome = await whileBusy(step);
     switch (outcome.kind) {
       case "signedIn":
@@ -80,7 +87,7 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
       case "passwordOwed":
         // It was typed already, and the sign-in has asked about another device since.
         if (lastPassword.current) return verifyPassword(lastPassword.current);
-        return setPage("password");
+        return showPage("password");
       case "lockedOut":
         plainAlerts.show(outcome.text);
         return onLockedOut();
@@ -88,7 +95,8 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
         if (await askToSendAgain(outcome.text)) return run(step);
         break;
       case "refused":
-        plainAlerts.show(outcome.text);
+        // The pad says by itself that the PIN is wrong.
+        if (page === "password" || !outcome.warning) plainAlerts.show(outcome.text);
         setWarning(outcome.warning);
         break;
     }
@@ -98,7 +106,7 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
   function turnBack(): true {
     if (isBusy) return true;
     if (page === "pin") onBack();
-    setPage("pin");
+    showPage("pin");
     setPassword("");
     lastPassword.current = "";
     return true;

@@ -26,15 +26,16 @@ interface ProvePinProps {
 /** Asks whoever holds the open app for its PIN. */
 export function ProvePin({ onBack, optional, onProven }: ProvePinProps) {
   const [user] = useState(() => ({ ...corvelService.get() }));
-  const wrongAttempt = useWrongAttempts();
+  const [wrongAttempt, setRefused] = useWrongAttempts();
   const panel = useRef<PinPanelHandle>(null);
 
   async function submit(pin: Typed): Promise<void> {
     const proof = await provePin(pin);
     // Also after the right one: the step that needed it may fail, and ask for it once more.
     panel.current?._clearPin();
-    if (proof.isRight) onProven?.();
-    else if (proof.reason) alertService.show(proof.reason);
+    if (proof.isRight) return onProven?.();
+    setRefused(proof.wrongAttempt);
+    if (proof.reason) alertService.show(proof.reason);
   }
 
   const words = optional

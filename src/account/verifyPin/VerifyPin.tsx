@@ -8,7 +8,7 @@ import type { HomeParams } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { hideYarvoSplash } from "@/services/device/surface";
-import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import { asOnRecord, wrongAttemptInfo } from "@/services/security/lockouts";
 import { followServer } from "@/services/session/serverCopy";
 import { Spinner } from "@/ui/kit/layers/Spinner";
 import { useBusy } from "@/ui/kit/useBusy";
@@ -57,8 +57,8 @@ function ServerCheck(params: VerifyPinParams) {
     return { userName, userNumber, imageUrl, thumbLocalUrl };
   });
   const [pinLength, setPinLength] = useState(globalState.digitPin);
-  const [warning, setWarning] = useState<WrongAttemptInfo | undefined>(() =>
-    wrongAttemptInfo(corvelService.get().wrongCount ?? 0),
+  const [warning, setWarning] = useState(() =>
+    asOnRecord(wrongAttemptInfo(corvelService.get().wrongCount ?? 0)),
   );
   const [isBusy, whileBusy] = useBusy();
   // Somebody else may have chosen the new PIN here, while the owner types his own, of another length.
@@ -79,10 +79,11 @@ function ServerCheck(params: VerifyPinParams) {
   }, []);
 
   async function submit(pin: Typed): Promise<void> {
+    setWarning(asOnRecord);
     const verdict = await whileBusy(() => checkPin(pin, purpose));
     if (verdict.kind === "accepted") return;
     if (verdict.kind === "refused") {
-      plainAlerts.show(verdict.text);
+      if (!verdict.warning) plainAlerts.show(verdict.text);
       setWarning(verdict.warning);
     } else if (await askToSendAgain(verdict.text)) return submit(pin);
     panel.current?._clearPin();

@@ -36,6 +36,16 @@ test("the third wrong PIN signs out and forgets the password, across a restart t
   });
 });
 
+test("a wrong PIN at the sign-in leaves a try less where the account then opens without that", async () => {
+  const { ada } = await adaSignedIn();
+  await ada.signOut(true);
+  await new ada.SignIn(ada.userNumber).onLoginPin(typed("1111"));
+  await ada.authenticateUser({ ...(await ada.dbService.getRememberAccount(ada.userNumber)) });
+  expect(await ada.checkPin(typed("2222"), "signIn")).toMatchObject({
+    warning: { onScreenCount: 2 },
+  });
+});
+
 async function logOut(phone: SignInPhone, ask: () => Promise<void>): Promise<void> {
   const leaving = ask();
   await eventually(phone.alerts).toHaveLength(1);

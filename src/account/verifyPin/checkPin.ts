@@ -49,9 +49,9 @@ export type PinVerdict =
 async function countWrongPin(account: string): Promise<PinVerdict> {
   const { wrongCount } = await countGuess(account, "pin");
   if (wrongCount < SIGN_OUT_AT) {
-    await warnOfWrongPin(account);
+    const { onScreenCount } = await warnOfWrongPin(account);
     // This check signs out one guess sooner than the lock.
-    const warning = wrongAttemptInfo(wrongCount);
+    const warning = wrongAttemptInfo(onScreenCount + 1);
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
   endAccountSwitch();
@@ -118,12 +118,14 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   }
   const { rpin } = reply.data;
   // A late verdict: the PIN was changed on another device since.
-  if (globalState.isPinChanged) return { kind: "refused", text: translateText("ALERT19") };
+  if (globalState.isPinChanged) return countWrongPin(account);
   prefs.isPinVerificationNeeded.set(false);
   if (purpose === "signIn") {
     await enterAccount(account, entry, { isReversed: rpin, hasLeft });
-  } else if (rpin) return { kind: "refused", text: translateText("INVALID_PIN") };
-  else {
+  } else if (rpin) {
+    // Whoever looks on mustn't learn that this isn't a PIN like any other wrong one.
+    return countWrongPin(account);
+  } else {
     // The deletion may fail, and the guesses before the right PIN would still count.
     inBackground("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
     if (!isSocketConnected()) {

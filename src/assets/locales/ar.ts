@@ -653,6 +653,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "قد يكون من يدير خادمك قد حدّد مدة أخرى للملفات.",
   UNTIL_DELIVERED: "حتى تصل",
   GROUP_GONE_LEFT: "لست في هذه المجموعة.",
+  GROUP_ALONE: "لا أحد غيرك في هذه المجموعة. ستُرسل رسائلك عندما ينضم أحد.",
   GROUP_INVITED_BY: "دعوة من {0} للانضمام إلى هذه المجموعة.",
   GROUP_INVITED: "تمت دعوتك للانضمام إلى هذه المجموعة.",
   GROUP_ASK_TO_JOIN_TEXT: "يقرر أحد المشرفين من ينضم إلى هذه المجموعة.",
@@ -1438,6 +1439,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "تم تسجيل خروجك، لكن لم تكفِ المساحة على هذا الهاتف لحفظ ذلك. عند بدء Yarvo في المرة القادمة سيعود هذا الحساب. أفرغ بعض المساحة ثم سجّل الخروج من جديد.",
   PIN_NOT_CHECKED: "تعذّر التحقق من رمز PIN. أفرغ بعض المساحة ثم حاول مجددًا.",
+  WRONG_PIN: "رمز PIN غير صحيح. {0}",
+  TRIES_LEFT: "المحاولات المتبقية: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "المحاولات المتبقية: {0}. بعدها يُقفل Yarvo، المدة: {1}.",
   LAST_TRY_BEFORE_UNLINKING: "المحاولات المتبقية: {0}. بعدها تُمسح محادثاتك من هذا الجهاز.",
   LAST_TRY_BEFORE_SIGN_OUT: "المحاولات المتبقية: {0}. بعدها يُسجَّل خروجك.",
@@ -1502,7 +1505,7 @@ const texts: TextTable = {
   MORE: "المزيد",
   ASK_ERASE_MESSAGE: "مسح هذه الرسالة؟ لا يمكن استرجاعها.",
   ASK_ERASE_MESSAGES: "مسح الرسائل المحددة ({0})؟ لا يمكن استرجاعها.",
-  ASK_ERASE_CHAT: "مسح المحادثة «{0}»؟ لا يمكن استرجاعها.",
+  ASK_ERASE_CHAT: "مسح المحادثة «{0}»؟",
   ASK_ERASE_CHATS: "مسح المحادثات المحددة ({0})؟ لا يمكن استرجاعها.",
   ERASE_FOR_ME: "المسح لديّ",
   ERASE_FOR_EVERYONE: "المسح لدى الجميع",
@@ -1809,7 +1812,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "أدخل رمز PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "رمز PIN من {0} أرقام الذي اخترته لهذا الحساب",
   PIN_BEFORE_WAY_IN: "ليكون القرار لك وحدك في من يدخل إلى حسابك",
-  INVALID_PIN: "رمز PIN غير صحيح. حاول مجددًا.",
   INVALID_LOGIN_TEXT_PIN: "رمز PIN غير صحيح لرقم Quon هذا. حاول مجددًا.",
   SIGNED_OUT_FOR_WRONG_PINS: "سُجّل خروجك بعد إدخال رمز PIN خاطئ ثلاث مرات. سجّل الدخول للمتابعة.",
   ACCOUNT_LOCK_ALERT:

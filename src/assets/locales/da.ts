@@ -678,6 +678,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "indtil de er leveret",
 
   GROUP_GONE_LEFT: "Du er ikke i denne gruppe.",
+  GROUP_ALONE:
+    "Der er ikke andre i denne gruppe. Dine beskeder bliver sendt, når nogen kommer med.",
   GROUP_INVITED_BY: "{0} har inviteret dig til denne gruppe.",
   GROUP_INVITED: "Du er inviteret til denne gruppe.",
   GROUP_ASK_TO_JOIN_TEXT: "En admin bestemmer, hvem der kommer med i denne gruppe.",
@@ -1500,6 +1502,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Du er logget ud, men telefonen havde ikke plads til at gemme det. Næste gang Yarvo starter, er kontoen her igen. Frigør plads, og log ud igen.",
   PIN_NOT_CHECKED: "Din pinkode kunne ikke tjekkes. Frigør plads, og prøv igen.",
+  WRONG_PIN: "Forkert pinkode. {0}",
+  TRIES_LEFT: "Forsøg tilbage: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Forsøg tilbage: {0}. Derefter låser Yarvo i {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Forsøg tilbage: {0}. Derefter slettes dine chats fra denne enhed.",
   LAST_TRY_BEFORE_SIGN_OUT: "Forsøg tilbage: {0}. Derefter bliver du logget ud.",
@@ -1570,7 +1574,7 @@ const texts: TextTable = {
   MORE: "Mere",
   ASK_ERASE_MESSAGE: "Slet denne besked? Det kan ikke fortrydes.",
   ASK_ERASE_MESSAGES: "Slet de valgte beskeder ({0})? Det kan ikke fortrydes.",
-  ASK_ERASE_CHAT: "Slet chatten ”{0}”? Det kan ikke fortrydes.",
+  ASK_ERASE_CHAT: "Slet chatten ”{0}”?",
   ASK_ERASE_CHATS: "Slet de valgte chats ({0})? Det kan ikke fortrydes.",
   ERASE_FOR_ME: "Slet for mig",
   ERASE_FOR_EVERYONE: "Slet for alle",
@@ -1900,7 +1904,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Indtast din pinkode",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Pinkoden på {0} cifre, som du valgte til denne konto",
   PIN_BEFORE_WAY_IN: "Så kun du bestemmer, hvem der kommer ind på din konto",
-  INVALID_PIN: "Forkert pinkode. Prøv igen.",
   INVALID_LOGIN_TEXT_PIN: "Forkert pinkode til denne Quon. Prøv igen.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Du blev logget ud efter tre forkerte pinkoder. Log ind for at fortsætte.",

@@ -715,6 +715,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "bis zur Zustellung",
 
   GROUP_GONE_LEFT: "Du bist nicht in dieser Gruppe.",
+  GROUP_ALONE:
+    "Außer dir ist niemand in dieser Gruppe. Deine Nachrichten werden gesendet, sobald jemand beitritt.",
   GROUP_INVITED_BY: "{0} hat dich in diese Gruppe eingeladen.",
   GROUP_INVITED: "Du bist in diese Gruppe eingeladen.",
   GROUP_ASK_TO_JOIN_TEXT: "Wer in diese Gruppe kommt, entscheidet ein Admin.",
@@ -1564,6 +1566,8 @@ const texts: TextTable = {
     "Du bist abgemeldet, aber auf diesem Telefon war kein Platz, um das zu speichern. Beim nächsten Start von Yarvo ist dieses Konto wieder da. Gib Speicher frei und melde dich noch einmal ab.",
   PIN_NOT_CHECKED:
     "Deine PIN konnte nicht geprüft werden. Gib Speicher frei und versuche es erneut.",
+  WRONG_PIN: "Falsche PIN. {0}",
+  TRIES_LEFT: "Verbleibende Versuche: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Verbleibende Versuche: {0}. Danach ist Yarvo gesperrt, Dauer: {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Verbleibende Versuche: {0}. Danach werden deine Chats von diesem Gerät gelöscht.",
@@ -1638,7 +1642,7 @@ const texts: TextTable = {
   ASK_ERASE_MESSAGE: "Diese Nachricht löschen? Das lässt sich nicht rückgängig machen.",
   ASK_ERASE_MESSAGES:
     "Ausgewählte Nachrichten ({0}) löschen? Das lässt sich nicht rückgängig machen.",
-  ASK_ERASE_CHAT: "Den Chat „{0}“ löschen? Das lässt sich nicht rückgängig machen.",
+  ASK_ERASE_CHAT: "Den Chat „{0}“ löschen?",
   ASK_ERASE_CHATS: "Ausgewählte Chats ({0}) löschen? Das lässt sich nicht rückgängig machen.",
   ERASE_FOR_ME: "Für mich löschen",
   ERASE_FOR_EVERYONE: "Für alle löschen",
@@ -1982,7 +1986,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "PIN eingeben",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Die {0}-stellige PIN, die du für dieses Konto gewählt hast",
   PIN_BEFORE_WAY_IN: "Damit nur du entscheidest, wer in dein Konto kommt",
-  INVALID_PIN: "Falsche PIN. Versuche es erneut.",
   INVALID_LOGIN_TEXT_PIN: "Falsche PIN für diese Quon. Versuche es erneut.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Nach drei falschen PINs wurdest du abgemeldet. Melde dich an, um weiterzumachen.",

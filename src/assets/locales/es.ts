@@ -686,6 +686,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "hasta que se entreguen",
 
   GROUP_GONE_LEFT: "No estás en este grupo.",
+  GROUP_ALONE: "No hay nadie más en este grupo. Tus mensajes se enviarán cuando alguien se una.",
   GROUP_INVITED_BY: "{0} te invitó a unirte a este grupo.",
   GROUP_INVITED: "Tienes una invitación para unirte a este grupo.",
   GROUP_ASK_TO_JOIN_TEXT: "Un admin decide quién entra en este grupo.",
@@ -1514,6 +1515,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Se cerró la sesión, pero no había espacio en este teléfono para guardarlo. La próxima vez que se inicie Yarvo, esta cuenta volverá a estar aquí. Libera espacio y cierra sesión de nuevo.",
   PIN_NOT_CHECKED: "No se pudo comprobar tu PIN. Libera espacio e inténtalo de nuevo.",
+  WRONG_PIN: "PIN incorrecto. {0}",
+  TRIES_LEFT: "Intentos restantes: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Intentos restantes: {0}. Después, Yarvo se bloquea. Duración: {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Intentos restantes: {0}. Después, tus chats se borrarán de este dispositivo.",
@@ -1588,7 +1591,7 @@ const texts: TextTable = {
   MORE: "Más",
   ASK_ERASE_MESSAGE: "¿Borrar este mensaje? No se puede recuperar.",
   ASK_ERASE_MESSAGES: "¿Borrar los mensajes seleccionados ({0})? No se pueden recuperar.",
-  ASK_ERASE_CHAT: "¿Borrar el chat “{0}”? No se puede recuperar.",
+  ASK_ERASE_CHAT: "¿Borrar el chat “{0}”?",
   ASK_ERASE_CHATS: "¿Borrar los chats seleccionados ({0})? No se pueden recuperar.",
   ERASE_FOR_ME: "Borrar para mí",
   ERASE_FOR_EVERYONE: "Borrar para todos",
@@ -1922,7 +1925,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Escribe tu PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "El PIN de {0} dígitos que elegiste para esta cuenta",
   PIN_BEFORE_WAY_IN: "Para que solo tú decidas quién entra en tu cuenta",
-  INVALID_PIN: "PIN incorrecto. Inténtalo de nuevo.",
   INVALID_LOGIN_TEXT_PIN: "PIN incorrecto para este Quon. Inténtalo de nuevo.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Se cerró tu sesión después de tres PIN incorrectos. Iníciala de nuevo para continuar.",

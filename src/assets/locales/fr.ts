@@ -703,6 +703,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "jusqu’à la distribution",
 
   GROUP_GONE_LEFT: "Vous n’êtes pas dans ce groupe.",
+  GROUP_ALONE:
+    "Il n’y a personne d’autre dans ce groupe. Vos messages seront envoyés dès que quelqu’un le rejoindra.",
   GROUP_INVITED_BY: "{0} vous invite à rejoindre ce groupe.",
   GROUP_INVITED: "On vous invite à rejoindre ce groupe.",
   GROUP_ASK_TO_JOIN_TEXT: "Un admin décide qui rejoint ce groupe.",
@@ -1552,6 +1554,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Votre compte a été déconnecté, mais ce téléphone n’avait pas la place de l’enregistrer. Au prochain démarrage de Yarvo, ce compte sera de nouveau là. Libérez de l’espace et déconnectez-vous à nouveau.",
   PIN_NOT_CHECKED: "Impossible de vérifier votre code PIN. Libérez de l’espace et réessayez.",
+  WRONG_PIN: "Code PIN incorrect. {0}",
+  TRIES_LEFT: "Essais restants : {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Essais restants : {0}. Ensuite, Yarvo se verrouille. Durée : {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Essais restants : {0}. Ensuite, vos discussions seront effacées de cet appareil.",
@@ -1627,7 +1631,7 @@ const texts: TextTable = {
   MORE: "Plus",
   ASK_ERASE_MESSAGE: "Effacer ce message ? C’est définitif.",
   ASK_ERASE_MESSAGES: "Effacer les messages sélectionnés ({0}) ? C’est définitif.",
-  ASK_ERASE_CHAT: "Effacer la discussion « {0} » ? C’est définitif.",
+  ASK_ERASE_CHAT: "Effacer la discussion « {0} » ?",
   ASK_ERASE_CHATS: "Effacer les discussions sélectionnées ({0}) ? C’est définitif.",
   ERASE_FOR_ME: "Effacer pour moi",
   ERASE_FOR_EVERYONE: "Effacer pour tout le monde",
@@ -1972,7 +1976,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Saisissez votre code PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Le code PIN à {0} chiffres choisi pour ce compte",
   PIN_BEFORE_WAY_IN: "Pour que personne d’autre ne décide qui accède à votre compte",
-  INVALID_PIN: "Code PIN incorrect. Réessayez.",
   INVALID_LOGIN_TEXT_PIN: "Code PIN incorrect pour ce Quon. Réessayez.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Votre compte a été déconnecté après trois codes PIN incorrects. Connectez-vous pour continuer.",

@@ -689,6 +689,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "fino alla consegna",
 
   GROUP_GONE_LEFT: "Non fai parte di questo gruppo.",
+  GROUP_ALONE:
+    "Non c’è nessun altro in questo gruppo. I tuoi messaggi partiranno quando entrerà qualcuno.",
   GROUP_INVITED_BY: "{0} ti invita a entrare in questo gruppo.",
   GROUP_INVITED: "Hai un invito a entrare in questo gruppo.",
   GROUP_ASK_TO_JOIN_TEXT: "È un admin a decidere chi entra in questo gruppo.",
@@ -1523,6 +1525,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "La sessione è chiusa, ma su questo telefono non c’era spazio per salvarlo. Al prossimo avvio di Yarvo questo account sarà di nuovo qui. Libera spazio ed esci di nuovo.",
   PIN_NOT_CHECKED: "Non è stato possibile controllare il PIN. Libera spazio e riprova.",
+  WRONG_PIN: "PIN errato. {0}",
+  TRIES_LEFT: "Tentativi rimasti: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Tentativi rimasti: {0}. Poi Yarvo si blocca. Durata: {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Tentativi rimasti: {0}. Poi le tue chat verranno cancellate da questo dispositivo.",
@@ -1597,7 +1601,7 @@ const texts: TextTable = {
   MORE: "Altro",
   ASK_ERASE_MESSAGE: "Cancellare questo messaggio? Non si potrà recuperare.",
   ASK_ERASE_MESSAGES: "Cancellare i messaggi selezionati ({0})? Non si potranno recuperare.",
-  ASK_ERASE_CHAT: "Cancellare la chat “{0}”? Non si potrà recuperare.",
+  ASK_ERASE_CHAT: "Cancellare la chat “{0}”?",
   ASK_ERASE_CHATS: "Cancellare le chat selezionate ({0})? Non si potranno recuperare.",
   ERASE_FOR_ME: "Cancella per me",
   ERASE_FOR_EVERYONE: "Cancella per tutti",
@@ -1930,7 +1934,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Inserisci il PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Il PIN di {0} cifre che hai scelto per questo account",
   PIN_BEFORE_WAY_IN: "Così solo tu decidi chi può entrare nel tuo account",
-  INVALID_PIN: "PIN errato. Riprova.",
   INVALID_LOGIN_TEXT_PIN: "PIN errato per questo Quon. Riprova.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "La sessione è stata chiusa dopo tre PIN errati. Accedi per continuare.",

@@ -692,6 +692,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "届くまで",
 
   GROUP_GONE_LEFT: "このグループには参加していません。",
+  GROUP_ALONE: "このグループにはほかに誰もいません。誰かが参加すると、メッセージが送信されます。",
   GROUP_INVITED_BY: "{0}からこのグループに招待されています。",
   GROUP_INVITED: "このグループに招待されています。",
   GROUP_ASK_TO_JOIN_TEXT: "このグループに参加できるかは、管理者が決めます。",
@@ -1518,6 +1519,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "ログアウトしましたが、このスマホの空き容量が足りず、保存できませんでした。次にYarvoを起動すると、このアカウントに戻ります。空き容量を増やして、もう一度ログアウトしてください。",
   PIN_NOT_CHECKED: "PINを確認できませんでした。空き容量を増やして、もう一度お試しください。",
+  WRONG_PIN: "PINが違います。{0}",
+  TRIES_LEFT: "残りの回数：{0}。",
   PASS_WRONG_ATTEMPT_ALERT: "残りの回数：{0}。その後、Yarvoがロックされます（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "残りの回数：{0}。その後、この端末からチャットが消去されます。",
   LAST_TRY_BEFORE_SIGN_OUT: "残りの回数：{0}。その後、ログアウトします。",
@@ -1590,7 +1593,7 @@ const texts: TextTable = {
   MORE: "その他",
   ASK_ERASE_MESSAGE: "このメッセージを消去しますか？元には戻せません。",
   ASK_ERASE_MESSAGES: "選んだメッセージ（{0}）を消去しますか？元には戻せません。",
-  ASK_ERASE_CHAT: "「{0}」のチャットを消去しますか？元には戻せません。",
+  ASK_ERASE_CHAT: "「{0}」のチャットを消去しますか？",
   ASK_ERASE_CHATS: "選んだチャット（{0}）を消去しますか？元には戻せません。",
   ERASE_FOR_ME: "自分の端末から消去",
   ERASE_FOR_EVERYONE: "全員から消去",
@@ -1918,7 +1921,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "PINを入力",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "このアカウントで決めた{0}桁のPIN",
   PIN_BEFORE_WAY_IN: "ほかの人が勝手にアカウントに入れるようになるのを防ぎます",
-  INVALID_PIN: "PINが違います。もう一度お試しください。",
   INVALID_LOGIN_TEXT_PIN: "このQuonのPINと違います。もう一度お試しください。",
   SIGNED_OUT_FOR_WRONG_PINS:
     "PINを3回間違えたため、ログアウトしました。続けるにはログインしてください。",

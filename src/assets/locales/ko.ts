@@ -669,6 +669,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "도착할 때까지",
 
   GROUP_GONE_LEFT: "이 그룹에 속해 있지 않아요.",
+  GROUP_ALONE: "이 그룹에 다른 사람이 없어요. 누군가 들어오면 메시지가 보내져요.",
   GROUP_INVITED_BY: "{0}님이 이 그룹에 나를 초대했어요.",
   GROUP_INVITED: "이 그룹에 초대받았어요.",
   GROUP_ASK_TO_JOIN_TEXT: "이 그룹에 누가 참여할지는 관리자가 정해요.",
@@ -1479,6 +1480,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "로그아웃했지만, 이 휴대폰에 공간이 없어 저장하지 못했어요. 다음에 Yarvo를 시작하면 이 계정이 다시 나타나요. 저장 공간을 비우고 다시 로그아웃해 주세요.",
   PIN_NOT_CHECKED: "PIN을 확인하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
+  WRONG_PIN: "PIN이 틀렸어요. {0}",
+  TRIES_LEFT: "남은 횟수: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "남은 횟수: {0}. 그 뒤에는 Yarvo가 잠겨요({1}).",
   LAST_TRY_BEFORE_UNLINKING: "남은 횟수: {0}. 그 뒤에는 이 기기에서 채팅이 지워져요.",
   LAST_TRY_BEFORE_SIGN_OUT: "남은 횟수: {0}. 그 뒤에는 로그아웃돼요.",
@@ -1546,7 +1549,7 @@ const texts: TextTable = {
   MORE: "더 보기",
   ASK_ERASE_MESSAGE: "이 메시지를 지울까요? 되돌릴 수 없어요.",
   ASK_ERASE_MESSAGES: "선택한 메시지({0})\u2060를 지울까요? 되돌릴 수 없어요.",
-  ASK_ERASE_CHAT: "“{0}” 채팅을 지울까요? 되돌릴 수 없어요.",
+  ASK_ERASE_CHAT: "“{0}” 채팅을 지울까요?",
   ASK_ERASE_CHATS: "선택한 채팅({0})\u2060을 지울까요? 되돌릴 수 없어요.",
   ERASE_FOR_ME: "나에게서만 지우기",
   ERASE_FOR_EVERYONE: "모두에게서 지우기",
@@ -1867,7 +1870,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "PIN을 입력하세요",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "이 계정에 정해 둔 {0}자리 PIN",
   PIN_BEFORE_WAY_IN: "계정에 누가 들어올 수 있는지 본인만 정할 수 있도록 확인합니다",
-  INVALID_PIN: "PIN이 틀렸어요. 다시 시도해 주세요.",
   INVALID_LOGIN_TEXT_PIN: "이 Quon의 PIN이 아니에요. 다시 시도해 주세요.",
   SIGNED_OUT_FOR_WRONG_PINS: "PIN을 세 번 틀려서 로그아웃되었어요. 계속하려면 로그인해 주세요.",
   ACCOUNT_LOCK_ALERT: "여러 번 틀려서 이 계정이 잠겼어요. {0} 후에 다시 시도해 주세요.",

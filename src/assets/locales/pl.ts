@@ -688,6 +688,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "do doręczenia",
 
   GROUP_GONE_LEFT: "Nie jesteś w tej grupie.",
+  GROUP_ALONE:
+    "W tej grupie nie ma nikogo innego. Twoje wiadomości zostaną wysłane, gdy ktoś dołączy.",
   GROUP_INVITED_BY: "{0} zaprasza cię do tej grupy.",
   GROUP_INVITED: "Masz zaproszenie do tej grupy.",
   GROUP_ASK_TO_JOIN_TEXT: "O tym, kto dołączy do tej grupy, decyduje administrator.",
@@ -1510,6 +1512,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Wylogowano cię, ale na tym telefonie zabrakło miejsca, aby to zapisać. Przy następnym uruchomieniu Yarvo to konto znów tu będzie. Zwolnij miejsce i wyloguj się ponownie.",
   PIN_NOT_CHECKED: "Nie udało się sprawdzić PIN-u. Zwolnij miejsce i spróbuj ponownie.",
+  WRONG_PIN: "Zły PIN. {0}",
+  TRIES_LEFT: "Pozostałe próby: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Pozostałe próby: {0}. Potem Yarvo się zablokuje ({1}).",
   LAST_TRY_BEFORE_UNLINKING:
     "Pozostałe próby: {0}. Potem twoje czaty zostaną skasowane z tego urządzenia.",
@@ -1582,7 +1586,7 @@ const texts: TextTable = {
   MORE: "Więcej",
   ASK_ERASE_MESSAGE: "Skasować tę wiadomość? Nie da się tego cofnąć.",
   ASK_ERASE_MESSAGES: "Skasować wybrane wiadomości ({0})? Nie da się tego cofnąć.",
-  ASK_ERASE_CHAT: "Skasować czat „{0}”? Nie da się tego cofnąć.",
+  ASK_ERASE_CHAT: "Skasować czat „{0}”?",
   ASK_ERASE_CHATS: "Skasować wybrane czaty ({0})? Nie da się tego cofnąć.",
   ERASE_FOR_ME: "Skasuj u mnie",
   ERASE_FOR_EVERYONE: "Skasuj u wszystkich",
@@ -1912,7 +1916,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Podaj PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "{0}-cyfrowy PIN wybrany dla tego konta",
   PIN_BEFORE_WAY_IN: "Żeby nikt inny nie decydował, kto ma dostęp do twojego konta",
-  INVALID_PIN: "Zły PIN. Spróbuj ponownie.",
   INVALID_LOGIN_TEXT_PIN: "Zły PIN do tego numeru Quon. Spróbuj ponownie.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Wylogowano cię po trzech złych PIN-ach. Zaloguj się, aby kontynuować.",

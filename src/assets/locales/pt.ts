@@ -689,6 +689,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "até a entrega",
 
   GROUP_GONE_LEFT: "Você não está neste grupo.",
+  GROUP_ALONE:
+    "Não há mais ninguém neste grupo. As suas mensagens serão enviadas quando alguém entrar.",
   GROUP_INVITED_BY: "{0} convidou você para este grupo.",
   GROUP_INVITED: "Você recebeu um convite para este grupo.",
   GROUP_ASK_TO_JOIN_TEXT: "Um admin decide quem entra neste grupo.",
@@ -1531,6 +1533,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Você saiu da conta, mas não havia espaço neste telefone para salvar isso. Na próxima vez que o Yarvo iniciar, esta conta estará aqui de novo. Libere espaço e saia de novo.",
   PIN_NOT_CHECKED: "Não foi possível verificar o seu PIN. Libere espaço e tente de novo.",
+  WRONG_PIN: "PIN incorreto. {0}",
+  TRIES_LEFT: "Tentativas restantes: {0}.",
   PASS_WRONG_ATTEMPT_ALERT:
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",
   LAST_TRY_BEFORE_UNLINKING:
@@ -1606,7 +1610,7 @@ const texts: TextTable = {
   MORE: "Mais",
   ASK_ERASE_MESSAGE: "Apagar esta mensagem? Não será possível recuperar.",
   ASK_ERASE_MESSAGES: "Apagar as mensagens selecionadas ({0})? Não será possível recuperar.",
-  ASK_ERASE_CHAT: "Apagar a conversa “{0}”? Não será possível recuperar.",
+  ASK_ERASE_CHAT: "Apagar a conversa “{0}”?",
   ASK_ERASE_CHATS: "Apagar as conversas selecionadas ({0})? Não será possível recuperar.",
   ERASE_FOR_ME: "Apagar para mim",
   ERASE_FOR_EVERYONE: "Apagar para todos",
@@ -1940,7 +1944,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Digite o seu PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "O PIN de {0} dígitos que você escolheu para esta conta",
   PIN_BEFORE_WAY_IN: "Para que só você decida quem entra na sua conta",
-  INVALID_PIN: "PIN incorreto. Tente de novo.",
   INVALID_LOGIN_TEXT_PIN: "PIN incorreto para este Quon. Tente de novo.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "A sessão foi encerrada depois de três PINs incorretos. Entre para continuar.",

@@ -694,6 +694,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "până la livrare",
 
   GROUP_GONE_LEFT: "Nu ești în acest grup.",
+  GROUP_ALONE: "Nu mai e nimeni în acest grup. Mesajele tale se vor trimite când intră cineva.",
   GROUP_INVITED_BY: "{0} te invită în acest grup.",
   GROUP_INVITED: "Ai o invitație în acest grup.",
   GROUP_ASK_TO_JOIN_TEXT: "Un administrator decide cine intră în acest grup.",
@@ -1531,6 +1532,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Ai ieșit din cont, dar pe acest telefon nu a fost loc ca să se salveze asta. La următoarea pornire a Yarvo, contul va fi din nou aici. Eliberează spațiu și ieși din nou din cont.",
   PIN_NOT_CHECKED: "PIN-ul nu s-a putut verifica. Eliberează spațiu și încearcă din nou.",
+  WRONG_PIN: "PIN greșit. {0}",
+  TRIES_LEFT: "Încercări rămase: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Încercări rămase: {0}. Apoi Yarvo se blochează. Durata: {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Încercări rămase: {0}. Apoi conversațiile tale se vor șterge de pe acest dispozitiv.",
@@ -1605,7 +1608,7 @@ const texts: TextTable = {
   MORE: "Mai multe",
   ASK_ERASE_MESSAGE: "Ștergi acest mesaj? Nu se mai poate recupera.",
   ASK_ERASE_MESSAGES: "Ștergi mesajele selectate ({0})? Nu se mai pot recupera.",
-  ASK_ERASE_CHAT: "Ștergi conversația „{0}”? Nu se mai poate recupera.",
+  ASK_ERASE_CHAT: "Ștergi conversația „{0}”?",
   ASK_ERASE_CHATS: "Ștergi conversațiile selectate ({0})? Nu se mai pot recupera.",
   ERASE_FOR_ME: "Șterge pentru mine",
   ERASE_FOR_EVERYONE: "Șterge pentru toți",
@@ -1942,7 +1945,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Introdu PIN-ul",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "PIN-ul de {0} cifre pe care l-ai ales pentru acest cont",
   PIN_BEFORE_WAY_IN: "Ca doar tu să decizi cine intră în contul tău",
-  INVALID_PIN: "PIN greșit. Încearcă din nou.",
   INVALID_LOGIN_TEXT_PIN: "PIN greșit pentru acest Quon. Încearcă din nou.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Sesiunea s-a încheiat după trei PIN-uri greșite. Intră în cont ca să continui.",

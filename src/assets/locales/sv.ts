@@ -690,6 +690,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "tills de har levererats",
 
   GROUP_GONE_LEFT: "Du är inte med i den här gruppen.",
+  GROUP_ALONE: "Ingen annan är med i den här gruppen. Dina meddelanden skickas när någon går med.",
   GROUP_INVITED_BY: "{0} har bjudit in dig till den här gruppen.",
   GROUP_INVITED: "Du är inbjuden till den här gruppen.",
   GROUP_ASK_TO_JOIN_TEXT: "En admin bestämmer vilka som får gå med i gruppen.",
@@ -1518,6 +1519,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Du är utloggad, men den här telefonen hade inte plats att spara det. Nästa gång Yarvo startar är kontot här igen. Frigör utrymme och logga ut igen.",
   PIN_NOT_CHECKED: "Din PIN-kod kunde inte kontrolleras. Frigör utrymme och försök igen.",
+  WRONG_PIN: "Fel PIN-kod. {0}",
+  TRIES_LEFT: "Försök kvar: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Försök kvar: {0}. Sedan låses Yarvo i {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Försök kvar: {0}. Sedan raderas dina chattar från den här enheten.",
   LAST_TRY_BEFORE_SIGN_OUT: "Försök kvar: {0}. Sedan loggas du ut.",
@@ -1589,7 +1592,7 @@ const texts: TextTable = {
   MORE: "Mer",
   ASK_ERASE_MESSAGE: "Radera det här meddelandet? Det går inte att ångra.",
   ASK_ERASE_MESSAGES: "Radera de valda meddelandena ({0})? Det går inte att ångra.",
-  ASK_ERASE_CHAT: "Radera chatten ”{0}”? Det går inte att ångra.",
+  ASK_ERASE_CHAT: "Radera chatten ”{0}”?",
   ASK_ERASE_CHATS: "Radera de valda chattarna ({0})? Det går inte att ångra.",
   ERASE_FOR_ME: "Radera för mig",
   ERASE_FOR_EVERYONE: "Radera för alla",
@@ -1918,7 +1921,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Ange din PIN-kod",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Den {0}-siffriga PIN-kod som du valde för det här kontot",
   PIN_BEFORE_WAY_IN: "Så att bara du bestämmer vem som kommer in på ditt konto",
-  INVALID_PIN: "Fel PIN-kod. Försök igen.",
   INVALID_LOGIN_TEXT_PIN: "Fel PIN-kod för denna Quon. Försök igen.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Du loggades ut efter tre felaktiga PIN-koder. Logga in för att fortsätta.",

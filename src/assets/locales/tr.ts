@@ -688,6 +688,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "teslim edilene kadar",
 
   GROUP_GONE_LEFT: "Bu grupta değilsiniz.",
+  GROUP_ALONE: "Bu grupta sizden başka kimse yok. Mesajlarınız biri katılınca gönderilir.",
   GROUP_INVITED_BY: "{0} sizi bu gruba davet etti.",
   GROUP_INVITED: "Bu gruba davet edildiniz.",
   GROUP_ASK_TO_JOIN_TEXT: "Bu gruba kimin katılacağına bir yönetici karar verir.",
@@ -1518,6 +1519,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Çıkış yaptınız, ama bu telefonda bunu kaydedecek yer yoktu. Yarvo bir daha başladığında bu hesap yine burada olacak. Yer açıp yeniden çıkış yapın.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
+  WRONG_PIN: "PIN kodu yanlış. {0}",
+  TRIES_LEFT: "Kalan deneme: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",
   LAST_TRY_BEFORE_SIGN_OUT: "Kalan deneme: {0}. Sonra oturumunuz kapatılır.",
@@ -1588,7 +1591,7 @@ const texts: TextTable = {
   MORE: "Daha fazla",
   ASK_ERASE_MESSAGE: "Bu mesaj silinsin mi? Bu işlem geri alınamaz.",
   ASK_ERASE_MESSAGES: "Seçilen mesajlar ({0}) silinsin mi? Bu işlem geri alınamaz.",
-  ASK_ERASE_CHAT: "“{0}” sohbeti silinsin mi? Bu işlem geri alınamaz.",
+  ASK_ERASE_CHAT: "“{0}” sohbeti silinsin mi?",
   ASK_ERASE_CHATS: "Seçilen sohbetler ({0}) silinsin mi? Bu işlem geri alınamaz.",
   ERASE_FOR_ME: "Benden sil",
   ERASE_FOR_EVERYONE: "Herkesten sil",
@@ -1920,7 +1923,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "PIN kodunuzu girin",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Bu hesap için seçtiğiniz {0} haneli PIN kodu",
   PIN_BEFORE_WAY_IN: "Hesabınıza kimin girebileceğine yalnızca siz karar verin diye",
-  INVALID_PIN: "PIN kodu yanlış. Yeniden deneyin.",
   INVALID_LOGIN_TEXT_PIN: "PIN kodu bu Quon numarası için yanlış. Yeniden deneyin.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Üç yanlış PIN kodundan sonra çıkış yapıldı. Devam etmek için giriş yapın.",

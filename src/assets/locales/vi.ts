@@ -681,6 +681,8 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "cho đến khi được nhận",
 
   GROUP_GONE_LEFT: "Bạn không ở trong nhóm này.",
+  GROUP_ALONE:
+    "Không có ai khác trong nhóm này. Tin nhắn của bạn sẽ được gửi khi có người tham gia.",
   GROUP_INVITED_BY: "{0} đã mời bạn tham gia nhóm này.",
   GROUP_INVITED: "Bạn được mời tham gia nhóm này.",
   GROUP_ASK_TO_JOIN_TEXT: "Quản trị viên quyết định ai được vào nhóm này.",
@@ -1511,6 +1513,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "Bạn đã đăng xuất, nhưng điện thoại này không còn chỗ để lưu điều đó. Lần tới khi Yarvo khởi động, tài khoản này sẽ lại ở đây. Hãy giải phóng dung lượng rồi đăng xuất lại.",
   PIN_NOT_CHECKED: "Không kiểm tra được mã PIN. Hãy giải phóng dung lượng rồi thử lại.",
+  WRONG_PIN: "Sai mã PIN. {0}",
+  TRIES_LEFT: "Số lần thử còn lại: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Số lần thử còn lại: {0}. Sau đó trò chuyện của bạn sẽ bị xóa khỏi thiết bị này.",
@@ -1582,7 +1586,7 @@ const texts: TextTable = {
   MORE: "Khác",
   ASK_ERASE_MESSAGE: "Xóa tin nhắn này? Không thể khôi phục lại.",
   ASK_ERASE_MESSAGES: "Xóa các tin nhắn đã chọn ({0})? Không thể khôi phục lại.",
-  ASK_ERASE_CHAT: "Xóa cuộc trò chuyện “{0}”? Không thể khôi phục lại.",
+  ASK_ERASE_CHAT: "Xóa cuộc trò chuyện “{0}”?",
   ASK_ERASE_CHATS: "Xóa các cuộc trò chuyện đã chọn ({0})? Không thể khôi phục lại.",
   ERASE_FOR_ME: "Xóa ở phía tôi",
   ERASE_FOR_EVERYONE: "Xóa ở phía mọi người",
@@ -1912,7 +1916,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "Nhập mã PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Mã PIN {0} chữ số bạn đã chọn cho tài khoản này",
   PIN_BEFORE_WAY_IN: "Để chỉ mình bạn quyết định ai được vào tài khoản của bạn",
-  INVALID_PIN: "Sai mã PIN. Hãy thử lại.",
   INVALID_LOGIN_TEXT_PIN: "Sai mã PIN của số Quon này. Hãy thử lại.",
   SIGNED_OUT_FOR_WRONG_PINS:
     "Bạn đã bị đăng xuất sau ba lần nhập sai mã PIN. Hãy đăng nhập để tiếp tục.",

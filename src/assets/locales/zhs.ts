@@ -650,6 +650,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "直到送达",
 
   GROUP_GONE_LEFT: "你不在此群聊中。",
+  GROUP_ALONE: "此群聊中没有其他人。有人加入后，你的消息就会发出。",
   GROUP_INVITED_BY: "{0} 邀请你加入此群聊。",
   GROUP_INVITED: "你收到了加入此群聊的邀请。",
   GROUP_ASK_TO_JOIN_TEXT: "谁能加入此群聊，由管理员决定。",
@@ -1435,6 +1436,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "你已退出登录，但这部手机空间不足，没能保存这一点。下次启动 Yarvo 时，此账号会重新出现。请清理一些空间，然后再次退出登录。",
   PIN_NOT_CHECKED: "无法核对 PIN 码。请清理一些空间后重试。",
+  WRONG_PIN: "PIN 码不正确。{0}",
+  TRIES_LEFT: "剩余次数：{0}。",
   PASS_WRONG_ATTEMPT_ALERT: "剩余次数：{0}。用完后，Yarvo 会锁定（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "剩余次数：{0}。用完后，这台设备上的聊天会被删除。",
   LAST_TRY_BEFORE_SIGN_OUT: "剩余次数：{0}。用完后，你会退出登录。",
@@ -1498,7 +1501,7 @@ const texts: TextTable = {
   MORE: "更多",
   ASK_ERASE_MESSAGE: "要删除这条消息吗？删除后无法恢复。",
   ASK_ERASE_MESSAGES: "要删除所选消息（{0}）吗？删除后无法恢复。",
-  ASK_ERASE_CHAT: "要删除聊天“{0}”吗？删除后无法恢复。",
+  ASK_ERASE_CHAT: "要删除聊天“{0}”吗？",
   ASK_ERASE_CHATS: "要删除所选聊天（{0}）吗？删除后无法恢复。",
   ERASE_FOR_ME: "仅为我删除",
   ERASE_FOR_EVERYONE: "为所有人删除",
@@ -1803,7 +1806,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "输入 PIN 码",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "你为此账号设置的{0}位 PIN 码",
   PIN_BEFORE_WAY_IN: "确保只有你能决定谁可以进入你的账号",
-  INVALID_PIN: "PIN 码不正确，请重试。",
   INVALID_LOGIN_TEXT_PIN: "PIN 码与此 Quon 不符，请重试。",
   SIGNED_OUT_FOR_WRONG_PINS: "PIN 码输错三次，你已退出登录。请登录后继续。",
   ACCOUNT_LOCK_ALERT: "输错次数太多，此账号已锁定。请在{0}后重试。",

@@ -652,6 +652,7 @@ const texts: TextTable = {
   UNTIL_DELIVERED: "直至送達",
 
   GROUP_GONE_LEFT: "你不在此群組內。",
+  GROUP_ALONE: "此群組內沒有其他人。有人加入後，你的訊息就會傳送。",
   GROUP_INVITED_BY: "{0} 邀請你加入此群組。",
   GROUP_INVITED: "你獲邀加入此群組。",
   GROUP_ASK_TO_JOIN_TEXT: "誰可以加入此群組，由管理員決定。",
@@ -1436,6 +1437,8 @@ const texts: TextTable = {
   SIGN_OUT_NOT_STORED:
     "你已登出，但這部手機空間不足，未能儲存這項更改。下次啟動 Yarvo 時，此帳戶會再次出現。請騰出一些空間，然後再登出一次。",
   PIN_NOT_CHECKED: "無法核對 PIN 碼。請騰出一些空間，然後再試。",
+  WRONG_PIN: "PIN 碼不正確。{0}",
+  TRIES_LEFT: "剩餘次數：{0}。",
   PASS_WRONG_ATTEMPT_ALERT: "剩餘次數：{0}。用完後，Yarvo 會鎖定（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "剩餘次數：{0}。用完後，這部裝置上的對話會被刪除。",
   LAST_TRY_BEFORE_SIGN_OUT: "剩餘次數：{0}。用完後，你會被登出。",
@@ -1499,7 +1502,7 @@ const texts: TextTable = {
   MORE: "更多",
   ASK_ERASE_MESSAGE: "要刪除這則訊息嗎？刪除後無法復原。",
   ASK_ERASE_MESSAGES: "要刪除所選訊息（{0}）嗎？刪除後無法復原。",
-  ASK_ERASE_CHAT: "要刪除對話「{0}」嗎？刪除後無法復原。",
+  ASK_ERASE_CHAT: "要刪除對話「{0}」嗎？",
   ASK_ERASE_CHATS: "要刪除所選對話（{0}）嗎？刪除後無法復原。",
   ERASE_FOR_ME: "只為我刪除",
   ERASE_FOR_EVERYONE: "為所有人刪除",
@@ -1803,7 +1806,6 @@ const texts: TextTable = {
   VERIFICATION_PIN: "輸入 PIN 碼",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "你為此帳戶選擇的 {0} 位數 PIN 碼",
   PIN_BEFORE_WAY_IN: "確保只有你能決定誰可以進入你的帳戶",
-  INVALID_PIN: "PIN 碼不正確，請再試。",
   INVALID_LOGIN_TEXT_PIN: "PIN 碼與此 Quon 不符，請再試。",
   SIGNED_OUT_FOR_WRONG_PINS: "PIN 碼輸入錯誤三次，你已被登出。請登入以繼續。",
   ACCOUNT_LOCK_ALERT: "輸入錯誤次數太多，此帳戶已鎖定。請在 {0}後再試。",

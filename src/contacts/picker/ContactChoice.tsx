@@ -14,13 +14,18 @@ interface ContactChoiceProps {
   "data-testid"?: string;
 }
 
+export const nameOfChoice = (user: FriendProfile) => user.userName || user.userAlias;
+
 /** A contact who can be chosen, and whether he is. */
-export function ContactChoice({ user, isSelected, ...row }: ContactChoiceProps) {
+export function ContactChoice({ user, isSelected, subtitle, ...row }: ContactChoiceProps) {
+  const name = nameOfChoice(user);
   return (
     <ListRow
       {...row}
       leading={<FirstCharComponent user={user} />}
-      title={user.userName || user.userAlias}
+      title={name}
+      // Strangers go by their number.
+      subtitle={subtitle === name ? undefined : subtitle}
       choice={!row.disabled && <AnimatedRadioButton isSelected={isSelected} />}
       aria-pressed={isSelected}
     />

@@ -2,10 +2,11 @@ import { type TextKey, translateText } from "@/core/texts";
 import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { ContactChoice } from "./ContactChoice";
+import { ContactChoice, nameOfChoice } from "./ContactChoice";
 import { type Refusal, refusalToJoin } from "./invitable";
 
 const REASONS: Record<Refusal, TextKey> = {
+  blockedByMe: "YOU_HAVE_BLOCKED_COMPLETE",
   blocked: "NOT_ACCEPTING_REQUEST",
   refuses: "REFUSES_INVITATIONS",
   contactsOnly: "INVITED_BY_CONTACTS_ONLY",
@@ -29,7 +30,7 @@ export function CreateGroupComponent({ user, isChosen, group, onToggle }: RowPro
     <ContactChoice
       user={user}
       isSelected={isChosen}
-      subtitle={refusal ? translateText(REASONS[refusal]) : number}
+      subtitle={refusal ? translateText(REASONS[refusal], nameOfChoice(user)) : number}
       disabled={refusal !== null}
       onClick={() => onToggle(user)}
       data-testid={`createGroup_${user.userNumber}`}

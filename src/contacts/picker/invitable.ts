@@ -5,10 +5,10 @@ import type { FriendProfile } from "@/wire/records/friend";
 
 type Person = Pick<
   FriendProfile,
-  "userNumber" | "allowGroupsInvitation" | "imHisFriend" | "isBlockedByFriend"
+  "userNumber" | "allowGroupsInvitation" | "imHisFriend" | "isBlockedByFriend" | "isBlockedByMe"
 >;
 
-export type Refusal = "blocked" | "refuses" | "contactsOnly" | "member";
+export type Refusal = "blockedByMe" | "blocked" | "refuses" | "contactsOnly" | "member";
 
 /** Somebody who went, or whose invitation was taken back, can be asked again. */
 function isStillIn(group: ChatDetails, userNumber: string): boolean {
@@ -21,6 +21,7 @@ function isStillIn(group: ChatDetails, userNumber: string): boolean {
 /** Null for whoever can be invited. */
 export function refusalToJoin(person: Person, group?: ChatDetails): Refusal | null {
   if (group && isStillIn(group, person.userNumber)) return "member";
+  if (person.isBlockedByMe) return "blockedByMe";
   if (person.isBlockedByFriend) return "blocked";
   if (person.allowGroupsInvitation === ECALLSTATES.DISABLED) return "refuses";
   const takesContacts = person.allowGroupsInvitation === ECALLSTATES.FRIENDS;

@@ -1,4 +1,5 @@
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { liftBlock } from "@/services/contacts/blocking";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -22,6 +23,7 @@ function nameOf({ userName = "", userAlias, userNumber }: BlockedEntry): string 
 export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
   const { userNumber } = user;
   const name = nameOf(user);
+  const color = dbService.getFriendInPreferences(userNumber)?.color;
 
   async function unblock(): Promise<void> {
     if (await liftBlock(user)) onUnblocked?.();
@@ -29,7 +31,7 @@ export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
 
   return (
     <PersonWithButton
-      user={{ userNumber, userName: name, userAlias: name }}
+      user={{ userNumber, userName: name, userAlias: name, color }}
       name={name}
       aria-label={translateText("UNBLOCK_NAMED", name || formatNumber(userNumber))}
       onClick={unblock}

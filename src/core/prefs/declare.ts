@@ -21,7 +21,10 @@ export interface Secret<Value, Written = Value> {
   get(): Value;
   isStored(): boolean;
   save(value: Written): Promise<void>;
+  /** Also for what has moved elsewhere: a full disk then keeps it here. */
   remove(): Promise<void>;
+  /** Removes for good, on a full disk too. */
+  erase(): Promise<void>;
 }
 
 /**
@@ -105,6 +108,7 @@ export function sealed<Value, Written>(shape: Shape<Value, Written>): Open<Secre
     isStored: () => Boolean(device.credentials.getEncryptedTokenSync(key)),
     save: (value) => device.credentials.setInternetCredentialsForServer(key, shape.write(value)),
     remove: () => device.credentials.deleteInternetCredentialsForServer(key),
+    erase: () => device.credentials.eraseInternetCredentials([key]),
   });
 }
 

@@ -20,6 +20,8 @@ export const devicePrefs = {
   /** When a copy of the database last failed for lack of room, unless one has been made since. */
   DB_BACKUP_FAILED_TIME: ofDevice("DB_BACKUP_FAILED_TIME", plain(decimal())),
   DB_BACKUP_SLOT: ofDevice("DB_BACKUP_SLOT", plain(integer(-1))),
+  /** A copy has taken the place of a lost database, and nobody has been told yet. */
+  DB_REPLACED: ofDevice("DB_REPLACED", plain(flag())),
   STARTUP_LOG_FILENAME: ofDevice("STARTUP_LOG_FILENAME", plain(text())),
 
   // Signing in

@@ -86,9 +86,8 @@ const readSecrets = () => device.credentials.getMultipleInternetCredentials();
 
 export const storedSecrets = {
   ...keysOf(allSecrets, readSecrets, () => Object.keys(readSecrets())),
-  async remove(keys: readonly string[]): Promise<void> {
-    for (const key of keys) await device.credentials.deleteInternetCredentialsForServer(key);
-  },
+  remove: (keys: readonly string[]): Promise<void> =>
+    device.credentials.eraseInternetCredentials(keys),
 };
 
 /** How far an erasure of the account has to go to take a value. */

@@ -60,10 +60,8 @@ test.each([
 test("a start waits for every preference but those of friends and chats", () => {
   for (const declared of Object.values<Declaration>({ ...prefs, ...backupPrefs })) {
     const isLate = declared.owner === "friend" || declared.owner === "chat";
-    expect([declared.key, shelfOf(keyOf(declared, ADA, BEN)) === "later"]).toEqual([
-      declared.key,
-      isLate,
-    ]);
+    const shelf = shelfOf(keyOf(declared, ADA, BEN));
+    expect([declared.key, ["later", "alone"].includes(shelf)]).toEqual([declared.key, isLate]);
   }
 });
 

@@ -61,9 +61,7 @@ function removalsOf(account: string, reach: Reach): SqlStatement[] {
   });
 }
 
-/** Every step can be repeated, so a run that was cut short is finished by the next. */
-async function erase(account: string, reach: Reach): Promise<void> {
-  noteErasure(account);
+async function eraseRows(account: string, reach: Reach): Promise<void> {
   if (reach !== "chats") await closeAccount(account);
   // Done before the rows go, which are the only record of the chats that have previews and drafts.
   for (const chatId of await chatIdsOf(account)) await forgetChat(chatId, account);
@@ -78,6 +76,10 @@ async function erase(account: string, reach: Reach): Promise<void> {
     noteWallpapers(photos),
     ...removalsOf(account, reach),
   ]);
+}
+
+/** What lies beside the rows. */
+async function eraseTheRest(account: string, reach: Reach): Promise<void> {
   await deleteNotedFiles();
   forgetAccountMemory(account);
   // Also removes the note, if there is one, that this erasure is owed.
@@ -85,6 +87,17 @@ async function erase(account: string, reach: Reach): Promise<void> {
   await forgetSharedPrefsOfLostChats();
   // The logs name the people that the account wrote with. A log that can't be deleted holds up nothing else.
   await tolerate("Deleting the logs", deleteLogsOf(account));
+}
+
+/** Every step can be repeated, so a run that was cut short is finished by the next. */
+async function erase(account: string, reach: Reach): Promise<void> {
+  const erasing = eraseRows(account, reach);
+  noteErasure(
+    erasing.then(() => true),
+    account,
+  );
+  await erasing;
+  await eraseTheRest(account, reach);
 }
 
 async function eraseChatsAndFriends(account: string): Promise<void> {

@@ -38,7 +38,7 @@ export async function saveSecrets(account: string, record: Secrets): Promise<voi
 }
 
 export function deleteSecrets(account: string): Promise<void> {
-  return secrets.recordSecrets.of(account).remove();
+  return secrets.recordSecrets.of(account).erase();
 }
 
 /** The digest with which the account switcher signs in. A lockout blanks it, but not the account's own. */
@@ -48,5 +48,5 @@ export function readRememberedPassword(account: string): string {
 
 export function saveRememberedPassword(account: string, digest: string): Promise<void> {
   const stored = secrets.rememberedPassword.of(account);
-  return digest ? stored.save(digest) : stored.remove();
+  return digest ? stored.save(digest) : stored.erase();
 }

@@ -10,16 +10,21 @@ import { forgetConversation } from "./cache";
 
 const UNSENT = [...UNSENT_WORDS, "voiceDraft"] as const;
 
-/**
- * Which words and recordings wait in the chat that were last changed after that moment. A date to come is from a
- * clock that was wrong, and says nothing.
- */
+/** Which words and recordings wait in the chat to be sent. */
+const unsentIn = (chatId: string, account: string) =>
+  UNSENT.filter((name) => {
+    const { value, texts, path } = prefs[name].of(chatId, account).get();
+    return Boolean(value || texts || path);
+  });
+
+export const hasUnsent = (chatId: string, account: string) => unsentIn(chatId, account).length > 0;
+
+/** Those last changed after that moment. A date to come is from a clock that was wrong, and says nothing. */
 function writtenSince(moment: number, chatId: string, account: string) {
   const now = getAccurateTime();
-  return UNSENT.filter((name) => {
-    const { value, texts, path, changedAt } = prefs[name].of(chatId, account).get();
-    const at = numberFrom(changedAt);
-    return Boolean(value || texts || path) && at > moment && isPlausible(at, now);
+  return unsentIn(chatId, account).filter((name) => {
+    const at = numberFrom(prefs[name].of(chatId, account).get().changedAt);
+    return at > moment && isPlausible(at, now);
   });
 }
 

@@ -116,7 +116,7 @@ test("a second tab is told at once", async () => {
   expect(open).toHaveBeenCalledOnce();
 });
 
-test("a lost file is replaced by the newest copy that opens, and the user is told", async () => {
+test("a lost file is replaced by the newest copy that opens, and the user is told, if only after a kill", async () => {
   await holdTimers();
   for (const note of ["first", "second", "third", "fourth", "fifth"]) {
     await save(note);
@@ -134,6 +134,8 @@ test("a lost file is replaced by the newest copy that opens, and the user is tol
   expect(await saved()).toBe("fourth");
   // The copy's stickers may be older than those of this date.
   expect(prefs.STICKERS_UPDATE_DATE.get()).toBe("");
+  await closeDB();
+  await getDB();
   await vi.advanceTimersByTimeAsync(1000);
   expect(shown).not.toHaveBeenCalled();
   setPinLockShown(false);

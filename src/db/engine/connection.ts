@@ -2,6 +2,7 @@ import { whenChatsMayShow } from "@/core/appLock";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { closedAccounts } from "@/core/erasure";
 import { askModal } from "@/core/modals";
+import { prefs } from "@/core/prefs";
 import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
 import { closingTo } from "../schema/closing";
 import { installSchema } from "../schema/install";
@@ -29,6 +30,9 @@ let afterOpen: ReturnType<typeof setTimeout> | undefined;
  */
 async function openDbCrashModal(): Promise<void> {
   await whenChatsMayShow();
+  // Opened anew meanwhile, the database had this asked twice.
+  if (!prefs.DB_REPLACED.get()) return;
+  prefs.DB_REPLACED.remove();
   await askModal("BackedupDbModal", "callBack", {});
 }
 
@@ -82,10 +86,9 @@ async function prepare(connection: DatabaseConnection): Promise<DatabaseConnecti
 }
 
 async function connect(): Promise<DatabaseConnection> {
-  const { connection, wasReplaced } = await openDatabaseFile();
-  const ready = await prepare(connection);
+  const ready = await prepare(await openDatabaseFile());
   writeLogToFile("db opened success main HELLO");
-  if (wasReplaced) afterOpen = setTimeout(openDbCrashModal, AFTER_OPEN_MS);
+  if (prefs.DB_REPLACED.get()) afterOpen = setTimeout(openDbCrashModal, AFTER_OPEN_MS);
   else copyWhenIdle(() => writeRotatingCopy(ready));
   return ready;
 }

@@ -1,5 +1,6 @@
 import { delay } from "@/core/async/deadline";
 import { tolerate, writeLogToFile } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { removePrefsOfHistories } from "@/core/prefs/owners";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
@@ -10,12 +11,6 @@ import { getAndUpdateDBPassword } from "./password";
 const RETRIES = 5;
 const RETRY_STEP_MS = 300;
 
-export interface OpenedFile {
-  connection: DatabaseConnection;
-  /** The file was lost, and a copy or an empty database took its place. */
-  wasReplaced: boolean;
-}
-
 /** The engine has already waited for the other tab; trying again would only delay the notice. */
 function isHeldElsewhere(error: unknown): boolean {
   return error instanceof DatabaseOpenError && error.reason === "another-tab";
@@ -25,28 +20,30 @@ async function rawKey(): Promise<string> {
   return keyFor(await getAndUpdateDBPassword());
 }
 
-async function restore(): Promise<OpenedFile> {
+/** The file was lost, and a copy or an empty database takes its place. */
+async function restore(): Promise<DatabaseConnection> {
   const size = await device.database.size(DATABASE_FILE);
   writeLogToFile(
     size === undefined
       ? "DB file missing — restoring from backup"
       : `DB file exists but is too small (${size} bytes) — treating as corrupted`,
   );
-  return { connection: await replaceWithBackup(await rawKey()), wasReplaced: true };
+  // First: the app may be killed, or find no room for the rest of the start.
+  await tolerate("Noting a lost database", prefs.DB_REPLACED.save(true));
+  return replaceWithBackup(await rawKey());
 }
 
-async function attempt(): Promise<OpenedFile> {
+async function attempt(): Promise<DatabaseConnection> {
   // Lost files are looked for first, because the engine would quietly make an empty one in their place.
   const [isThere, key] = await Promise.all([holdsDatabase(DATABASE_FILE), rawKey()]);
   if (!isThere) {
     await tolerate("Forgetting which chats were here", removePrefsOfHistories());
     if (await anyHoldsDatabase(ALL_COPIES)) return restore();
   }
-  const connection = await device.database.open(DATABASE_FILE, key);
-  return { connection, wasReplaced: false };
+  return device.database.open(DATABASE_FILE, key);
 }
 
-async function afterLastAttempt(error: unknown): Promise<OpenedFile> {
+async function afterLastAttempt(error: unknown): Promise<DatabaseConnection> {
   if (!(await holdsDatabase(DATABASE_FILE))) return restore();
   const size = await device.database.size(DATABASE_FILE);
   writeLogToFile(
@@ -56,7 +53,7 @@ async function afterLastAttempt(error: unknown): Promise<OpenedFile> {
 }
 
 /** A file that could hold data is never replaced, however often it fails to open. */
-export async function openDatabaseFile(): Promise<OpenedFile> {
+export async function openDatabaseFile(): Promise<DatabaseConnection> {
   for (let retry = 1; ; retry++) {
     try {
       return await attempt();

@@ -167,7 +167,7 @@ test("whoever waits for an update is told so, and one that is cut short goes on 
   await write("DROP INDEX settings_byName");
   await write("CREATE TABLE settings_byName (id)");
   await expect(restartDatabase()).rejects.toThrow("settings_byName");
-  const { connection } = await openDatabaseFile();
+  const connection = await openDatabaseFile();
   await connection.execute({ sql: "SELECT 1 FROM messages INDEXED BY messages_byType" });
   await connection.execute({ sql: "DROP TABLE settings_byName" });
   await connection.close();

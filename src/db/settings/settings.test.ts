@@ -54,6 +54,6 @@ test("the signed-in number is restored after a kill, and cleared from all four p
   expect(await copies()).toEqual([OTHER, OTHER, OTHER, OTHER]);
 
   await Promise.all([dbStorage.getCurrentUserNumber(), dbStorage.clearCurrentUserNumber()]);
-  expect(await copies()).toEqual([null, "", "", ""]);
+  expect(await copies()).toEqual([null, "", undefined, ""]);
   await expect(dbStorage.getCurrentUserNumber()).rejects.toThrow();
 });

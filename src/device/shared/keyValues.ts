@@ -1,3 +1,4 @@
+import { isDiskFull } from "../errors";
 import type { Credentials, Settings } from "../types";
 import { createListeners } from "./listeners";
 
@@ -84,6 +85,15 @@ export function createKeyValues(
       running = waiting.catch(failures.tell);
     }
     return waiting;
+  }
+
+  /** To be awaited behind `erase`, for which it doesn't matter that something else has found no room. */
+  async function haveGone(): Promise<void> {
+    try {
+      await flush();
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+    }
   }
 
   let isComplete = !later;
@@ -197,13 +207,21 @@ export function createKeyValues(
       getMultipleInternetCredentials: secret.all,
       setInternetCredentialsForServer: secret.keep,
       deleteInternetCredentialsForServer: (name) => secret.keep(name, undefined),
+      eraseInternetCredentials(names) {
+        secret.erase(names);
+        return haveGone();
+      },
       deleteAllInternetCredentials() {
         secret.clear();
         shared.clear();
-        return flush();
+        return haveGone();
       },
       getItemsInSharedKeyChain: shared.get,
-      setItemsInSharedKeyChain: shared.keep,
+      setItemsInSharedKeyChain(name, value) {
+        if (value) return shared.keep(name, value);
+        shared.erase([name]);
+        return haveGone();
+      },
     },
   };
 }

@@ -1,6 +1,7 @@
 /** Erasures that are made here. Each is stored with the event that tells of it, so it works offline. */
 
 import { inBackground } from "@/core/debugLog";
+import { noteErasure } from "@/core/erasedSince";
 import { isAdmin } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/erasures";
@@ -138,8 +139,18 @@ async function eraseOwn(groupId: string, type: Reach): Promise<void> {
   const own = await requireGroup(groupId);
   const { account } = own;
   const upTo = await dbService.stampErasure(account, groupId);
-  const change = () =>
-    dbService.deleteParticipantMessagesByGroupId(account, groupId, { upTo, account });
+  const change = () => {
+    const erasing = dbService.deleteParticipantMessagesByGroupId(account, groupId, {
+      upTo,
+      account,
+    });
+    noteErasure(
+      erasing.then(() => true),
+      account,
+      { chatId: groupId, upTo },
+    );
+    return erasing;
+  };
   const told = [erasure(groupId, type, OWN_MESSAGES, { upTo })];
   await eraseAndTell(own, change, told);
 }

@@ -201,6 +201,17 @@ test("of all who are let in at once, whoever has withdrawn his request isn't sai
   ]);
 });
 
+test("a removal that nobody has heard of yet counts as unsent where its author leaves the account", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben] = members;
+  const held = async () => [await ada.isSending("restart"), await ada.isSending("switch")];
+  await ada.goOffline();
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  expect(await held()).toEqual([false, true]);
+  await ada.goOnline();
+  await eventually(held).toEqual([false, false]);
+});
+
 test("a member who was away reads last that somebody is in again, and who has let him in", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

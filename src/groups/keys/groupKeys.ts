@@ -137,7 +137,7 @@ export async function getAllGroupKeys(groupId: string, account: string): Promise
 /** Somebody who is out of a group needs no key of it, and none that is still being opened either. */
 export async function forgetGroupKeys(groupId: string, account: string): Promise<void> {
   await inTurn(`${account}:${groupId}`, async () => {
-    await secrets.groupKeys.of(groupId, account).remove();
+    await secrets.groupKeys.of(groupId, account).erase();
     await dbService.removeGroupKeys(groupId, account);
   });
 }

@@ -18,11 +18,13 @@ import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/c
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
 import { checkFriendAndSave, checkIfFriends } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
+import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { EGroupEvents } from "@/wire/enums";
 import { type ConversationRecord, usersOf } from "@/wire/records/conversation";
 import { groupDetailReplyShape } from "@/wire/socket/groups";
 import { askAsMember } from "../askingAsMember";
 import { forgetGroupKeys, settleGroupKey } from "../keys/groupKeys";
+import { awaitsFirst } from "../standing";
 import { removeAdminOffer } from "./banners";
 import { greetHeir, noteInheritance } from "./heirs";
 import { type Fields, settlesOffer } from "./lists";
@@ -101,6 +103,8 @@ export async function storeGroupFields(
   const isNewPicture = imageUrl !== undefined && imageUrl !== previous;
   // The store may change the record in place.
   const isHeir = isInheriting(group, fields, account);
+  // What waited goes to the first who joins, or is given up as its author leaves.
+  const hasAwaited = awaitsFirst(group, account) && !awaitsFirst({ ...group, ...fields }, account);
   const { chatContainIDs: members } = fields;
   const hasLost = members && group.chatContainIDs.some((member) => !members.includes(member));
   if (isHeir) noteInheritance(chatId, groupName, account);
@@ -121,6 +125,7 @@ export async function storeGroupFields(
   }
   if (account !== currentUserNumber()) return;
   if (isHeir) greetHeir();
+  if (hasAwaited) inBackground("Sending what waits", checkGroupPendingMessages(chatId));
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
   if (!isNewPicture) return;
   await forgetPicture({ imageUrl: previous, thumbLocalUrl });

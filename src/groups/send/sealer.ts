@@ -1,7 +1,13 @@
 /** How the outbox seals for a group: once, under the key that all its members have. */
+import { createSharedRuns } from "@/core/async/serial";
+import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { type OutgoingMessage, wireMessageOf } from "@/messaging/outbox/envelope";
-import { MessageRefusedError, NoMemberError } from "@/messaging/outbox/handOver";
+import {
+  AwaitingOthersError,
+  MessageRefusedError,
+  NoMemberError,
+} from "@/messaging/outbox/handOver";
 import { validateConversationToken } from "@/messaging/outbox/push";
 import type { Recipient, Route, Sealed, Sealer, SealOptions } from "@/messaging/outbox/sealer";
 import { reportUnsealed } from "@/messaging/outbox/unsealedLog";
@@ -12,9 +18,13 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { fetchGroupKey, getGroupKey } from "../keys/groupKeys";
 import { keyOfOwn, type MessageKeying } from "../keys/messageKeys";
-import { groupStanding } from "../standing";
+import { refreshGroup } from "../record/groups";
+import { awaitsFirst, groupStanding } from "../standing";
 import { startOwnClock } from "./ownClock";
 import { pushFields } from "./push";
+
+/** Photos that wait are tried again one by one, and all at the same time. */
+const lookingAgain = createSharedRuns<unknown>();
 
 /** The server relays these types and reads none of them. All others it has to understand. */
 function isSecret(type: string): boolean {
@@ -105,14 +115,25 @@ export const groupSealer: Sealer = {
   async atHand(route) {
     const { account, chatId } = route;
     const group = await dbService.getConversationsbyId(chatId, account);
+    if (!group || awaitsFirst(group, account)) return null;
     const key = await getGroupKey(chatId, account);
-    return group && (key || group.isPublicGroup) ? recipientOf(route, group, key) : null;
+    return key || group.isPublicGroup ? recipientOf(route, group, key) : null;
   },
 
-  async reach(route) {
+  async reach(route, type) {
     const { account, chatId } = route;
     const group = await dbService.getConversationsbyId(chatId, account);
     if (!group) throw new MessageRefusedError("The group is gone");
+    if (hasTrait(type, "content") && awaitsFirst(group, account)) {
+      // Until the server has heard of that, its list puts the account back into the group.
+      if (await dbService.isLeavingGroup(chatId, account)) {
+        throw new NoMemberError("The account is leaving the group");
+      }
+      // Somebody may have joined whose phone couldn't say so yet. Then what waits goes.
+      const looking = lookingAgain(`${account}:${chatId}`, () => refreshGroup(chatId, account));
+      inBackground("Looking who has joined", looking);
+      throw new AwaitingOthersError("None of the invited has joined");
+    }
     if (group.isPublicGroup) return recipientOf(route, group, "");
     // With a key, the server judges whether the account may write. Somebody who has just joined may
     // not be listed here yet.

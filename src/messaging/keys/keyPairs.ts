@@ -65,9 +65,3 @@ export async function otherOwnSecrets(
   );
   return (await Promise.all(agreed)).filter(Boolean);
 }
-
-export async function deleteKeyPairs(userNumber: string): Promise<void> {
-  for (const pair of [secrets.keypair, secrets.oldKeypair, secrets.deviceKeypair]) {
-    await pair.of(userNumber).remove();
-  }
-}

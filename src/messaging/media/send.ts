@@ -4,7 +4,7 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { watchErasures } from "@/core/erasedSince";
+import { type ErasedSince, hasGone, unlessErased, watchErasures } from "@/core/erasedSince";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -57,7 +57,7 @@ export interface MediaToSend {
   /** Called with the message's `created`, right before the message is there. */
   onStoring?: ((created: string) => void) | undefined;
   /** From `watchErasures`, for a message that was begun earlier. */
-  isErased?: (() => boolean) | undefined;
+  isErased?: ErasedSince | undefined;
 }
 
 const inTurn = createKeyedQueue();
@@ -156,7 +156,11 @@ function noteVideoCopies(placed: readonly Placed[]): void {
 }
 
 /** Once its chat has been erased, a message goes with that, as though it had been stored already. */
-const isLeft = ({ isErased }: MediaToSend): boolean => !isErased?.();
+const isLeft = ({ isErased }: MediaToSend): boolean => isErased?.() !== true;
+
+/** Erasures of their chats that are still being tried. */
+const isInDoubt = (all: readonly MediaToSend[]) => () =>
+  all.map(({ isErased }) => isErased?.()).find((answer) => typeof answer === "object") ?? false;
 
 async function storeAll(given: readonly Drafted[], account: string): Promise<MessageRecord[]> {
   const drafted = await withFreeIds(given, account);
@@ -169,7 +173,8 @@ async function storeAll(given: readonly Drafted[], account: string): Promise<Mes
     const kept = new Set<string>();
     const ofEachChat = new Map(drafted.map(([, media]) => [media.chatId, media]));
     for (const [chatId, media] of ofEachChat) {
-      if (isLeft(media) && (await staysHere(media, account))) kept.add(chatId);
+      if (await hasGone(media.isErased)) continue;
+      if (await staysHere(media, account)) kept.add(chatId);
     }
     const all = drafted.map(([record, media], place) => {
       const paths = (placed[place] ?? []).map(({ path }) => path);
@@ -178,20 +183,21 @@ async function storeAll(given: readonly Drafted[], account: string): Promise<Mes
       const message = { ...record, content, isMediaUploaded: isDone, isMsgSent: isDone };
       return { media, paths, message };
     });
-    // Nothing may come between this question and the commit.
-    const left = all.filter(({ media }) => isLeft(media));
-    for (const { media, message } of left) media.onStoring?.(message.created);
-    const messages = left.map(({ message }) => message);
-    const byChat = groupByChat(messages, ({ conversationId }) => conversationId);
-    // In one commit, so no kill leaves a row without its file, a file without its row, or only some
-    // of the messages.
-    await dbService.inOneCommit(() =>
-      Promise.all([
-        loose.keep(left.flatMap(({ paths }) => paths)),
-        ...Object.values(byChat).map((ofChat) => dbService.addMessages(ofChat, { account })),
-      ]),
-    );
-    if (messages[0]?.type === EMsgTypes.video) noteVideoCopies(placed.flat());
+    await unlessErased(isInDoubt(given.map(([, media]) => media)), async () => {
+      const left = all.filter(({ media }) => isLeft(media));
+      for (const { media, message } of left) media.onStoring?.(message.created);
+      const messages = left.map(({ message }) => message);
+      const byChat = groupByChat(messages, ({ conversationId }) => conversationId);
+      // In one commit, so no kill leaves a row without its file, a file without its row, or only some
+      // of the messages.
+      await dbService.inOneCommit(() =>
+        Promise.all([
+          loose.keep(left.flatMap(({ paths }) => paths)),
+          ...Object.values(byChat).map((ofChat) => dbService.addMessages(ofChat, { account })),
+        ]),
+      );
+      if (messages[0]?.type === EMsgTypes.video) noteVideoCopies(placed.flat());
+    });
     return all.map(({ message }) => message);
   });
 }
@@ -231,14 +237,15 @@ export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredT
   const account = requireCurrentUser();
   const begun = all.map((media) => {
     const isErased = watchErasures(account, media.chatId);
-    return { ...media, isErased: () => isErased() || media.isErased?.() === true };
+    return { ...media, isErased: () => isErased() || (media.isErased?.() ?? false) };
   });
   const drafted = draft(begun, account);
   // These two steps take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());
-  const messages = await storeInTurn(drafted, account).catch((error: unknown) => {
-    if (begun.some(isLeft)) throw error;
+  const messages = await storeInTurn(drafted, account).catch(async (error: unknown) => {
+    const gone = await Promise.all(begun.map(({ isErased }) => hasGone(isErased)));
+    if (gone.includes(false)) throw error;
     // The erasure has taken the files, too.
     return drafted.map(([record]) => record);
   });

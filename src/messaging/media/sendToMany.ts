@@ -2,6 +2,7 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
+import { hasGone } from "@/core/erasedSince";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -79,7 +80,7 @@ export async function sendMediaMessageToMultipleUsers(
   });
   const [only] = reached;
   const isHere = only === globalState.currentChat || account !== currentUserNumber();
-  if (isOnly && only && !isHere && !media.isErased?.()) {
+  if (isOnly && only && !isHere && !(await hasGone(media.isErased))) {
     inBackground("Opening a chat", openChat(only, account));
   }
   return reached;

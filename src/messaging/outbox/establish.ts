@@ -4,7 +4,7 @@ import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { watchErasures } from "@/core/erasedSince";
+import { type ErasedSince, hasGone, unlessErased, watchErasures } from "@/core/erasedSince";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import type { Filter } from "@/db/messages/filter";
@@ -52,7 +52,7 @@ export async function listLocally(
   to: string,
   account: string,
   unless?: Filter,
-  isErased?: () => boolean,
+  isErased?: ErasedSince,
 ): Promise<ConversationRecord | null> {
   const chatId = createChatID(account, to);
   const stored = await dbService.getConversationsbyId(chatId, account);
@@ -61,7 +61,7 @@ export async function listLocally(
   const draft = draftFor(account, to, await dbService.getFriendByNumber(to, account));
   // Without a push id: should the server know the chat, the first message hands one to the friend.
   const row = { ...draft, pushId: "", isSpam: false, isInFriendsSpam: draft.isSpam[to] };
-  if (!isErased?.()) await dbService.addConversation(row, false, account, unless);
+  await unlessErased(isErased, () => dbService.addConversation(row, false, account, unless));
   return dbService.getConversationsbyId(chatId, account);
 }
 
@@ -72,7 +72,7 @@ export async function listLocally(
 export async function ensureLocalConversation(
   to: string,
   account = requireCurrentUser(),
-  isErased?: () => boolean,
+  isErased?: ErasedSince,
 ): Promise<ConversationRecord> {
   const listed = await listLocally(to, account, undefined, isErased);
   if (!listed) throw new MessageRefusedError("The chat was erased meanwhile");
@@ -113,9 +113,10 @@ export async function addUserPrivacyToSpecificFriend(
 async function assertNotErased(
   chatId: string,
   account: string,
-  isErased?: () => boolean,
+  isErased?: ErasedSince,
 ): Promise<void> {
-  if (!isErased?.() && (await dbService.getConversationsbyId(chatId, account))) return;
+  const isGone = await hasGone(isErased);
+  if (!isGone && (await dbService.getConversationsbyId(chatId, account))) return;
   throw new MessageRefusedError("The chat was erased before its first message left");
 }
 

@@ -12,9 +12,9 @@ import { ExpectedError } from "@/wire/expected";
 import type { MessageKey } from "@/wire/records/message";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import {
+  awaitsOthers,
   type ChatConfigReply,
   chatConfigReplyShape,
-  hasNoSpace,
   isKeyChanged,
   isPutOff,
   needsAnswerFirst,
@@ -48,8 +48,8 @@ export class NoMemberError extends ClosedChatError {}
 /** The message goes later, by `oncePinHolds`. */
 export class HeldForPinError extends ExpectedError {}
 
-/** The server has no space for the message before others have fetched what waits for them. */
-export class NoSpaceError extends ExpectedError {}
+/** The message waits until others have fetched what the server keeps for them, or until somebody has joined the group. */
+export class AwaitingOthersError extends ExpectedError {}
 
 /** The friend has another key since, and couldn't read the message. */
 export class KeyChangedError extends ExpectedError {}
@@ -61,7 +61,7 @@ export function assertNotGivenUp(account: string, created: string): void {
 }
 
 function acceptance(reply: unknown): ChatConfigReply {
-  if (hasNoSpace(reply)) throw new NoSpaceError("The server has no space for the message");
+  if (awaitsOthers(reply)) throw new AwaitingOthersError("The message has to wait for others");
   if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
   if (needsAnswerFirst(reply)) throw new UnansweredError("The friend has to answer first");
   if (isKeyChanged(reply)) throw new KeyChangedError("The friend's key has changed");

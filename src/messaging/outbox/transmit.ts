@@ -11,10 +11,10 @@ import { storeLeft } from "../chats/allowance";
 import { assertSignedIn } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
 import {
+  AwaitingOthersError,
   emitSealed,
   MessageRefusedError,
   markSent,
-  NoSpaceError,
   sendNow,
   UnansweredError,
 } from "./handOver";
@@ -74,10 +74,10 @@ async function asBefore(row: MessageRecord): Promise<SealOptions> {
   return { isSilent: true, time: row.time, ...onlyTo };
 }
 
-/** Somebody who is leaving a group would be kept there until the server has space for his last words. */
+/** Somebody who is leaving a group would be kept there until others let his last words go. */
 async function orGivenUp(error: unknown, { conversationId, user }: MessageRecord) {
   const isGivenUp =
-    error instanceof NoSpaceError && (await dbService.isLeavingGroup(conversationId, user));
+    error instanceof AwaitingOthersError && (await dbService.isLeavingGroup(conversationId, user));
   return isGivenUp ? new MessageRefusedError(error.message) : error;
 }
 

@@ -21,7 +21,7 @@ import { isOverServerLimit, isToBeExplained, isUnsendable } from "../files/failu
 import { withPreparedMedia } from "../files/video";
 import { assertSignedIn, onSignedOut } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
-import { MessageRefusedError } from "./handOver";
+import { AwaitingOthersError, MessageRefusedError } from "./handOver";
 import { reportUnsealed } from "./unsealedLog";
 
 /** The server keeps a file for days until a message names it, and a phone may sleep longer than that. */
@@ -87,7 +87,8 @@ function noteRefusal({ user, created }: MessageRecord): void {
 export async function markMediaUploadFailed(row: MessageRecord, reason: unknown): Promise<void> {
   if (!(await readLiving(row, row.user))) return;
   writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
-  noteFailedHere(row);
+  const isWaiting = reason instanceof AwaitingOthersError;
+  if (!isWaiting) noteFailedHere(row);
   if (isOverServerLimit(reason)) noteRefusal(row);
   await markUpload(row, true);
   const isGivenUp =
@@ -95,7 +96,7 @@ export async function markMediaUploadFailed(row: MessageRecord, reason: unknown)
     (isToBeExplained(reason) && (await dbService.isLeavingGroup(row.conversationId, row.user)));
   if (isGivenUp) await dbService.updateMessageRefused(row, row.user);
   const isLineBad = isTransferError(reason, "offline") || isTransferError(reason, "stalled");
-  if (!isLineBad && !isOneToOne(row.conversationId)) reportUnsealed(row, row.user);
+  if (!isWaiting && !isLineBad && !isOneToOne(row.conversationId)) reportUnsealed(row, row.user);
 }
 
 /** Once the message has left. */

@@ -79,7 +79,7 @@ const ageOf = ({ message }: Incoming) => getAccurateTime() - Number(message.time
 
 /** Told of by a sound in the open chat alone, beside another window too: no push is shown while the app is in view. */
 function announceInChat(incoming: Incoming, message: MessageDraft): void {
-  const isHeard = !isHidden() && mayShowChats() && isChatOpen(incoming.chatId);
+  const isHeard = !isHidden() && mayShowChats();
   if (ageOf(incoming) < NEWS_FOR_MS && isHeard) soundInChat(incoming, message);
 }
 
@@ -100,8 +100,9 @@ function takeMissedNews(incoming: Incoming): boolean {
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, road, isOwnCopy } = incoming;
   if (isOwnCopy || isFromBlocked(incoming)) return;
-  if (road !== "live" && (isChatOpen(chatId) || !takeMissedNews(incoming))) {
-    announceInChat(incoming, message);
+  const isOpen = isChatOpen(chatId);
+  if (road !== "live" && (isOpen || !takeMissedNews(incoming))) {
+    if (isOpen) announceInChat(incoming, message);
     return;
   }
   if (isToldOutside()) {
@@ -109,7 +110,6 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
     return;
   }
   if (!mayShowChats()) return;
-  const isOpen = isChatOpen(chatId);
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
   if (isOpen && !globalState.activeProfile) soundInChat(incoming, message);

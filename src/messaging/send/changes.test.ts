@@ -27,6 +27,7 @@ const loadChanges = async () => ({
   ...(await load()),
   ...(await import("@/core/chats/chatChanges")),
   ...(await import("../outbox/queue")),
+  ...(await import("../chats/amendments")),
   ...(await import("./erase")),
   ...(await import("./reactions")),
   ...(await import("./send")),
@@ -43,14 +44,14 @@ async function twoFriends() {
   return { server, ada, ben };
 }
 
-async function textOnTwoDevices() {
+async function onTwoDevices({ text, type }: Original) {
   const friends = await twoFriends();
   const { ada, ben } = friends;
   const tablet = await ada.openSecondDevice();
   await storeFriend(tablet, ben);
-  const text = await say(ada, ben, "Monday");
-  await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe("Monday");
-  return { ...friends, tablet, text };
+  const message = await say(ada, ben, text, type);
+  await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe(text);
+  return { ...friends, tablet, message };
 }
 
 const routeOf = ({ user, conversationId }: MessageRecord) => ({
@@ -58,51 +59,72 @@ const routeOf = ({ user, conversationId }: MessageRecord) => ({
   chatId: conversationId,
 });
 
+/** What changes may leave of the messages. */
 async function historyOf(phone: Phone, partner: Phone) {
-  return (await rowsOf(phone, partner)).map(({ content, edited, isMsgDeleted, reactions }) => ({
-    content,
-    edited,
-    isMsgDeleted,
-    emojis: Object.keys(reactions),
-  }));
+  const amended = Object.values(phone.AMENDING).flatMap(({ columns }) => columns);
+  const columns = [...amended, "edited", "isMsgDeleted"] as const;
+  const rows = await rowsOf(phone, partner);
+  return rows.map((row) => Object.fromEntries(columns.map((column) => [column, row[column]])));
 }
 
 async function bothEndWith(ada: Phone, ben: Phone, last: object): Promise<void> {
-  await eventually(async () => (await historyOf(ben, ada)).at(-1)).toMatchObject(last);
+  await eventually(async () => (await historyOf(ben, ada)).at(-1)).toEqual(
+    expect.objectContaining(last),
+  );
   expect(await historyOf(ben, ada)).toEqual(await historyOf(ada, ben));
 }
 
+interface Original {
+  type: EMsgTypes;
+  text: string;
+}
+const TEXT: Original = { type: EMsgTypes.text, text: "Monday" };
+const CARD: Original = { type: EMsgTypes.shareContact, text: '{"userNumber":"123456789"}' };
+
 interface Change {
   name: string;
-  make(ada: Phone, ben: Phone, text: MessageRecord, which?: "earlier"): Promise<unknown>;
+  /** One of each type of message that it is for, as far as these differ in it. */
+  to: readonly [Original, ...Original[]];
+  make(ada: Phone, ben: Phone, message: MessageRecord, which?: "earlier"): Promise<unknown>;
   leaves: object;
 }
 
 const EDIT: Change = {
   name: "an edit",
+  to: [TEXT],
   make: (ada, _ben, text, which) => ada.messagesService.addEditMessage(text, which ?? "Friday"),
   leaves: { content: "Friday", edited: true },
 };
 const REACTION: Change = {
   name: "a reaction",
+  to: [CARD],
   make: async (ada, ben, text, which) =>
     ada.setOwnReaction(
       text,
       which ? "sad" : "laugh",
       (await ada.dbService.getFriendByNumber(ben.userNumber)) ?? undefined,
     ),
-  leaves: { content: "Monday", emojis: ["laugh"] },
+  leaves: { reactions: { laugh: [expect.any(String)] } },
 };
 const ERASURE: Change = {
   name: "an erasure",
+  to: [TEXT],
   make: (ada, _ben, text) => ada.eraseForEveryone(routeOf(text), [text.created]),
   leaves: { content: "", isMsgDeleted: true },
 };
 
-const AMENDMENTS = Object.values({
-  [EMsgTypes.editMessage]: EDIT,
-  [EMsgTypes.reaction]: REACTION,
-} satisfies Record<Amended, Change>);
+const tried = (changes: readonly Change[]) =>
+  changes.flatMap(({ to, name, ...change }) =>
+    to.map((original) => ({ ...change, original, name: `${name} (${original.type})` })),
+  );
+
+const AMENDMENTS = tried(
+  Object.values({
+    [EMsgTypes.editMessage]: EDIT,
+    [EMsgTypes.reaction]: REACTION,
+  } satisfies Record<Amended, Change>),
+);
+const ALL = [...AMENDMENTS, ...tried([ERASURE])];
 
 describe("a change to a message", () => {
   it("can be sealed without a line, also by somebody who has yet to write", async () => {
@@ -132,18 +154,18 @@ describe("a change to a message", () => {
     }
   });
 
-  it.each([...AMENDMENTS, ERASURE])(
+  it.each(ALL)(
     "reaches the friend when the uplink is dead and the app dies as it shows: $name",
-    async ({ make, leaves }) => {
+    async ({ make, leaves, original }) => {
       const { server, ada, ben } = await twoFriends();
-      const text = await say(ada, ben, "Monday");
+      const message = await say(ada, ben, original.text, original.type);
       await eventually(async () => (await rowsOf(ada, ben)).at(-1)?.lastDelivered).toBeTruthy();
       await caughtUp(server, ada);
 
       const deaf = vi.spyOn(server.store, "transaction").mockReturnValue(undefined);
       const restarted = await new Promise<Phone>((resolve) => {
         const stop = ada.onChatChange(
-          text.conversationId,
+          message.conversationId,
           () => {
             stop();
             resolve(ada.restart());
@@ -152,16 +174,16 @@ describe("a change to a message", () => {
           { parts: ["messages"] },
         );
         // A killed app finishes nothing, so a failure here is expected.
-        make(ada, ben, text).catch(() => {});
+        make(ada, ben, message).catch(() => {});
       });
       await bothEndWith(restarted, ben, leaves);
     },
   );
 
-  it.each(AMENDMENTS)("waits for its unsent text, across a restart: $name", async (change) => {
+  it.each(AMENDMENTS)("waits for its unsent message, across a restart: $name", async (change) => {
     const { ada, ben } = await twoFriends();
     await ada.goOffline();
-    const { message } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
+    const { message } = await ada.sendText({ to: ben.userNumber, ...change.original });
     await change.make(ada, ben, message);
 
     const restarted = await ada.restart();
@@ -171,50 +193,49 @@ describe("a change to a message", () => {
 
   it.each(AMENDMENTS)(
     "holds against an earlier one that the account's other device made: $name",
-    async ({ make, leaves }) => {
-      const { server, ada, ben, tablet, text } = await textOnTwoDevices();
+    async ({ make, leaves, original }) => {
+      const { server, ada, ben, tablet, message } = await onTwoDevices(original);
+      await caughtUp(server, ben);
+      const unchanged = await historyOf(ben, ada);
       await tablet.goOffline();
-      await make(ada, ben, text, "earlier");
-      await eventually(async () => (await historyOf(ben, ada)).at(-1)).not.toMatchObject({
-        emojis: [],
-        edited: false,
-      });
+      await make(ada, ben, message, "earlier");
+      await eventually(() => historyOf(ben, ada)).not.toEqual(unchanged);
 
-      await make(tablet, ben, text);
+      await make(tablet, ben, message);
       await tablet.goOnline();
       await caughtUp(server, tablet);
-      expect((await historyOf(tablet, ben)).at(-1)).toMatchObject(leaves);
+      expect((await historyOf(tablet, ben)).at(-1)).toEqual(expect.objectContaining(leaves));
       await bothEndWith(ada, ben, leaves);
     },
   );
 
   it.each(AMENDMENTS)(
     "holds against an earlier one of the other device that arrives as it is made: $name",
-    async ({ make, leaves }) => {
-      const { server, ada, ben, tablet, text } = await textOnTwoDevices();
+    async ({ make, leaves, original }) => {
+      const { server, ada, ben, tablet, message } = await onTwoDevices(original);
 
       const { noteIfLatest } = ada.dbService;
       let making: Promise<unknown> | undefined;
       vi.spyOn(ada.dbService, "noteIfLatest").mockImplementationOnce(async (...note) => {
         const isLatest = await noteIfLatest(...note);
-        making = make(ada, ben, text);
+        making = make(ada, ben, message);
         await Promise.race([making, delay(200)]);
         return isLatest;
       });
-      await make(tablet, ben, text, "earlier");
+      await make(tablet, ben, message, "earlier");
       await eventually(() => making !== undefined).toBe(true);
       await making;
       await caughtUp(server, ada);
-      expect((await historyOf(ada, ben)).at(-1)).toMatchObject(leaves);
+      expect((await historyOf(ada, ben)).at(-1)).toEqual(expect.objectContaining(leaves));
       await bothEndWith(ada, ben, leaves);
     },
   );
 
-  const HALF_WAY = [...AMENDMENTS, ERASURE].flatMap((change) =>
+  const HALF_WAY = ALL.flatMap((change) =>
     ["here", "away"].map((friend) => ({ ...change, friend })),
   );
 
-  it.each(HALF_WAY)("waits for a text half way out: $name, friend $friend", async (change) => {
+  it.each(HALF_WAY)("waits for a message half way out: $name, friend $friend", async (change) => {
     const { server, ada, ben } = await twoFriends();
     if (change.friend === "away") await ben.goOffline();
     const { encryptMessage } = ada.cryptoService;
@@ -224,7 +245,7 @@ describe("a change to a message", () => {
         return encryptMessage(request);
       });
     });
-    const { message } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
+    const { message } = await ada.sendText({ to: ben.userNumber, ...change.original });
     const finishSealing = await sealing;
     await change.make(ada, ben, message);
     await ada.socketService.getUserDevice(ada.userNumber);
@@ -240,10 +261,10 @@ describe("a change to a message", () => {
 
   it.each(AMENDMENTS)("doesn't undo a later one when it comes again: $name", async (change) => {
     const { server, ada, ben } = await twoFriends();
-    const text = await say(ada, ben, "Monday");
+    const message = await say(ada, ben, change.original.text, change.original.type);
     await ada.goOffline();
-    await change.make(ada, ben, text, "earlier");
-    await change.make(ada, ben, text);
+    await change.make(ada, ben, message, "earlier");
+    await change.make(ada, ben, message);
     const changes = async () =>
       (await ada.dbService.getPendingSocketEvents()).filter((event) => event.tellsOfChange);
     await eventually(changes).toHaveLength(2);
@@ -270,7 +291,10 @@ describe("a change to a message", () => {
       });
     }
     await EDIT.make(ada, ben, text);
-    await bothEndWith(ada, ben, { ...EDIT.leaves, emojis: ["like"] });
+    await bothEndWith(ada, ben, {
+      ...EDIT.leaves,
+      reactions: { like: [ben.userNumber] },
+    });
   });
 });
 

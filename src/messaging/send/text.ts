@@ -1,7 +1,8 @@
 import { requireCurrentUser } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, tolerate } from "@/core/debugLog";
-import { watchErasures } from "@/core/erasedSince";
+import { type ErasedSince, hasGone, unlessErased, watchErasures } from "@/core/erasedSince";
 import { dbService } from "@/db";
 import { commitAndTell, cryptoService } from "@/transport";
 import { createChatID, isOneToOne } from "@/wire/chatId";
@@ -27,7 +28,7 @@ export interface Written {
   /** Is told the message's `created` right before that is stored. */
   onStoring?: ((created: string) => void) | undefined;
   /** From `watchErasures`, for a message that was begun earlier. */
-  isErased?: (() => boolean) | undefined;
+  isErased?: ErasedSince | undefined;
 }
 
 /** Goes to a person, or to a group that is here already. */
@@ -95,10 +96,11 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
   async function store(message: MessageRecord) {
     // A note is stored also when it can't be copied.
     const copy = to === account && (await tolerate("Copying a note", sealCopy(message)));
-    if (isErased()) return;
-    onStoring?.(message.created);
-    const add = () => dbService.addMessage(message, { account });
-    return copy ? commitAndTell(add, () => emitSealed(copy, account)) : add();
+    return unlessErased(isErased, () => {
+      onStoring?.(message.created);
+      const add = () => dbService.addMessage(message, { account });
+      return copy ? commitAndTell(add, () => emitSealed(copy, account)) : add();
+    });
   }
   let message = recordOf(written, route);
 
@@ -107,19 +109,23 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
     // A clock that was set back may give an earlier message's id.
     while ((await store(message)) === "alreadyStored") message = recordOf(written, route);
   });
-  await storing.catch((error: unknown) => {
-    if (!isErased()) throw error;
+  await storing.catch(async (error: unknown) => {
+    if (!(await hasGone(isErased))) throw error;
   });
   return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };
 }
 
-/** Writes to somebody without opening the chat, which counts as read afterwards. */
-export async function sendMessage(
+/** Writes without opening the chat, which counts as read afterwards. */
+export async function sendFromOutside(written: TextToSend): Promise<StoredText> {
+  const isSameAccount = watchAccount();
+  const stored = await sendText(written);
+  if (isSameAccount()) markRead(stored.message.conversationId);
+  return stored;
+}
+
+export function sendMessage(
   { userNumber }: { userNumber: string },
   text: string,
-  disappearsAfter = 0,
 ): Promise<StoredText> {
-  const stored = await sendText({ to: userNumber, text, disappearsAfter });
-  markRead(stored.message.conversationId);
-  return stored;
+  return sendFromOutside({ to: userNumber, text });
 }

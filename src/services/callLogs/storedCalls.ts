@@ -47,4 +47,6 @@ export function removeStoredCallLogs(ids: readonly (string | number)[]): void {
 export function removeOwnStoredCalls(account = currentUserNumber()): void {
   const own = readStoredCalls().filter((call) => resolveStoredCallLogFriendId(call, account));
   removeStoredCallLogs(own.map(({ id }) => id));
+  // They name people, whom a full disk would keep.
+  if (!prefs.callLogData.isStored()) prefs.callLogData.erase();
 }

@@ -76,9 +76,9 @@ export async function enforceLockout(account: string, latest?: CountedGuess): Pr
 async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
   const wrongAttempt = await warnOfWrongPin(account);
   if (currentUserNumber() !== account) return REFUSED;
-  if (isOneTooMany(wrongCount)) await signOutLockedOut(account);
-  else plainAlerts.show(translateText("ALERT19"));
-  return { isAccepted: false, wrongAttempt };
+  if (!isOneTooMany(wrongCount)) return { isAccepted: false, wrongAttempt };
+  await signOutLockedOut(account);
+  return REFUSED;
 }
 
 interface Entry {
@@ -247,8 +247,16 @@ export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOut
 /** Resolves once no entry is being judged. */
 export const entriesJudged = () => inLockTurn(async () => {});
 
-/** Without a `reason`, the account has been signed out for the wrong PIN, or the app was left. */
-type Proof = { isRight: true } | { isRight: false; reason?: string };
+/** With neither word, the account has been signed out for the wrong PIN, or the app was left. */
+type Proof =
+  | { isRight: true }
+  | {
+      isRight: false;
+      /** The PIN is wrong. */
+      wrongAttempt?: WrongAttemptInfo;
+      /** Why it wasn't judged. */
+      reason?: string;
+    };
 
 async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
@@ -270,8 +278,8 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
     return { isRight: true };
   }
   const { wrongCount } = judged?.counted ?? (await countGuess(account, "pin"));
-  await warnOfWrongPin(account);
-  if (!isOneTooMany(wrongCount)) return { isRight: false, reason: translateText("ALERT19") };
+  const wrongAttempt = await warnOfWrongPin(account);
+  if (!isOneTooMany(wrongCount)) return { isRight: false, wrongAttempt };
   await signOutLockedOut(account, await lockoutOf(account));
   return { isRight: false };
 }

@@ -165,6 +165,13 @@ test.each<[string, (ada: Phone) => Promise<unknown>, change?: string]>([
   },
 );
 
+test("whoever has chosen a PIN there doesn't have the chats erased by typing it backwards", async () => {
+  const { ada } = await openTwo();
+  await switchOnReversePin(ada);
+  await choosePin(ada);
+  expect([await enter(ada, typed("1397")), ada.isConcealing()]).toEqual([false, false]);
+});
+
 test.each<[string, (ada: Phone) => Promise<unknown>, pin?: typeof PIN]>([
   ["lock", (ada) => enter(ada, DECOY_PIN)],
   ["start", (ada) => ada.checkPin(DECOY_PIN, "signIn")],

@@ -384,7 +384,7 @@ describe("wrong PINs", () => {
     for (const _ of [1, 2, 3])
       expect(await ada.provePin(WRONG_PIN)).toMatchObject({
         isRight: false,
-        reason: expect.any(String),
+        wrongAttempt: expect.any(Object),
       });
     expect(await ada.provePin(WRONG_PIN)).toEqual({ isRight: false });
     expect(ada.globalState.currentUser).toBeNull();

@@ -96,7 +96,10 @@ export function forgiveGuesses(
 const warningAfter = (onScreenCount: number) => wrongAttemptInfo(onScreenCount - 1);
 
 /** Of earlier wrong PINs, for a lock that has just come. */
-export const warningOnRecord = () => warningAfter(corvelService.get().onScreenCount || 0);
+export const warningOnRecord = (): WrongAttemptInfo => ({
+  ...warningAfter(corvelService.get().onScreenCount || 0),
+  isOnRecord: true,
+});
 
 /** The warning after a wrong PIN. It has a count of its own, since a decoy PIN must look like the real one. */
 export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo> {

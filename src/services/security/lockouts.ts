@@ -11,7 +11,13 @@ export interface WrongAttemptInfo {
   onScreenCount: number;
   /** The length of the lockout that comes next. Empty where a sign-out comes. */
   lockedTime: string;
+  /** Of earlier entries: none was refused just now. */
+  isOnRecord?: boolean;
 }
+
+/** For the next entry, of which nothing is known yet. */
+export const asOnRecord = (info?: WrongAttemptInfo): WrongAttemptInfo | undefined =>
+  info && { ...info, isOnRecord: true };
 
 /** The lockout that an account with up to so many wrong attempts is warned of. */
 const WARNED_OF = [

@@ -11,6 +11,7 @@ import { isHeldForPin } from "@/core/changedPin";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
+import { noteErasure } from "@/core/erasedSince";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected } from "@/core/state/socket";
@@ -243,6 +244,8 @@ export async function applyRversePin({
   isReported,
 }: ReversePinOptions = {}): Promise<PinCheckResult> {
   const account = requireCurrentUser();
+  // From here on, the chats are given up for certain, though they may go only once others have been told.
+  noteErasure(Promise.resolve(true), account);
   const upTo = await dbService.stampErasure(account);
   await noteWipe(account, upTo);
   // What is noted is erased all the same, by the next start at the latest.

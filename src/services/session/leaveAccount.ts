@@ -15,7 +15,7 @@ const SERVER_LOGOUT_WAIT_MS = 3000;
 
 async function deleteTokenCopies(): Promise<void> {
   for (const name of TOKEN_NAMES) {
-    await secrets[name].remove();
+    await secrets[name].erase();
     await setItemsInSharedKeyChain(name, "");
   }
 }

@@ -24,7 +24,11 @@ export function getRememberedAccountList(): RememberedName[] {
 }
 
 function changeList(change: (list: RememberedName[]) => RememberedName[]): Promise<void> {
-  const save = () => secrets.rememberedAccounts.save({ data: change(getRememberedAccountList()) });
+  const { rememberedAccounts } = secrets;
+  function save(): Promise<void> {
+    const data = change(getRememberedAccountList());
+    return data.length > 0 ? rememberedAccounts.save({ data }) : rememberedAccounts.erase();
+  }
   return tolerate("Saving the remembered accounts", inTurn("list", save));
 }
 

@@ -1,9 +1,9 @@
 import { createSharedRuns } from "@/core/async/serial";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
-import { deleteKeyPairs } from "@/messaging/keys/keyPairs";
 import { forgetInFeatureLists } from "@/transport/incoming/featureFlags";
 import { eraseChatsOf, forgetBackupFilesOf } from "../erasing/erase";
 import { deleteRememberedAccount } from "./rememberedList";
@@ -11,10 +11,11 @@ import { deleteRememberedAccount } from "./rememberedList";
 async function remove(userNumber: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(userNumber).save(true));
   resetFriendsSyncStateForUser(userNumber);
+  // First, since a full disk may stop what follows.
+  await tolerate("Forgetting an account's secrets", removeSecretsOfAccount(userNumber));
   await eraseChatsOf(userNumber);
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);
   await forgetBackupFilesOf(userNumber);
-  await deleteKeyPairs(userNumber);
   await dbService.deleteRemainsOfRemovedAccount(userNumber);
   forgetInFeatureLists(userNumber);
   await deleteRememberedAccount(userNumber);

@@ -37,7 +37,7 @@ export function restartApp(): void {
 
 /** After a restart, a file that was going up begins anew. */
 async function isSureToRestart(): Promise<boolean> {
-  if (isInCall() || !(await isSending())) return true;
+  if (isInCall() || !(await isSending("restart"))) return true;
   return plainAlerts.ask({
     title: "Yarvo",
     message: translateText("UNSENT_GOES_LATER"),
@@ -93,7 +93,7 @@ export function isRefusedInCall(refusal: Refusal): boolean {
 export function offerRestart(refusal: Refusal): void {
   async function offer(): Promise<void> {
     const words = [translateText("ALERT20")];
-    if (await isSending()) words.push(translateText("UNSENT_GOES_LATER"));
+    if (await isSending("restart")) words.push(translateText("UNSENT_GOES_LATER"));
     plainAlerts.show(words.join("\n\n"), {
       buttonText: translateText("ALERT21"),
       onPress() {

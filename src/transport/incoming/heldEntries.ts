@@ -4,9 +4,13 @@
  */
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
-import { createChatID } from "@/wire/chatId";
 import { isRecord } from "@/wire/json";
-import { type InitPayload, readNamedChats } from "@/wire/socket/init";
+import { type InitPayload, type NamedChat, readNamedChats } from "@/wire/socket/init";
+
+/** `INIT` with the whole list. */
+export interface CompleteInit {
+  data: Omit<InitPayload["data"], "named"> & { named: NamedChat[] | undefined };
+}
 
 /** By digest. */
 export type HeldEntries = ReadonlyMap<string, Record<string, unknown>>;
@@ -28,7 +32,7 @@ export function completeInit(
   { data }: InitPayload,
   held: HeldEntries,
   account: string,
-): InitPayload {
+): CompleteInit {
   const left = new Set([...held.values()].map(idOf));
 
   function complete(given: unknown): unknown {
@@ -44,7 +48,8 @@ export function completeInit(
 
   const conversations = data.conversations?.map(complete);
   const groups = data.groups?.map(complete);
-  for (const { partner } of readNamedChats(data.named)) left.delete(createChatID(account, partner));
+  const named = data.named === undefined ? undefined : readNamedChats(data.named, account);
+  for (const { chatId } of named ?? []) left.delete(chatId);
   for (const id of left) prefs.serverEntry.of(id, account).remove();
-  return { data: { ...data, conversations, groups } };
+  return { data: { ...data, conversations, groups, named } };
 }

@@ -3,18 +3,17 @@ import { followPin } from "@/core/changedPin";
 import { writeLogToFile } from "@/core/debugLog";
 import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
-import { createChatID } from "@/wire/chatId";
-import { type InitPayload, readNamedChats } from "@/wire/socket/init";
 import { transportPorts as ports } from "../ports";
 import { processConversations } from "./conversations";
 import { socketInitProcess } from "./heartbeat";
+import type { CompleteInit } from "./heldEntries";
 import { start } from "./start";
 
 /** With more chats than this, a sign-in shows how far their sync is. */
 const FEW_CHATS = 5;
 
 /** Starts all that follows a connection, and says whether the account has more than a few chats. */
-export function startOnlineState({ data }: InitPayload, openedAt: number): boolean {
+export function startOnlineState({ data }: CompleteInit, openedAt: number): boolean {
   writeLogToFile("Data received from server");
   setClock(data.timestamp, openedAt);
   // Before anything else is stored or sent: by the next connection their time may have come.
@@ -29,10 +28,10 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   start("Following the server's settings", () => ports.followConnection(openedAt));
   const friends = ports.syncFriendOnSocketInit();
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
-  const named = readNamedChats(data.named);
-  const others = named.map(({ partner }) => createChatID(currentUserNumber(), partner));
+  const { named } = data;
+  const others = named?.map(({ chatId }) => chatId);
   start("Merging conversations", () => processConversations(chats, friends, others));
-  if (data.named !== undefined) {
+  if (named) {
     start("Asking for the other chats", () => ports.followNamedChats(named));
   }
   start("Telling the server what it has forgotten", () => ports.repeatForgotten(data.absences));

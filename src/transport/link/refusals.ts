@@ -32,7 +32,9 @@ export function reasonOf(error: Error): string {
 const saidAt = new Map<string, number>();
 
 export function sayIfOverLimit(reply: unknown): void {
-  const { statusCode: code } = recordFrom(recordFrom(reply).data);
+  const { statusCode: code, awaitsFirst } = recordFrom(recordFrom(reply).data);
+  // The group's chat says that itself.
+  if (awaitsFirst) return;
   const [statusCode, pause = 0] = LIMITS.find(([limit]) => limit === code) ?? [];
   if (!statusCode || !mayShowChats()) return;
   if (Date.now() - (saidAt.get(statusCode) ?? 0) < pause) return;

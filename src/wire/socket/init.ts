@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { createChatID } from "../chatId";
 import { newPinWord } from "../records/newPin";
 
 /** By the server's clock. */
@@ -16,14 +17,14 @@ export const nameOfChat = (partner: string, digest: string) =>
   partner + digest.slice(0, MARK_LENGTH);
 
 export interface NamedChat {
-  partner: string;
+  chatId: string;
   /** The beginning of the digest. */
   mark: string;
 }
 
-export const readNamedChats = (named = ""): NamedChat[] =>
+export const readNamedChats = (named: string, account: string): NamedChat[] =>
   (named ? named.split(",") : []).map((name) => ({
-    partner: name.slice(0, PARTNER_LENGTH),
+    chatId: createChatID(account, name.slice(0, PARTNER_LENGTH)),
     mark: name.slice(PARTNER_LENGTH),
   }));
 

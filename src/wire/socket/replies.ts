@@ -18,13 +18,13 @@ export function isPutOff(reply: unknown): boolean {
   return putOffShape.safeParse(reply).success;
 }
 
-const noSpaceShape = z.object({
+const awaitsOthersShape = z.object({
   data: z.object({ statusCode: z.literal("inbox_full"), isLasting: z.literal(true) }),
 });
 
-/** Put off until others have fetched what waits for them, which may take weeks. */
-export function hasNoSpace(reply: unknown): boolean {
-  return noSpaceShape.safeParse(reply).success;
+/** Put off until others have fetched what waits for them, or have joined the group. That may take weeks. */
+export function awaitsOthers(reply: unknown): boolean {
+  return awaitsOthersShape.safeParse(reply).success;
 }
 
 const notAllowedShape = z.object({ data: z.object({ statusCode: z.literal("not_allowed") }) });

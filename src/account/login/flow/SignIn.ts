@@ -11,7 +11,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import type { Typed } from "@/core/typed";
 import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
-import { countGuess, lockoutOf } from "@/services/security/guesses";
+import { countGuess, lockoutOf, warnOfWrongPin } from "@/services/security/guesses";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { createHash, passwordDigest } from "@/wire/digest";
 import type { Refusal, SignedInRecord } from "@/wire/records/account";
@@ -78,6 +78,8 @@ async function countWrongAttempt(
   alert: TextKey,
 ): Promise<Outcome> {
   const { wrongCount } = await countGuess(userNumber, secret);
+  // Where the account opens without this page, its PIN has as many tries less.
+  if (secret === "pin") await warnOfWrongPin(userNumber);
   const lockedOut = wrongCount === FIRST_LOCKOUT_AT && (await checkLoginLock(userNumber));
   const warning = wrongAttemptInfo(wrongCount - 1);
   return lockedOut || { kind: "refused", text: translateText(alert), warning };

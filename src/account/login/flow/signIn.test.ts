@@ -487,14 +487,16 @@ describe("a device change", () => {
     const { ada } = await adaSignedIn();
     const { userNumber, privateKey } = ada;
     const { credentials } = ada.device;
-    const remove = credentials.deleteInternetCredentialsForServer;
-    const removing = vi.spyOn(credentials, "deleteInternetCredentialsForServer");
+    const erase = credentials.eraseInternetCredentials;
+    const erasing = vi.spyOn(credentials, "eraseInternetCredentials");
     const last = `account_${userNumber}_secrets`;
-    removing.mockImplementation((name) => (name === last ? new Promise(() => {}) : remove(name)));
+    erasing.mockImplementation((names) =>
+      names.includes(last) ? new Promise(() => {}) : erase(names),
+    );
     const pushed = { to: userNumber, udid: "another", isDeleteData: true };
     void ada.messagesService.processDeviceChanged(pushed);
-    await eventually(() => removing.mock.calls.flat()).toContain(last);
-    removing.mockRestore();
+    await eventually(() => erasing.mock.calls.flat(2)).toContain(last);
+    erasing.mockRestore();
     await ada.goOffline();
 
     const later = await ada.restart();

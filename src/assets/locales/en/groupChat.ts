@@ -1,6 +1,7 @@
 /** An open group's chat. */
 export const groupChat = {
   GROUP_GONE_LEFT: "You’re not in this group.",
+  GROUP_ALONE: "Nobody else is in this group. Your messages will be sent once somebody joins.",
   GROUP_INVITED_BY: "{0} invited you to join this group.",
   GROUP_INVITED: "You’re invited to join this group.",
   GROUP_ASK_TO_JOIN_TEXT: "An admin decides who joins this group.",

@@ -19,6 +19,8 @@ export const security = {
   SIGN_OUT_NOT_STORED:
     "You’re logged out, but this phone had no room to save that. When Yarvo next starts, this account will be back. Free some space and log out again.",
   PIN_NOT_CHECKED: "Couldn’t check your PIN. Free some space and try again.",
+  WRONG_PIN: "Wrong PIN. {0}",
+  TRIES_LEFT: "{0} tries left.",
   PASS_WRONG_ATTEMPT_ALERT: "Tries left: {0}. After that, Yarvo locks for {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Tries left: {0}. After that, your chats here are erased.",
   LAST_TRY_BEFORE_SIGN_OUT: "Tries left: {0}. After that, you’re logged out.",

@@ -23,7 +23,6 @@ export const signin = {
   VERIFICATION_PIN: "Enter your PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "The {0}-digit PIN you chose for this account",
   PIN_BEFORE_WAY_IN: "So that only you decide who gets into your account",
-  INVALID_PIN: "Wrong PIN. Try again.",
   INVALID_LOGIN_TEXT_PIN: "Wrong PIN for this Quon. Try again.",
   SIGNED_OUT_FOR_WRONG_PINS: "You were logged out after three wrong PINs. Log in to continue.",
   ACCOUNT_LOCK_ALERT: "This account is locked after too many wrong tries. Try again in {0}.",

@@ -1,7 +1,6 @@
 /** How far an erasure reaches: its stamp, and what the device that makes it has seen. */
 
 import { tolerate } from "@/core/debugLog";
-import { noteErasure } from "@/core/erasedSince";
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
 import { firstNamed, type NamedMessage } from "@/wire/socket/shapes";
 import { boundedTime, CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
@@ -28,7 +27,6 @@ function newestOf({ sql, params }: Filter): Promise<number> {
  * erasure, and the server ignores an id that it knows.
  */
 export async function stampErasure(account: string, chatId = ALL_CHATS): Promise<number> {
-  noteErasure(account, chatId);
   const newest = await newestOf(messagesIn(chatId, account));
   keepStampsAfter(boundedTime(newest, getAccurateTime()));
   return Math.max(newest + 1, getUniqueMessageTime());

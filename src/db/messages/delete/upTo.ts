@@ -3,21 +3,24 @@
  * that came after the stamp.
  */
 import { noteErasure } from "@/core/erasedSince";
+import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { conversationMemory } from "../../conversations/cache";
 import { absorbRow } from "../../conversations/change";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
-import { chatIdsOf, forgetChat, forgetUnsent } from "../../conversations/forget";
-import { unpinErased } from "../../conversations/pins";
+import { chatIdsOf, forgetChat, forgetUnsent, hasUnsent } from "../../conversations/forget";
+import { erasedUpTo, unpinErased } from "../../conversations/pins";
 import { forgetProtections, keepProtections } from "../../conversations/protections";
 import { getConversationsCountbyId } from "../../conversations/unread";
-import { findRow, readCount, readRows } from "../../engine/execute";
+import { findRow, readCount, readRows, writeAll } from "../../engine/execute";
+import { TOMBSTONE, UNSENT } from "../../schema/tables/messageIndexes";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import {
   and,
   type Filter,
   inChat,
   isWithout,
+  noneOf,
   ofAccount,
   REACTED_TO,
   REACTION,
@@ -26,7 +29,14 @@ import {
 } from "../filter";
 import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
-import { ALL_CHATS, type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
+import {
+  type Erasure,
+  getErasuresOf,
+  isNew,
+  limitsOf,
+  record,
+  recordErasureOfAll,
+} from "./erasures";
 import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
 import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
@@ -34,7 +44,10 @@ import { removeAheadOfFiles } from "./remove";
 
 /** On a device that hears of it later, a setting that was changed since opens no chat, nor does a friend's new key. */
 const SOMEBODY_WROTE = `(${NO_SETTING} AND NOT ${typeIn([EMsgTypes.keyChanged])})`;
-const isEmpty = (chat: Filter) => isWithout(chat, SOMEBODY_WROTE);
+/** The account's other devices have never heard of what was taken back before it left. */
+const TAKEN_BACK_UNSENT = `(${TOMBSTONE} AND ${UNSENT} AND sentTime IS NULL)`;
+/** Whether an erased chat stays listed, on every device alike. */
+const isEmpty = (chat: Filter) => isWithout(chat, SOMEBODY_WROTE, `${TAKEN_BACK_UNSENT} IS NOT 1`);
 
 /** What goes with the messages of a chat, each with its table. */
 function leftoversOf(chatId: string, account: string) {
@@ -119,20 +132,31 @@ async function eraseNamed(chatId: string, erasure: Erasure, account: string): Pr
   return true;
 }
 
+const eraseMessages = async (chatId: string, erasure: Erasure, account: string) =>
+  (await eraseIfNew(chatId, erasure, account)) || eraseNamed(chatId, erasure, account);
+
+/** For an erasure that has failed. Its commit may have held all the same. */
+async function isRecorded(chatId: string, erasure: Erasure, account: string): Promise<boolean> {
+  const { sql, params } = isNew(chatId, erasure, account);
+  return !(await readCount(`SELECT ${sql}`, params));
+}
+
 /** Writes before its first wait, so that it can share a commit with the event that tells of the erasure. */
 export async function eraseChatUpTo(
   chatId: string,
   erasure: Erasure,
   account: string,
 ): Promise<ErasureOutcome> {
-  // Another device of the account never takes what waits here to be sent.
-  if (!erasure.madeElsewhere) noteErasure(account, chatId, erasure.upTo);
   // The preview goes first, so that no kill leaves the words behind in the list.
   removeLastMessageForChatInPreferences(chatId, account);
   try {
-    const wasNew =
-      (await eraseIfNew(chatId, erasure, account)) || (await eraseNamed(chatId, erasure, account));
-    if (!wasNew) return "repeated";
+    const erasing = eraseMessages(chatId, erasure, account);
+    // Another device of the account never takes what waits here to be sent.
+    if (!erasure.madeElsewhere) {
+      const outcome = erasing.catch(() => isRecorded(chatId, erasure, account));
+      noteErasure(outcome, account, { chatId, upTo: erasure.upTo });
+    }
+    if (!(await erasing)) return "repeated";
     const left = await findRow("conversations", { isChatFor: account, chatId });
     if (left) {
       absorbRow(conversationMemory(account), left, ["chatPinTime"]);
@@ -142,24 +166,73 @@ export async function eraseChatUpTo(
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
   }
-  const hasNewerDraft = await forgetChat(chatId, account, limitsOf(erasure).upTo);
+  return forgetRemoved(chatId, limitsOf(erasure).upTo, account);
+}
+
+/** For a chat whose row has gone. */
+async function forgetRemoved(
+  chatId: string,
+  upTo: number,
+  account: string,
+): Promise<"removed" | "unlisted"> {
+  const hasNewerDraft = await forgetChat(chatId, account, upTo);
   const { sql, params } = isEmpty(inChat(account, chatId));
   const isOver = !hasNewerDraft && (await readCount(`SELECT ${sql}`, params)) > 0;
   return isOver ? "removed" : "unlisted";
 }
 
 /**
- * For a reverse PIN, which leaves no draft, however new. The erasure itself is recorded last, so that a repeat
- * finishes a run that was cut short.
+ * Chats that were erased and begun anew, though nobody's words are in them. Not those that the server has `listed`, nor the
+ * note to self, of which it knows nothing.
  */
-export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
-  noteErasure(account, ALL_CHATS, upTo);
+export async function getChatsBegunInVain(
+  listed: readonly string[],
+  account: string,
+): Promise<string[]> {
+  const { sql, params } = and(
+    where("isChatFor = ? AND isGroup IS NOT 1", account),
+    noneOf("chatId", [...listed, createChatID(account, account)]),
+    `(${erasedUpTo("isChatFor", "conversations.chatId")}) > 0`,
+    isEmpty(where("isMessageFor = isChatFor AND conversationId = chatId")),
+  );
+  const chats = await readRows<{ chatId: string }>(
+    `SELECT chatId FROM conversations WHERE ${sql}`,
+    params,
+  );
+  return chats.map(({ chatId }) => chatId).filter((chatId) => !hasUnsent(chatId, account));
+}
+
+/** Takes such a chat off the list, unless somebody has written in it meanwhile. */
+export async function unlistEmpty(chatId: string, account: string): Promise<ErasureOutcome> {
+  const erasures = await getErasuresOf(chatId, account);
+  const upTo = Math.max(0, ...erasures.map((erasure) => erasure.upTo));
+  if (hasUnsent(chatId, account)) return "repeated";
+  await writeAll(changesWith(chatId, { upTo, isOthers: true }, account));
+  const isLeft = await findRow("conversations", { isChatFor: account, chatId });
+  return isLeft ? "repeated" : forgetRemoved(chatId, upTo, account);
+}
+
+async function eraseEach(upTo: number, account: string): Promise<void> {
   for (const chatId of await chatIdsOf(account)) {
     // First, since a chat that is found empty or erased already keeps its drafts.
     await forgetUnsent(chatId, account);
     await eraseChatUpTo(chatId, { upTo }, account);
   }
   await recordErasureOfAll({ upTo }, account);
+}
+
+/**
+ * For a reverse PIN, which leaves no draft, however new. The erasure itself is recorded last, so that a repeat
+ * finishes a run that was cut short.
+ */
+export function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
+  const erasing = eraseEach(upTo, account);
+  noteErasure(
+    erasing.then(() => true),
+    account,
+    { upTo },
+  );
+  return erasing;
 }
 
 /** The chats in which somebody wrote by then. */

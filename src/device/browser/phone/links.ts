@@ -53,6 +53,27 @@ function download(file: File): void {
   setTimeout(() => URL.revokeObjectURL(href), DOWNLOAD_GRACE_MS);
 }
 
+/** The page stays in view until the other one is there, and a hasty hand taps on. */
+const HASTY_MS = 400;
+
+/** What opens outside the app opens once, and nothing else with it. The result notes that something does. */
+function ignoreHastyTaps(): () => void {
+  let leftAt = -Infinity;
+  const leave = () => {
+    leftAt = performance.now();
+  };
+  const ignore = (event: Event) => {
+    if (event.timeStamp - leftAt >= HASTY_MS) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener("click", ignore, { capture: true });
+  addEventListener("click", ({ target, defaultPrevented }) => {
+    if (!defaultPrevented && target instanceof Element && target.closest("a[href]")) leave();
+  });
+  return leave;
+}
+
 function listenForDrops(receive: (files: File[]) => void): void {
   const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes("Files");
   addEventListener("dragover", (event) => carriesFiles(event) && event.preventDefault());
@@ -68,6 +89,7 @@ export function createLinks(files: Files): Links {
   const urls = createListeners<string>();
   const { receive, ...inbox } = createInbox(createShareTarget(location.href));
   listenForDrops(receive);
+  const leave = ignoreHastyTaps();
 
   // The launch that opened this page comes through the queue as well.
   let alreadyKnown = launchUrl;
@@ -88,8 +110,14 @@ export function createLinks(files: Files): Links {
     },
     onURL: urls.add,
     getPlayStoreReferral: () => referralIn(launchUrl),
-    openURL: (url) => void window.open(requireWebAddress(url), "_blank", "noopener,noreferrer"),
-    writeMail: (address) => location.assign(`mailto:${address}`),
+    openURL(url) {
+      window.open(requireWebAddress(url), "_blank", "noopener,noreferrer");
+      leave();
+    },
+    writeMail(address) {
+      location.assign(`mailto:${address}`);
+      leave();
+    },
     async share(content) {
       if (navigator.canShare?.(content)) return throughSheet(content);
       return unlessRefused("copied", copy([content.text, content.url].filter(Boolean).join(" ")));

@@ -8,7 +8,10 @@ const read = (disk: Disk, isLater: boolean): Pack[] =>
     .filter(([id]) => id.startsWith(LATER) === isLater)
     .map(([id, entries]) => ({ id, entries: new Map(entries) }));
 
-const shelfOf = (name: string) => (name.startsWith("setting/friend") ? "later" : "start");
+function shelfOf(name: string) {
+  if (name.startsWith("setting/draft")) return "alone";
+  return name.startsWith("setting/friend") ? "later" : "start";
+}
 
 /** As a start does, which may write before it has read everything. */
 function open(disk: Disk) {
@@ -48,6 +51,20 @@ test("what an earlier release has written by itself since replaces what is in a 
     ["setting/b", "b"],
     ["setting/start", "now"],
   ]);
+});
+
+test("what has to lie alone is taken out of the packs of earlier releases", () => {
+  const packOf = (place: string): [string, string][] => [
+    [`setting/draft_1_${place}`, "words"],
+    [`setting/draft_2_${place}`, "words"],
+    [`setting/friend_${place}`, "known"],
+  ];
+  const disk: Disk = new Map(["pack", `${LATER}pack`].map((id) => [id, packOf(id)]));
+  const expected = entriesOn(disk);
+  write(open(disk), disk);
+  expect(entriesOn(disk)).toEqual([...expected, ["setting/start", "now"]].sort());
+  const shared = [...disk.values()].filter((entries) => entries.length > 1).flat();
+  expect(shared.filter(([name]) => shelfOf(name) === "alone")).toEqual([]);
 });
 
 test("thousands of single records become a few, and lose nothing to changes and failed writes", () => {

@@ -2,7 +2,7 @@
 import { SETTING } from "../../shared/keyValues";
 import type { Shelf } from "../../types";
 
-type PackShelf = Exclude<Shelf, "opening">;
+type PackShelf = Extract<Shelf, "start" | "later">;
 
 /** One record: a pack of settings, or a single entry. */
 export interface Pack {
@@ -18,15 +18,13 @@ const FULL = 32;
 /** A start waits for each record of its shelf. The packs behind that are large, and dearer to write. */
 const MOST_SMALL = { start: 32, later: 200 };
 
+export const isLater = (shelf: Shelf): boolean => shelf === "later" || shelf === "alone";
+
 const shelfOfPack = ({ id }: Pack): PackShelf => (id.startsWith(LATER) ? "later" : "start");
 
-/** Credentials lie alone: a damaged one costs no other. */
-function isSmall({ entries }: Pack): boolean {
-  const [name = ""] = entries.keys();
-  return entries.size < FULL / 2 && name.startsWith(SETTING);
-}
-
-export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => PackShelf) {
+export function createPacks(stored: readonly Pack[], placeOf: (name: string) => Shelf) {
+  const shelfOf = (name: string): PackShelf => (isLater(placeOf(name)) ? "later" : "start");
+  const liesAlone = (name: string) => placeOf(name) === "alone";
   const packs = new Set<Pack>();
   const packOf = new Map<string, Pack>();
   /**
@@ -34,6 +32,12 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
    * writes them clears this set.
    */
   const changed = new Set<Pack>();
+
+  /** Credentials lie alone as well: a damaged one costs no other. */
+  function isSmall({ entries }: Pack): boolean {
+    const [name = ""] = entries.keys();
+    return entries.size < FULL / 2 && name.startsWith(SETTING) && !liesAlone(name);
+  }
 
   function add(shelf: PackShelf, entries: readonly [name: string, value: string][]): void {
     const id = (shelf === "later" ? LATER : "") + crypto.randomUUID();
@@ -62,8 +66,10 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
       remove(name);
       return [name, value];
     });
-    for (let first = 0; first < entries.length; first += FULL) {
-      add(shelf, entries.slice(first, first + FULL));
+    for (const entry of entries) if (liesAlone(entry[0])) add(shelf, [entry]);
+    const sharing = entries.filter(([name]) => !liesAlone(name));
+    for (let first = 0; first < sharing.length; first += FULL) {
+      add(shelf, sharing.slice(first, first + FULL));
     }
   }
 
@@ -94,7 +100,8 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
       const misplaced: Record<PackShelf, string[]> = { start: [], later: [] };
       for (const [name, pack] of packOf) {
         const shelf = shelfOf(name);
-        if (shelfOfPack(pack) !== shelf) misplaced[shelf].push(name);
+        const isCrowded = liesAlone(name) && pack.entries.size > 1;
+        if (isCrowded || shelfOfPack(pack) !== shelf) misplaced[shelf].push(name);
       }
       for (const shelf of ["start", "later"] as const) moveTo(shelf, misplaced[shelf]);
     },

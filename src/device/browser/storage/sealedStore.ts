@@ -3,7 +3,7 @@ import type { LaterValues, SaveChanges } from "../../shared/keyValues";
 import type { Shelf } from "../../types";
 import { readLaterAside } from "./laterSettings";
 import { copyOpening, readOpening } from "./opening";
-import { createPacks, LATER, type Pack } from "./packs";
+import { createPacks, isLater, LATER, type Pack } from "./packs";
 import { connect, KEYS, RECORDS, takeConnection } from "./recordsDatabase";
 import { keepReserve, spendReserve } from "./reserve";
 import { readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
@@ -30,7 +30,7 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   const awaitedKey = sealingKey(db);
   const stored = await readPacks(db, IDBKeyRange.upperBound("g"), awaitedKey);
   const key = await awaitedKey;
-  const packs = createPacks(stored, (name) => (shelfOf(name) === "later" ? "later" : "start"));
+  const packs = createPacks(stored, shelfOf);
   /** What was read later, until the next write: nothing may change while records are written. */
   let arrived: readonly Pack[] | undefined;
 
@@ -91,7 +91,7 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   };
 
   const later: LaterValues = {
-    includes: (name) => shelfOf(name) === "later",
+    includes: (name) => isLater(shelfOf(name)),
     async read() {
       const read =
         (await readingAside) ??

@@ -3,7 +3,7 @@ import type { KindParts } from "@/ui/chat/screen/ChatLayout";
 import { ChatScreen } from "@/ui/chat/screen/ChatScreen";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { GroupContext } from "./context";
-import { AdminInvitation, GroupClosedFooter } from "./footer/answers";
+import { AdminInvitation, AloneNote, GroupClosedFooter } from "./footer/answers";
 import { GroupActions } from "./header/GroupActions";
 import { GroupServerSlot } from "./header/GroupServerSlot";
 import { GroupTitle } from "./header/GroupTitle";
@@ -16,7 +16,12 @@ const PARTS: KindParts = {
   actions: <GroupActions />,
   aboveMessages: <GroupServerSlot />,
   whileEmpty: <EmptyGroupMessage />,
-  footerNotes: <AdminInvitation />,
+  footerNotes: (
+    <>
+      <AloneNote />
+      <AdminInvitation />
+    </>
+  ),
   closedFooter: <GroupClosedFooter />,
   covers: <GroupNotesModal />,
 };

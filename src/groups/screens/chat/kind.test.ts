@@ -8,7 +8,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { sendPreviewedPhotos } from "@/ui/chat/preview/sendToChat";
-import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import { EMsgTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
 import { createGroupSession } from "./kind";
@@ -28,10 +28,11 @@ test("a message can be changed while a card waits to be sent", () => {
 
 test("reactions are offered to all members, and to nobody who has left", () => {
   const { kind, get, set } = createGroupSession({ groupDetail, messages: [] });
+  const isOffered = () => kind.takesChange(get(), EMsgTypes.reaction, [messageFrom(own(0))]);
   set({ chat: { ...groupDetail, admin: [], whoCanPost: WHOCANPOSTINGROUP.ADMIN_ONLY } });
-  expect(kind.takesReactions(get())).toBe(true);
+  expect(isOffered()).toBe(true);
   set({ chat: { ...groupDetail, chatContainIDs: [], leftUsers: [ME] } });
-  expect(kind.takesReactions(get())).toBe(false);
+  expect(isOffered()).toBe(false);
 });
 
 test("a text that was refused because only admins write now stays so, and “Try again” says why", async () => {

@@ -19,7 +19,7 @@ import { mentionedNumbers } from "@/services/texts/mentions";
 import { createChatSession } from "@/ui/chat/session/createSession";
 import { keepIfSame } from "@/ui/chat/session/keepIfSame";
 import { followRow } from "@/ui/chat/session/reload";
-import type { ChatKind, FooterFace, Written } from "@/ui/chat/session/types";
+import type { ChangeRules, ChatKind, FooterFace, Written } from "@/ui/chat/session/types";
 import { refusalOfGroup } from "@/ui/chat/share/targets/refusal";
 import { EMsgTypes } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
@@ -39,9 +39,11 @@ export function isGroupAdmin({ chat, me }: Pick<GroupState, "chat" | "me">): boo
 
 const isMember = ({ chat, me }: GroupState) => chat.chatContainIDs.includes(me);
 
+const isPoster = (state: GroupState) => areaOf(state) === "composer";
+
 function footerFace(state: GroupState): FooterFace {
   if (state.selection) return "selection";
-  if (areaOf(state) !== "composer") return "closed";
+  if (!isPoster(state)) return "closed";
   // A card that waits makes room for the field in which a message is changed.
   return state.pendingContact && !state.editing ? "contactCard" : "composer";
 }
@@ -109,17 +111,22 @@ function tellOfCapture(session: GroupSession): void {
   inBackground("Telling of a screenshot", groupActions.tellOfScreenshot(chatId));
 }
 
+const TAKES: ChangeRules<GroupState> = {
+  answer: isPoster,
+  [EMsgTypes.editMessage]: isPoster,
+  [EMsgTypes.reaction]: isMember,
+  erasure: eraseable,
+};
+
 const GROUP: ChatKind<GroupState> = {
   footerFace,
   mayWrite(state, { isAmending, isCovered }) {
-    const isOpen = areaOf(state) === "composer";
+    const isOpen = isPoster(state);
     const refusal = !isOpen && (isAmending || isCovered) && refusalOfGroup(state.chat);
     if (refusal) alertService.show(refusal);
     return isOpen;
   },
-  takesAnswers: (state) => areaOf(state) === "composer",
-  takesReactions: isMember,
-  mayEraseForEveryone: eraseable,
+  takesChange: (state, change, messages) => TAKES[change](state, messages),
   blocksCapture: ({ hasFading }) => hasFading,
   send: write,
   async sendMedia({ get }, media) {

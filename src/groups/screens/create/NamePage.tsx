@@ -48,6 +48,7 @@ interface NameFieldsProps extends GroupWords {
 
 /** A group's name and description, as they are given and as they are changed. */
 function NameFields({ name, description, onChange, onSubmit }: NameFieldsProps) {
+  const [isNaming, setNaming] = useState(false);
   return (
     <>
       <TextField
@@ -57,6 +58,10 @@ function NameFields({ name, description, onChange, onSubmit }: NameFieldsProps) 
         autoCapitalize="words"
         autoFocus={!name}
         dir="auto"
+        trailing={isNaming && <small aria-hidden>{MAX_NAME - name.length}</small>}
+        className={styles.name}
+        onFocus={() => setNaming(true)}
+        onBlur={() => setNaming(false)}
         onChangeText={(text) => onChange({ name: text, description })}
         {...(onSubmit && { onSubmitEditing: onSubmit })}
       />

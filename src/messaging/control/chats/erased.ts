@@ -5,15 +5,18 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { chatDeletedChannel } from "@/core/channels";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { sayNews } from "@/core/store";
+import { sayNews, takeBackNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { getLastMessageForChatInPreferences } from "@/db/conversations/entries";
 import { type Erasure, isErasedBeyond } from "@/db/messages/delete/erasures";
+import type { ErasureOutcome } from "@/db/messages/delete/upTo";
 import type { Filter } from "@/db/messages/filter";
 import { wasErasedUntold } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
@@ -21,6 +24,7 @@ import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { writtenAt } from "@/wire/time";
+import { inChatOrder } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
 import { ensureLocalConversation } from "../../outbox/establish";
@@ -43,7 +47,14 @@ export async function applyErasure(
   erasure: Erasure,
   account: string,
 ): Promise<void> {
-  const outcome = await dbService.eraseChatUpTo(chatId, erasure, account);
+  await followErasure(chatId, await dbService.eraseChatUpTo(chatId, erasure, account), account);
+}
+
+async function followErasure(
+  chatId: string,
+  outcome: ErasureOutcome,
+  account: string,
+): Promise<void> {
   if (outcome === "unlisted") await listAgain(chatId, account);
   if (outcome === "repeated" || account !== currentUserNumber()) return;
   inBackground("Counting missed calls", refreshCallLogs());
@@ -51,6 +62,19 @@ export async function applyErasure(
   globalState.deletedChat = chatId;
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   emitLocalEvent(chatDeletedChannel(chatId));
+}
+
+/**
+ * For an erased chat that is listed here alone: words that were taken back before they left have begun it anew, or a draft
+ * that was given up. One that is open may be written in.
+ */
+export function dropBegunInVain(chatId: string, account: string): Promise<void> {
+  return inChatOrder(chatId, async () => {
+    // A new chat may still have to be told, and what was chosen in it.
+    const hasUntold = await dbService.hasUntoldSettings(chatId, account);
+    if (hasUntold || account !== currentUserNumber() || globalState.currentChat === chatId) return;
+    await followErasure(chatId, await dbService.unlistEmpty(chatId, account), account);
+  });
 }
 
 /**
@@ -85,6 +109,15 @@ export function showChatErasedToast(friend: FriendProfile, account: string): voi
   const toastMessage = translateText("HAS_DELETED_THEIR_CHATS", number, name);
   const boldIndex = toastMessage.split(" ").findIndex((word) => word.includes(name));
   sayNews(toastMessage, { boldIndex });
+
+  // With new words in the chat, it is no news any more.
+  const chatId = createChatID(account, friend.userNumber);
+  const lookForWords = () => {
+    if (!getLastMessageForChatInPreferences(chatId)) return;
+    stop();
+    takeBackNews(toastMessage);
+  };
+  const stop = onChatChange(chatId, lookForWords, { parts: ["messages"] });
 }
 
 /** Empties the chat with `friend`, whichever chat the message names, up to the message's own time. */

@@ -21,17 +21,20 @@ import {
 } from "@testing/phones/messenger";
 import { signInOn } from "@testing/phones/signIn";
 import { describe, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
 
 const DAY = 86_400_000;
 
 const load = async () => ({
   ...(await loadChatting()),
+  ...(await import("./erased")),
   ...(await import("./erasing")),
   ...(await import("../../media/send")),
   ...(await import("../../send/erase")),
   ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
+  ...(await import("../../outbox/conversations")),
   ...(await import("../../outbox/establish")),
   ...(await import("@/services/contacts/offlineLock")),
   ...(await import("@/core/appLock")),
@@ -42,6 +45,7 @@ const load = async () => ({
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/core/prefs")),
+  ...(await import("@/core/erasedSince")),
   getDB: (await import("@/db/engine/connection")).getDB,
 });
 
@@ -172,17 +176,17 @@ describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
     });
     await erase(scene);
     await eventually(() => textsOf(ben, ada)).toEqual([]);
-    await aMomentAfter(ada);
-    await say(ben, ada, "after");
     const toasts = () => ben.appStore.getState().customToastsList;
     await eventually(() => JSON.stringify(toasts())).toContain("Ada");
-    const shown = toasts();
+    await aMomentAfter(ada);
+    await say(ben, ada, "after");
+    await eventually(toasts).toEqual([]);
 
     await ben.goOffline();
     lost.mockRestore();
     await ben.goOnline();
     await bothHave(["after"]);
-    expect(toasts()).toBe(shown);
+    expect(toasts()).toEqual([]);
   });
 });
 
@@ -259,10 +263,12 @@ test("whoever was away finds the news of an erased chat behind the lock, but not
   await ada.eraseChatForEveryone(chatId);
   await eventually(news).toEqual([expect.stringMatching(/Ada.* has erased your chat/)]);
 
-  ben.clearShownContent();
+  await say(ada, ben, "new words");
+  await eventually(news).toEqual([]);
+
   ben.setConcealing(true);
   await say(ada, ben, "after");
-  await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
+  await eventually(() => textsOf(ben, ada)).toEqual(["new words", "after"]);
   await ada.eraseChatForEveryone(chatId);
   await eventually(() => textsOf(ben, ada)).toEqual([]);
   expect(news()).toEqual([]);
@@ -516,6 +522,101 @@ test("notes to self that I erase just as the first one from my other device is l
   expect(await ada.dbService.getConversationsbyId(chatOf(ada, ada))).toBeNull();
 });
 
+test.each([
+  ["for me, once both devices had heard", "eraseForMe", true],
+  ["for everyone, once both devices had heard", "eraseForEveryone", true],
+  ["for everyone, before one had heard", "eraseForEveryone", false],
+] as const)(
+  "words that I take back unsent keep no erased chat on one of my devices: %s",
+  async (_, takeBack, hasHeard) => {
+    const { server, ada, ben, chatId, chatOn } = await setScene();
+    const tablet = await ada.openSecondDevice();
+    await caughtUp(server, tablet);
+    if (!hasHeard) await tablet.goOffline();
+    await ada.eraseChatForEveryone(chatId);
+    if (hasHeard) await eventually(() => chatOn(tablet)).toBeNull();
+    await tablet.goOffline();
+    await aMomentAfter(ada);
+    await tablet.sendText({ to: ben.userNumber, text: "never mind" });
+    const { created = "" } = (await rowWith(tablet, ben, "never mind")) ?? {};
+    await tablet[takeBack]({ account: ada.userNumber, chatId }, [created]);
+    expect(await chatOn(tablet)).not.toBeNull();
+
+    await tablet.goOnline();
+    await eventually(() => chatOn(tablet)).toBeNull();
+  },
+);
+
+describe("a chat that was erased once, and is empty, stays as it is", () => {
+  async function beginAnew() {
+    const scene = await setScene();
+    const { ada, ben, chatId } = scene;
+    await ada.eraseChatForMe(chatId);
+    await allTold(ada);
+    await aMomentAfter(ada);
+    return { ...scene, route: { account: ada.userNumber, chatId }, to: ben.userNumber };
+  }
+  type BegunAnew = Awaited<ReturnType<typeof beginAnew>>;
+
+  async function writeAndErase({ ada, ben, route }: BegunAnew) {
+    const { created } = await say(ada, ben, "again");
+    await ada.eraseForMe(route, [created]);
+    await allTold(ada);
+  }
+
+  const CASES: Record<string, (scene: BegunAnew) => Promise<unknown>> = {
+    "when the list that lacks it is older": async (scene) => {
+      await writeAndErase(scene);
+      await scene.ada.transportPorts.followNamedChats([]);
+    },
+    "when an earlier server lists the requests apart": async (scene) => {
+      const { ada } = scene;
+      await writeAndErase(scene);
+      await ada.goOffline();
+      await ada.goOnline();
+      await ada.transport.conversationsMerged();
+      const asking = vi.spyOn(ada.socketService, "askServer");
+      await ada.messagesService.processSpamRequests([]);
+      expect(asking).not.toHaveBeenCalled();
+    },
+    "when its partner has closed his account": async (scene) => {
+      const { server, ada, to } = scene;
+      await writeAndErase(scene);
+      await ada.goOffline();
+      server.store.closeAccount(to);
+      await ada.goOnline();
+      await ada.transport.conversationsMerged();
+      await ada.transportPorts.followNamedChats([]);
+    },
+    "when I write a draft while the server is asked": async ({ ada, chatId, to }) => {
+      await ada.ensureLocalConversation(to);
+      await ada.dbService.updateConversationsbyId(chatId, { bubbleMessageTimer: 60 });
+      const { askServer } = ada.socketService;
+      vi.spyOn(ada.socketService, "askServer").mockImplementationOnce((...question) => {
+        ada.prefs.draft.of(chatId, ada.userNumber).set({ value: "hm", changedAt: Date.now() });
+        return askServer(...question);
+      });
+      await ada.transportPorts.followNamedChats([]);
+    },
+    "when the server has yet to hear that it was begun": async ({ ada, ben, chatId, to }) => {
+      await ada.goOffline();
+      const friend = await ada.dbService.getFriendByNumber(to);
+      if (friend) await ada.createConversation(friend);
+      await ada.dropBegunInVain(chatId, ada.userNumber);
+      expect(await textsOf(ada, ben)).toEqual([]);
+    },
+  };
+
+  test.each(Object.entries(CASES))("%s", async (_, connect) => {
+    const scene = await beginAnew();
+    const { ada, chatOn } = scene;
+    const removing = vi.spyOn(ada.dbService, "unlistEmpty");
+    await connect(scene);
+    expect(await chatOn(ada)).not.toBeNull();
+    for (const { value } of removing.mock.results) expect(await value).toBe("repeated");
+  });
+});
+
 test("neither a timer, a new key nor a reaction of since keeps a chat that I erase for me", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();
@@ -675,6 +776,92 @@ test("an erasure that a full disk stops halfway is told to nobody, and can be re
   ada.device.setDiskFull(false);
   await ada.eraseChatForEveryone(chatId);
   await bothHave([]);
+});
+
+test.each([
+  ["for everyone", (ada: Scene["ada"], chatId: string) => ada.eraseChatForEveryone(chatId)],
+  ["with all others", (ada: Scene["ada"]) => ada.eraseChatsOf(ada.userNumber)],
+])(
+  "a chat that a full disk keeps from being erased %s takes in what was being stored meanwhile",
+  async (_, erase) => {
+    const { ada, ben, chatId } = await setScene();
+    const isErased = ada.watchErasures(ada.userNumber, chatId);
+    const db = await ada.getDB();
+    const { transaction } = db;
+    let hasBegun = false;
+    vi.spyOn(db, "transaction").mockImplementation(async (...commit) => {
+      const isRemoval = commit[0].some(({ sql }) => sql.startsWith("DELETE FROM messages"));
+      if (!isRemoval) return transaction.apply(db, commit);
+      hasBegun = true;
+      await delay(50);
+      throw new DOMException("No room", "QuotaExceededError");
+    });
+    const erasing = erase(ada, chatId).catch(() => {});
+    await vi.waitUntil(() => hasBegun);
+    await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
+    await erasing;
+    expect(await textsOf(ada, ben)).toEqual(["before", "being stored"]);
+  },
+);
+
+test("what was being stored goes with its chat, though something else of that can't be erased", async () => {
+  const { ada, ben, chatId } = await setScene();
+  const isErased = ada.watchErasures(ada.userNumber, chatId);
+  const erasing = vi.spyOn(ada.device.credentials, "eraseInternetCredentials");
+  erasing.mockRejectedValueOnce(new DOMException("No room", "QuotaExceededError"));
+  await expect(ada.eraseChatsOf(ada.userNumber)).rejects.toThrow("No room");
+  await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
+  expect(await textsOf(ada, ben)).toEqual([]);
+});
+
+test("of photos for several chats, an erasure under way takes only its own", async () => {
+  const { ben, chatId, ...scene } = await setScene();
+  // Nobody has looked at the chat since the start, or its row would be in the cache.
+  const ada = await scene.ada.restart();
+  const notes = chatOf(ada, ada);
+  const isErased = ada.watchErasures(ada.userNumber, chatId);
+  const db = await ada.getDB();
+  const { transaction } = db;
+  let hasErased = false;
+  vi.spyOn(db, "transaction").mockImplementation(async (...commit) => {
+    const result = await transaction.apply(db, commit);
+    if (!hasErased && commit[0].some(({ sql }) => sql.startsWith("DELETE FROM messages"))) {
+      hasErased = true;
+      await delay(100);
+    }
+    return result;
+  });
+  const erasing = ada.eraseChatForEveryone(chatId);
+  await vi.waitUntil(() => hasErased);
+  const photo = { type: Type.image, paths: [new Blob(["pixels"])] } as const;
+  await ada.sendAllMedia([
+    { ...photo, chatId, isErased },
+    { ...photo, chatId: notes },
+  ]);
+  await erasing;
+  expect([await rowsOf(ada, ben), await rowsOf(ada, ada)]).toMatchObject([[], [{}]]);
+});
+
+test("what was begun before a reverse PIN doesn't leave while that waits for the server", async () => {
+  const scene = await setScene();
+  const { ada, ben, chatId } = scene;
+  // An earlier one says nothing of what was written since.
+  await ERASURES["by the reverse PIN"]?.(scene);
+  const isErased = ada.watchErasures(ada.userNumber, chatId);
+  let answer = () => {};
+  const { reportEnteredPin: report } = ada.apiService;
+  vi.spyOn(ada.apiService, "reportEnteredPin").mockImplementationOnce(async (...entry) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return report(...entry);
+  });
+  const wiping = ada.applyRversePin();
+  await vi.waitUntil(() => ada.prefs.ERASURE_OWED.of(ada.userNumber).get());
+  const { sent } = await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
+  expect(await sent).toBe(false);
+  answer();
+  await wiping;
 });
 
 test("a chat that is erased before its first message leaves is listed when the partner writes", async () => {

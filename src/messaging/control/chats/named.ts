@@ -11,7 +11,6 @@ import { prefs } from "@/core/prefs";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { momentOfArrival } from "@/transport";
-import { createChatID } from "@/wire/chatId";
 import type { NamedChat } from "@/wire/socket/init";
 import { inChatOrder } from "../../arrivals/order";
 import { processChatInit } from "./initialMerge";
@@ -30,8 +29,7 @@ export async function followNamedChats(named: readonly NamedChat[]): Promise<voi
   latest = named;
   const isWanted = () => latest === named && isSocketConnected() && currentUserNumber() === account;
 
-  for (const { partner, mark } of named) {
-    const chatId = createChatID(account, partner);
+  for (const { chatId, mark } of named) {
     const held = prefs.serverEntry.of(chatId, account);
     const isStored = () => dbService.getCachedConversationById(chatId, account) !== null;
     const { digest, entry: listed } = held.get();

@@ -9,7 +9,7 @@ import { earlierTurnsEnded } from "../../arrivals/order";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { askAbout } from "../../outbox/establish";
-import { deleteChat, unlessGone } from "./erased";
+import { deleteChat, dropBegunInVain, unlessGone } from "./erased";
 
 function asRequest({ fields }: ServerChat) {
   return toConversation({ ...fields, isSpam: true });
@@ -41,7 +41,7 @@ export async function storeRequests(
 
 export async function addRequest(chat: ServerChat, account: string, moment: number): Promise<void> {
   if (!globalState.spamMessages.some(({ chatId }) => chatId === chat.chatId)) {
-    globalState.spamMessages = [...globalState.spamMessages, asRequest(chat)];
+    globalState.spamMessages.push(asRequest(chat));
   }
   await storeRequests([chat], account, moment);
 }
@@ -53,17 +53,25 @@ export async function addRequest(chat: ServerChat, account: string, moment: numb
 const OLD_ONES_ASKED = 5;
 
 /**
- * Deletes the stored requests that were deleted on another device. The server's list leaves these out, and also what is too
- * much for it. Of a request that is younger than the copy to which it was put back, the server knows nothing, and the words
- * are here alone.
+ * Deletes the stored requests that were deleted on another device, and the chats that were begun anew in vain on this one. The
+ * server's list leaves these out, and also what is too much for it. Of a request that is younger than the copy to which it was
+ * put back, the server knows nothing, and the words are here alone.
  */
 export async function dropUnlisted(listed: readonly string[], account: string): Promise<void> {
   const earlier = earlierTurnsEnded();
   // Read now: a request that arrives from here on is newer than the list.
   const unlisted = (await dbService.getDeleteSpamChatIds(listed)) ?? [];
+  // Earlier servers list the requests apart.
+  const alsoListed = globalState.chatIdsFromServer ?? [];
+  const begunInVain = await dbService.getChatsBegunInVain([...listed, ...alsoListed], account);
   await earlier;
   // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
   await conversationsMerged();
+  for (const chatId of begunInVain) {
+    // The list may be older than what was said there since. It also leaves out the chats with closed accounts.
+    const held = await askAbout(chatId, account);
+    if (held?.fields.isDeleted?.[account]) await dropBegunInVain(chatId, account);
+  }
   const newestFirst = unlisted.sort((one, other) => Number(other.created) - Number(one.created));
   let left = OLD_ONES_ASKED;
   for (const { chatId } of newestFirst) {

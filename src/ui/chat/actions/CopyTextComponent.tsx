@@ -12,11 +12,12 @@ import { Layer } from "@/ui/kit/layers/Layer";
 import { usePresence } from "@/ui/kit/layers/usePresence";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { isErased } from "../message/states";
 import { ReactionsMenu } from "../reactions/ReactionsMenu";
-import { useChat, useChatSession } from "../session/context";
+import { useChat, useChatSession, useTakesChange } from "../session/context";
 import { type ChatState, isLockedForMe, isWatched } from "../session/state";
 import { ActionRows } from "./ActionRows";
 import { LiftedMessage } from "./LiftedMessage";
@@ -50,7 +51,10 @@ interface OverlayProps {
 function Overlay({ opening, onClosed }: OverlayProps) {
   const session = useChatSession();
   const message = useChat((chat) => stillShown(chat, opening));
-  const takesAnswers = useChat(session.kind.takesAnswers);
+  const takes = {
+    reply: useTakesChange("answer", opening.message),
+    edit: useTakesChange(EMsgTypes.editMessage, opening.message),
+  };
   const [isOpen, setOpen] = useState(true);
   const close = () => setOpen(false);
   if (isOpen && !message) close();
@@ -107,7 +111,7 @@ function Overlay({ opening, onClosed }: OverlayProps) {
               className={classNames(styles.card, styles.above)}
             />
           }
-          below={<ActionRows groups={offeredActions(message, takesAnswers)} onChoose={choose} />}
+          below={<ActionRows groups={offeredActions(message, takes)} onChoose={choose} />}
         />
       )}
     </Layer>

@@ -79,6 +79,28 @@ test("a reaction changes my entry alone, however old the copy that was pressed",
   expect((await rowWith(ben, ada, "from Ben"))?.reactions).not.toHaveProperty("laugh");
 });
 
+test("a block leaves nothing but reactions, and a stranger who waits for an answer may still edit", async () => {
+  const { ada, ben } = await twoPhones();
+  const chat = await openChatWith(ada, ben);
+  const { peer, limits, messages } = chat.get();
+  const ifPartner = (change: Partial<typeof peer.person>) => ({
+    peer: { ...peer, person: { ...peer.person, ...change } },
+  });
+  const waitsForAnswer = { limits: { ...limits, isUnknownLimitReached: true } };
+  const changes = ["answer", EMsgTypes.editMessage, EMsgTypes.reaction] as const;
+  for (const [change, offered] of [
+    [{}, changes],
+    [ifPartner({ isBlockedByMe: true }), [EMsgTypes.reaction]],
+    [ifPartner({ isBlockedByFriend: true }), [EMsgTypes.reaction]],
+    [{ ...ifPartner({ imHisFriend: false }), ...waitsForAnswer }, changes.slice(1)],
+  ] as const) {
+    const state = { ...chat.get(), ...change };
+    const isOffered = (name: (typeof changes)[number]) =>
+      chat.kind.takesChange(state, name, messages);
+    expect(changes.filter(isOffered)).toEqual(offered);
+  }
+});
+
 describe("erasing", () => {
   test("for everyone reaches either author's messages", async () => {
     const { ada, ben, adasChat } = await twoPhones();
@@ -160,7 +182,7 @@ test.each<[string, Partial<MessageRecord>, boolean, string]>([
   ],
 ])("the menu of %s", (_, fields, isBlocked, expected) => {
   const message = messageFrom({ type: EMsgTypes.text, created: String(Date.now()), ...fields });
-  const rows = offeredActions(message, !isBlocked).flat();
+  const rows = offeredActions(message, { reply: !isBlocked, edit: !isBlocked }).flat();
   expect(rows.map(({ actionKey }) => actionKey).join(" ")).toBe(expected);
 });
 

@@ -19,19 +19,22 @@ const isYetToBeRewritten = (message: MessageRecord) =>
   message.type === EMsgTypes.video && !message.metaData.metaCompression && hasFileToSend(message);
 
 /** The rows of a message's menu, in their groups. What would lead nowhere is left out. */
-export function offeredActions(message: MessageRecord, takesAnswers: boolean): MenuItem[][] {
+export function offeredActions(
+  message: MessageRecord,
+  takes: Readonly<Record<"reply" | "edit", boolean>>,
+): MenuItem[][] {
   const isText = message.type === EMsgTypes.text;
   const allowDownload = needsNoGrant(message) || (!isText && message.metaData.allowDownload);
   const metaData = { ...message.metaData, allowDownload };
   const entries = getContextMenuActions(isText ? "text" : "others", { ...message, metaData });
 
   function leadsSomewhere({ actionKey }: MenuItem): boolean {
-    if (actionKey === "reply") return takesAnswers && canBeAnswered(message);
+    if (actionKey === "reply") return takes.reply && canBeAnswered(message);
     if (actionKey === "forward" && hasTrait(message.type, "uploaded")) {
       const isReady = mediaStateOf(message) === "ready" && !isYetToBeRewritten(message);
       return isReady && !message.metaData.viewOnce;
     }
-    return actionKey !== "edit" || takesAnswers;
+    return actionKey !== "edit" || takes.edit;
   }
   return [
     entries.filter((entry) => "actionKey" in entry).filter(leadsSomewhere),

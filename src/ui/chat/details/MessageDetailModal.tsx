@@ -11,11 +11,9 @@ import type { MessageRecord } from "@/wire/records/message";
 import { SentDeliverDots } from "../bubbles/marks/BubbleMeta";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
 import { isErased } from "../message/states";
-import { deliverySteps, memberStatus, stepTimeLabel } from "./delivery";
+import { deliverySteps, deliveryToMembers, stepTimeLabel, waitsForFirst } from "./delivery";
 import styles from "./details.module.css";
 import { MessagePreview } from "./MessagePreview";
-
-type Reports = Awaited<ReturnType<typeof dbService.getMessageDeliveryStatus>>;
 
 function Steps({ message }: { message: MessageRecord }) {
   return (
@@ -33,23 +31,33 @@ function Steps({ message }: { message: MessageRecord }) {
   );
 }
 
+/** The steps stand in where nobody is known to whom the message went, as on a phone that was restored. */
 function Members({ message }: { message: MessageRecord }) {
-  const [reports, setReports] = useState<Reports>([]);
+  const [members, setMembers] = useState<Awaited<ReturnType<typeof deliveryToMembers>>>();
+  const [isWaiting, setWaiting] = useState(false);
   useEffect(() => {
-    const reading = dbService.getMessageDeliveryStatus(message).then(setReports);
-    inBackground("Reading delivery reports", reading);
+    inBackground("Reading delivery reports", deliveryToMembers(message).then(setMembers));
+    inBackground("Looking who has joined", waitsForFirst(message).then(setWaiting));
   }, [message]);
 
+  if (members?.length === 0) {
+    return (
+      <>
+        <Steps message={message} />
+        {isWaiting && <p className={styles.note}>{translateText("GROUP_ALONE")}</p>}
+      </>
+    );
+  }
   return (
     <div className={styles.status} data-testid="groupDetailModal_FlatList_1">
-      {reports.map(({ userNumber, status }, index) => (
+      {members?.map(({ userNumber, status }, index) => (
         <GroupUserComponent
           key={userNumber}
-          user={userNumber ?? ""}
+          user={userNumber}
           isFromResend
           showDeliveredStatus
-          sentStatus={memberStatus(status, message.isMediaDeliveryFailed)}
-          isLastIndex={index === reports.length - 1}
+          sentStatus={status}
+          isLastIndex={index === members.length - 1}
         />
       ))}
     </div>

@@ -1,7 +1,10 @@
+import { hasFailedHere } from "@/core/media/failedHere";
 import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { awaitsFirst } from "@/groups/standing";
 import { returnTimeFormat } from "@/services/texts/timeLabels";
 import type { MessageRecord } from "@/wire/records/message";
-import type { Marks } from "../message/deliveryMarks";
+import { type Marks, marksOf } from "../message/deliveryMarks";
 
 export interface DeliveryStep {
   label: TextKey;
@@ -29,6 +32,35 @@ export function memberStatus(report: string | null, hasDeliveryFailed: boolean) 
   if (report === "pendingDownloads") return "delivered";
   if (!hasDeliveryFailed) return "sent";
   return report === "sent" || report === "remainingDeliveredTo" ? "failed" : "delivered";
+}
+
+const isOnItsWay = (message: MessageRecord) =>
+  !message.isMsgSent && marksOf(message, hasFailedHere(message))[0];
+
+interface MemberDelivery {
+  userNumber: string;
+  status: string;
+}
+
+/** How far a group's message has come with each member. Before it has left, they are those who are to get it. */
+export async function deliveryToMembers(message: MessageRecord): Promise<MemberDelivery[]> {
+  if (message.isMsgSent) {
+    const reports = await dbService.getMessageDeliveryStatus(message);
+    return reports.map(({ userNumber, status }) => ({
+      userNumber: userNumber ?? "",
+      status: memberStatus(status, message.isMediaDeliveryFailed),
+    }));
+  }
+  const group = await dbService.getConversationsbyId(message.conversationId);
+  const others = group?.chatContainIDs.filter((member) => member !== message.user) ?? [];
+  const status = isOnItsWay(message) ? "sending" : "failed";
+  return others.map((userNumber) => ({ userNumber, status }));
+}
+
+/** Whether a group's message leaves only once somebody has joined. */
+export async function waitsForFirst(message: MessageRecord): Promise<boolean> {
+  const group = await dbService.getConversationsbyId(message.conversationId);
+  return group !== null && isOnItsWay(message) && awaitsFirst(group);
 }
 
 export function stepTimeLabel(time: number): string {

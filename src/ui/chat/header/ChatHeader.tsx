@@ -19,7 +19,8 @@ const LARGEST_BADGE = 9;
 
 function BackControl({ isSearching }: { isSearching: boolean }) {
   const session = useChatSession();
-  const unread = useAppSelector((state) => (isSearching ? 0 : state.unreadChatCount));
+  const hasCount = session.leadsToChats && !isSearching;
+  const unread = useAppSelector((state) => (hasCount ? state.unreadChatCount : 0));
   return (
     <IconButton
       name="Back-01"

@@ -2,19 +2,20 @@
 import { addEditMessage } from "@/messaging/send/edit";
 import { resendMessage } from "@/messaging/send/send";
 import type { ChatScreenParams } from "@/services/chat/routes";
+import { EMsgTypes } from "@/wire/enums";
 import {
   deleteMessageForMe,
   deleteMessagesForEveryone,
   mayEraseForEveryone,
 } from "../message/erasing";
 import { createChatSession } from "../session/createSession";
-import type { ChatKind, FooterFace } from "../session/types";
+import type { ChangeRules, ChatKind, FooterFace } from "../session/types";
 import { readPairDetails } from "./details";
 import { followOpenPair, followPairInFront } from "./following";
 import { reactForPartner } from "./reacting";
-import { mayWriteToPartner, sendMediaToPartner, sendToPartner } from "./sending";
+import { areaToWrite, mayWriteToPartner, sendMediaToPartner, sendToPartner } from "./sending";
 import type { PairSession, PairState } from "./state";
-import { initialPairState, isPartnerBlocked } from "./state";
+import { initialPairState } from "./state";
 import { changePairTimer } from "./timer";
 import { writingFactsOf } from "./writingFacts";
 import { writingAreaOf } from "./writingRules";
@@ -32,12 +33,18 @@ function blocksCapture({ chat, peer, bubbleDuration }: PairState): boolean {
   return chat.enableChatLock[peer.person.userNumber] !== false || bubbleDuration > 0;
 }
 
+const TAKES: ChangeRules<PairState> = {
+  answer: (state) => areaToWrite(state) === "composer",
+  [EMsgTypes.editMessage]: (state) => areaToWrite(state, { isAmending: true }) === "composer",
+  // During a block it stays on its author's phone, where he can also take it back.
+  [EMsgTypes.reaction]: () => true,
+  erasure: mayEraseForEveryone,
+};
+
 const PAIR: ChatKind<PairState> = {
   footerFace,
   mayWrite: mayWriteToPartner,
-  takesAnswers: (state) => !isPartnerBlocked(state),
-  takesReactions: () => true,
-  mayEraseForEveryone,
+  takesChange: (state, change, messages) => TAKES[change](state, messages),
   blocksCapture,
   send: sendToPartner,
   sendMedia: sendMediaToPartner,

@@ -12,16 +12,20 @@ import type { Attached, WritingPurpose, Written } from "../session/types";
 import { acceptRequest } from "./contact";
 import type { PairSession, PairState } from "./state";
 import { writingFactsOf } from "./writingFacts";
-import { REFUSALS, writingAreaOf } from "./writingRules";
+import { REFUSALS, type WritingArea, writingAreaOf } from "./writingRules";
 
-/** By the footer's rule. */
+/** By the footer's rule, whatever stands there just now. */
+export function areaToWrite(state: PairState, { isAmending = false } = {}): WritingArea {
+  const facts = writingFactsOf({ ...state, selection: null, pendingContact: null });
+  return writingAreaOf({ ...facts, isEditing: isAmending });
+}
+
 export function mayWriteToPartner(
   state: PairState,
   { isAmending, isCovered }: WritingPurpose,
 ): boolean {
   const { userNumber, userName } = state.peer.person;
-  const facts = writingFactsOf({ ...state, selection: null, pendingContact: null });
-  const area = writingAreaOf({ ...facts, isEditing: isAmending });
+  const area = areaToWrite(state, { isAmending });
   const refusal = (isAmending || isCovered) && REFUSALS[area];
   if (area === "blockedByFriend") {
     alertService.show(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(userNumber)));

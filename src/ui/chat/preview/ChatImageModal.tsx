@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { watchErasures } from "@/core/erasedSince";
+import { unlessErased, watchErasures } from "@/core/erasedSince";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
@@ -70,8 +70,10 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     return processing(medium === "PHOTO" ? "photo" : "photos", async () => {
       const result = { ...choices, ...(await finishPhotos(entries, choices)) };
       // The photos go with their chat.
-      if (isErased()) return result;
-      return (await send(result, noteMessage)) ? result : undefined;
+      const isStored = await unlessErased(isErased, async () =>
+        Boolean(await send(result, noteMessage)),
+      );
+      return isStored === false ? undefined : result;
     });
   }
 

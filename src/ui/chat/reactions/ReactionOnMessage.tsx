@@ -1,8 +1,9 @@
 import { translateText } from "@/core/texts";
 import { showMessageReactionModal } from "@/services/menus/reactions";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { countByReaction, reactorsInMap } from "../message/reactionRows";
-import { useChat, useChatSession } from "../session/context";
+import { useChatSession, useTakesChange } from "../session/context";
 import { isInGroup } from "../session/peer";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { removeReaction } from "./react";
@@ -11,7 +12,7 @@ import styles from "./reactions.module.css";
 /** The chip on a bubble's lower edge. It opens the list of who reacted. */
 export function ReactionOnMessage({ message }: { message: MessageRecord }) {
   const session = useChatSession();
-  const mayRemove = useChat(session.kind.takesReactions);
+  const mayRemove = useTakesChange(EMsgTypes.reaction, message);
   const { reactions } = message;
   const reactors = reactorsInMap(reactions);
   const counts = countByReaction(reactors);

@@ -4,9 +4,10 @@ import { translateText } from "@/core/texts";
 import { reactionOf } from "@/messaging/chats/reactions";
 import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS, type ReactionKey } from "@/wire/records/reactions";
-import { useChat, useChatSession } from "../session/context";
+import { useChatSession, useTakesChange } from "../session/context";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { onReaction } from "./react";
 import styles from "./reactions.module.css";
@@ -30,7 +31,7 @@ interface MenuProps {
 
 export function ReactionsMenu({ message, closeContextMenu, className }: MenuProps) {
   const session = useChatSession();
-  const isOpen = useChat(session.kind.takesReactions);
+  const isOpen = useTakesChange(EMsgTypes.reaction, message);
   if (!isOpen || !checkFeatureAccess("Reaction")) return null;
   const chosen = reactionOf(message.reactions, currentUserNumber());
 

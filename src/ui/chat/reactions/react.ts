@@ -1,13 +1,17 @@
 import { toastFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import { reactionOf } from "@/messaging/chats/reactions";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { ChatSession } from "../session/types";
 
 async function change(session: ChatSession, message: MessageRecord, key?: ReactionKey) {
+  const { kind } = session;
+  const state = session.get();
+  if (!kind.takesChange(state, EMsgTypes.reaction, [message])) return;
   try {
-    await session.kind.react(session.get(), message, key);
+    await kind.react(state, message, key);
   } catch (error) {
     toastFailure("Reacting to a message", error, translateText("REACTION_NOT_STORED"));
   }

@@ -10,8 +10,9 @@ import {
 import { areScreensInSight, followSight } from "@/core/chats/chatInSight";
 import { useStore } from "@/core/createStore";
 import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
+import type { MessageRecord } from "@/wire/records/message";
 import { type ChatState, isWatched } from "./state";
-import type { ChatSession } from "./types";
+import type { Change, ChatSession } from "./types";
 
 export const ChatContext = createContext<ChatSession | null>(null);
 
@@ -25,6 +26,12 @@ export function useChatSession(): ChatSession {
 /** Draws again when the selected value changes. Select a field or a plain value, no new object. */
 export function useChat<Value>(select: (state: ChatState) => Value): Value {
   return useStore(useChatSession(), select);
+}
+
+/** Whether to offer the change. */
+export function useTakesChange(change: Change, message: MessageRecord): boolean {
+  const { kind } = useChatSession();
+  return useChat((state) => kind.takesChange(state, change, [message]));
 }
 
 /** Whether a person sees the element now. A row that is mounted may be far off screen. */

@@ -1,6 +1,9 @@
 import { createRecordStore } from "@/core/createStore";
 import { navigationEmit } from "@/core/navigation";
 import { isCallInFront } from "@/core/state/calls";
+import { appStore } from "@/core/store";
+import { showTab } from "@/ui/shell/navigation/navigator";
+import { EMsgTypes } from "@/wire/enums";
 import { resend, submitEdit } from "./amending";
 import { createHistory } from "./history";
 import { reloadChat } from "./reload";
@@ -31,11 +34,14 @@ export function createChatSession<State extends ChatState>(
 
     reply(message) {
       if (!message) set({ replyingTo: null });
-      else if (kind.takesAnswers(store.get()))
+      else if (kind.takesChange(store.get(), "answer", [message]))
         set({ replyingTo: message, editing: null, search: NO_SEARCH });
     },
-    edit: (message) =>
-      set(message ? { editing: message, replyingTo: null, search: NO_SEARCH } : { editing: null }),
+    edit(message) {
+      if (!message) set({ editing: null });
+      else if (kind.takesChange(store.get(), EMsgTypes.editMessage, [message]))
+        set({ editing: message, replyingTo: null, search: NO_SEARCH });
+    },
     toggleSelected(message) {
       const others = (get().selection ?? []).filter(({ id }) => id !== message.id);
       set({ selection: isSelected(get(), message) ? others : [...others, message] });
@@ -45,13 +51,17 @@ export function createChatSession<State extends ChatState>(
     closeSearch: () => set({ search: NO_SEARCH }),
     setBubbleDuration: (seconds) => set({ bubbleDuration: seconds, bubbleTimerSetLocally: true }),
 
+    leadsToChats: leaveBy === "poptotop",
     goBack(source) {
       const { editing, replyingTo, selection, search } = get();
       if (selection) session.endSelection();
       else if (search.isOpen) session.closeSearch();
       else if (editing) session.edit(null);
       else if (replyingTo && source === "escape") session.reply(null);
-      else session.leave();
+      else {
+        session.leave();
+        if (session.leadsToChats && appStore.getState().unreadChatCount > 0) showTab("messages");
+      }
     },
     leave() {
       if (isCallInFront()) return;

@@ -11,7 +11,7 @@ export async function deletemessage(
   messages: readonly MessageRecord[],
 ): Promise<void> {
   const { kind } = session;
-  const isForMeOnly = !kind.mayEraseForEveryone(session.get(), messages);
+  const isForMeOnly = !kind.takesChange(session.get(), "erasure", messages);
   const question = translateText(
     messages.length === 1 ? "ASK_ERASE_MESSAGE" : "ASK_ERASE_MESSAGES",
     messages.length,
@@ -19,7 +19,7 @@ export async function deletemessage(
   const choice = await deleteChatOptionsActionSheet(question, isForMeOnly);
   if (choice === ECHATDELETEOPTS.CANCEL) return;
   const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;
-  if (!isForMe && !kind.mayEraseForEveryone(session.get(), messages)) {
+  if (!isForMe && !kind.takesChange(session.get(), "erasure", messages)) {
     // A person who is an admin no more is asked again, without that choice.
     return deletemessage(session, messages);
   }

@@ -37,9 +37,8 @@ function standInKind() {
   return {
     footerFace: (state) => (isAdmin(state) ? "composer" : "closed"),
     mayWrite: isAdmin,
-    takesAnswers: isAdmin,
-    takesReactions: () => true,
-    mayEraseForEveryone: (state, messages) => isAdmin(state) || messages.every((m) => m.isMine),
+    takesChange: (state, change, messages) =>
+      isAdmin(state) || (change === "erasure" && messages.every((m) => m.isMine)),
     blocksCapture: () => false,
     send: (_, { text, type, metaData, disappearsAfter }) =>
       store(ME, { content: text, type, metaData, duration: disappearsAfter }),

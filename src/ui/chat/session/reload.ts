@@ -1,6 +1,7 @@
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { TextMatch } from "@/db/messages/search";
+import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { keepIfSame } from "./keepIfSame";
@@ -65,7 +66,11 @@ export async function reloadChat(session: ChatSession, renew: () => Promise<void
       readSingledOut(session),
     ]);
     // Somebody who may write no more has no field for the edit, nor a button that ends it.
-    if (!session.kind.takesAnswers(session.get())) session.edit(null);
+    const state = session.get();
+    const { editing } = state;
+    if (editing && !session.kind.takesChange(state, EMsgTypes.editMessage, [editing])) {
+      session.edit(null);
+    }
   } catch (error) {
     logFailure("Reading an open chat again", error);
   }

@@ -3,7 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
-import { watchErasures } from "@/core/erasedSince";
+import { type ErasedSince, hasGone, watchErasures } from "@/core/erasedSince";
 import { globalState } from "@/core/globalState";
 import { safeTrim, trim } from "@/core/helpers/text";
 import { prefs } from "@/core/prefs";
@@ -64,7 +64,7 @@ function confirmStored(session: ChatSession, message: MessageRecord): void {
  */
 async function sendWithReply(
   session: ChatSession,
-  store: (reply: MessageMetaData, isErased: () => boolean) => Promise<MessageRecord>,
+  store: (reply: MessageMetaData, isErased: ErasedSince) => Promise<MessageRecord>,
   explain: (error: unknown) => string,
 ): Promise<boolean> {
   const { chatId, me, replyingTo } = session.get();
@@ -76,10 +76,10 @@ async function sendWithReply(
   try {
     const reply = replyingTo ? { replyingTo: replyingTo.created } : {};
     const message = await store(reply, isErased);
-    if (!isErased()) confirmStored(session, message);
+    if (!(await hasGone(isErased))) confirmStored(session, message);
     return true;
   } catch (error) {
-    if (isErased()) return true;
+    if (await hasGone(isErased)) return true;
     session.set({ replyingTo: session.get().replyingTo ?? replyingTo });
     alertFailure("Storing a message", error, explain(error));
     return false;

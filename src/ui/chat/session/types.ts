@@ -1,6 +1,7 @@
 /** What a chat session offers its parts, and what each kind of chat has to bring. */
 import type { RecordStore } from "@/core/createStore";
 import type { BackSource } from "@/device";
+import type { Amended } from "@/messaging/chats/amendments";
 import type { MediaToSend } from "@/messaging/media/send";
 import type { EMsgTypes } from "@/wire/enums";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
@@ -30,6 +31,14 @@ export type Attached = Omit<MediaToSend, "chatId">;
 
 type Messages = readonly MessageRecord[];
 
+/** What can be done to messages that are there. `erasure` takes them from everybody. */
+export type Change = Amended | "answer" | "erasure";
+
+/** When a kind of chat takes each change. */
+export type ChangeRules<State extends ChatState> = Readonly<
+  Record<Change, (state: State, messages: Messages) => boolean>
+>;
+
 export interface WritingPurpose {
   /** To edit or send again. */
   isAmending: boolean;
@@ -45,11 +54,8 @@ export interface ChatKind<State extends ChatState = ChatState> {
   footerFace(state: State): FooterFace;
   /** Says why not, unless the screen shows it already. */
   mayWrite(state: State, purpose: WritingPurpose): boolean;
-  /** Whether a reply or an edit may be begun. */
-  takesAnswers(state: State): boolean;
-  /** Whether a message may be reacted to, or a reaction taken back. */
-  takesReactions(state: State): boolean;
-  mayEraseForEveryone(state: State, messages: Messages): boolean;
+  /** Whether this may be offered now, and done. */
+  takesChange(state: State, change: Change, messages: Messages): boolean;
   blocksCapture(state: State): boolean;
 
   /** Like `sendMedia`, resolves with what was stored, long before that has arrived. */
@@ -112,6 +118,8 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   /** The timer that the user picked. Telling the others is the picker's job. */
   setBubbleDuration(seconds: number): void;
 
+  /** A step back leads to the chat list while that has something unread, and not to a list of its own. */
+  leadsToChats: boolean;
   /** Ends editing, selection or search if one is on, by Escape also a reply; else leaves the chat. */
   goBack(source?: BackSource): void;
   leave(): void;

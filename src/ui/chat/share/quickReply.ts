@@ -6,8 +6,7 @@ import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { BannerRequest } from "@/messaging/control/ports";
-import { sendText, type Written } from "@/messaging/send/text";
-import { markRead } from "@/messaging/telling/readSync";
+import { sendFromOutside, type Written } from "@/messaging/send/text";
 import { isOneToOne } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -25,7 +24,7 @@ async function answerGroup(groupId: string, answer: Answer): Promise<string | un
   if (refusal) return refusal;
   const disappearsAfter = checkFeatureAccess("groupTimer") ? group.bubbleMessageTimer : 0;
   try {
-    const { message, sent } = await sendText({ groupId, ...answer, disappearsAfter });
+    const { message, sent } = await sendFromOutside({ groupId, ...answer, disappearsAfter });
     inBackground("Following a sent message", sent);
     const { created, type, user } = message;
     await dbService.setMyLastMessageLocal({ created, type, user }, groupId);
@@ -62,6 +61,5 @@ export async function sendQuickReply(
   // What is kept of the answer knows whether there is a message, and waits for its account.
   if (!isSameAccount()) return false;
   if (refusal) alertService.show(refusal);
-  else markRead(conversationId);
   return !refusal || (await dbService.getConversationsbyId(conversationId)) === null;
 }

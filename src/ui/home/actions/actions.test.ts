@@ -326,11 +326,11 @@ test("what is erased in a group is asked about, and offline said to be gone only
 
   expect(await choose("Erase all messages from my devices", "Cancel")).toBe(false);
   expect(about).toBe("Walkers");
-  await choose("Erase all messages from my devices", "OK");
+  await choose("Erase all messages from my devices", "Erase");
   await eventually(ada.alerts).toEqual([expect.stringMatching(/were erased/)]);
   ada.alertService.dismissAll();
 
-  await choose("Erase all messages for everyone", "OK");
+  await choose("Erase all messages for everyone", "Erase");
   await eventually(ada.alerts).toEqual(["Waiting for a connection"]);
   ada.alertService.dismissAll();
 
@@ -338,7 +338,7 @@ test("what is erased in a group is asked about, and offline said to be gone only
   choice = "Erase all messages from my devices";
   const erasing = ada.askToEraseInGroup(group);
   await eventually(() => {
-    ada.press("OK");
+    ada.press("Erase");
     ada.setConcealing(true, "decoy");
   }).toBeUndefined();
   expect(await erasing).toBe(true);

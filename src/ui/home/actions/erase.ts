@@ -9,17 +9,17 @@ import {
 } from "@/services/menus/erasing";
 import { cachedPartner, chatTitle } from "../partner";
 
-/** The row may have been the wrong one, so a single chat is named. */
+/** The row may have been the wrong one, so a single chat is named. That nothing comes back is said with the last step. */
 function questionAbout([chatId = "", ...others]: readonly string[]): string {
-  if (others.length > 0) return translateText("ASK_ERASE_CHATS", others.length + 1);
+  if (others.length > 0) return translateText("COUNT_SELECTED", others.length + 1);
   const name = chatTitle({ chatId, isGroup: false, groupName: "" }, cachedPartner(chatId));
   return translateText("ASK_ERASE_CHAT", name);
 }
 
 /** Asks for whom, has that confirmed and erases. False when the person thought better of it. */
 export async function askToEraseChats(chatIds: readonly string[]): Promise<boolean> {
-  const question = questionAbout(chatIds);
-  const choice = await deleteChatOptionsActionSheet(question, !chatIds.every(reachesPartner));
+  const isForMeOnly = !chatIds.every(reachesPartner);
+  const choice = await deleteChatOptionsActionSheet(questionAbout(chatIds), isForMeOnly);
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
 
   const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;
@@ -27,8 +27,11 @@ export async function askToEraseChats(chatIds: readonly string[]): Promise<boole
   const isConfirmed = await alertService.ask({
     ...(chatIds.length === 1
       ? { message: ofOne }
-      : { title: translateText(choice), message: question }),
-    confirmText: translateText("CONFIRM"),
+      : {
+          title: translateText(choice),
+          message: translateText("ASK_ERASE_CHATS", chatIds.length),
+        }),
+    confirmText: translateText("ERASE"),
     style: "destructive",
   });
   if (!isConfirmed) return false;

@@ -54,8 +54,13 @@ export async function askToEraseInGroup(
   const choice = await choose(offeredIn(group), { title: group.groupName });
   if (!choice) return false;
   const { question, erase } = ERASURES[choice];
-  const message = translateText(question);
-  if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return false;
+  const isConfirmed = await alertService.ask({
+    title: "Yarvo",
+    message: translateText(question),
+    confirmText: translateText("ERASE"),
+    style: "destructive",
+  });
+  if (!isConfirmed) return false;
   const isSameAccount = watchAccount();
   await erase(group.chatId);
   // A long history takes a while. By then somebody else may have the phone, and read the group's name.

@@ -12,7 +12,7 @@ import { isByPointer } from "./byPointer";
 import { onceHeld } from "./onceHeld";
 import { PRESS_SLOP, startsGesture } from "./useDrag";
 
-function isOnSelection({ target }: { target: EventTarget }): boolean {
+export function isOnSelection({ target }: { target: EventTarget }): boolean {
   const selection = getSelection();
   if (!selection || selection.isCollapsed || !(target instanceof Node)) return false;
   return selection.containsNode(target, true);

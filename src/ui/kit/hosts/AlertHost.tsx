@@ -11,7 +11,7 @@ import { isShut, subscribeToLock } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { AppButton } from "../buttons/AppButton";
 import { TextField } from "../fields/TextField";
-import { takeKeysTypedOn } from "../gestures/typedOn";
+import { takeTypedOn } from "../gestures/typedOn";
 import { Dialog } from "../layers/Dialog";
 import styles from "./hosts.module.css";
 
@@ -34,7 +34,7 @@ function Alert({ request, isOpen, onClosed }: AlertProps) {
   // A notice has nothing else to press, and Enter should do.
   const isNotice = buttons.length === 1 && !field;
   useLayoutEffect(() => {
-    if (isOpen && isNotice) return takeKeysTypedOn(({ key }) => key !== "Escape");
+    if (isOpen && isNotice) return takeTypedOn(["keydown"], ({ key }) => key !== "Escape");
   }, [isOpen, isNotice]);
 
   return (

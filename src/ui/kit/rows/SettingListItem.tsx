@@ -110,7 +110,7 @@ export function SettingListItem({
       )}
     >
       <RowLabel {...{ text, detail, iconName, showTradeMark }} />
-      {value && <span className={classNames(styles.value, "one-line")}>{value}</span>}
+      {value && <span className={styles.value}>{value}</span>}
       {hasDot && <PulseAnimation className={styles.dot} />}
       {showAdded && (
         <Icon name="checkmark-circle" label={translateText("IS_CHOSEN")} className={styles.tick} />

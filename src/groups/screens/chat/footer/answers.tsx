@@ -6,6 +6,7 @@ import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
+import { awaitsFirst } from "@/groups/standing";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import footerStyles from "@/ui/chat/footer/footer.module.css";
@@ -135,6 +136,19 @@ function AdminOffer() {
     <div className={styles.offer} role="status" data-testid="groupFooter_adminInvitation">
       <p>{translateText("INVITED_ADMIN_MESSAGE", inviter ? memberNameOf(inviter) : "")}</p>
       <Answers answers={ADMIN_ANSWERS} />
+    </div>
+  );
+}
+
+/** Above the field, while nobody else is in the group. */
+export function AloneNote() {
+  const isShown = useGroup(
+    (state) =>
+      areaOf(state) === "composer" && awaitsFirst(state.chat, state.me) && !state.selection,
+  );
+  return (
+    <div role="status">
+      {isShown && <p className={footerStyles.note}>{translateText("GROUP_ALONE")}</p>}
     </div>
   );
 }

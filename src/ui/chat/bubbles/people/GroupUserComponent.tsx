@@ -4,6 +4,7 @@ import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
+import type { Marks } from "../../message/deliveryMarks";
 import { SentDeliverDots } from "../marks/BubbleMeta";
 import { memberNameOf } from "./names";
 import styles from "./people.module.css";
@@ -17,18 +18,23 @@ interface MemberProps {
   /** A row of a delivery list: a mark takes the number's place. */
   isFromResend?: boolean;
   showDeliveredStatus?: boolean;
-  /** "failed", "sent", or anything else for delivered. */
+  /** "failed", "sending", "sent", or anything else for delivered. */
   sentStatus?: string;
 }
 
-function Delivery({ showDeliveredStatus, sentStatus }: MemberProps) {
+const MARKS: Readonly<Record<string, Marks>> = {
+  failed: [false, false, false],
+  sending: [true, false, false],
+  sent: [true, true, false],
+};
+
+function Delivery({ showDeliveredStatus, sentStatus = "" }: MemberProps) {
   if (!showDeliveredStatus) {
     return <span className={styles.undelivered}>{translateText("NOT_DELIVERED")}</span>;
   }
-  const isSent = sentStatus !== "failed";
   return (
     <span className={styles.delivery}>
-      <SentDeliverDots marks={[isSent, isSent, isSent && sentStatus !== "sent"]} />
+      <SentDeliverDots marks={MARKS[sentStatus] ?? [true, true, true]} />
     </span>
   );
 }

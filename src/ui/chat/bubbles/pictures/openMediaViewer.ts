@@ -23,8 +23,8 @@ declare module "@/core/modals" {
       selectedPicture?: number;
       onPress(): void;
     };
-    /** With `created`, it is a disappearing message's picture and closes when that has gone. */
-    SwipeableImageModal: { url: string; created?: string; fromChat?: string };
+    /** With `created`, it is the picture of `message`, which disappears, and closes when that has gone. */
+    SwipeableImageModal: { url: string; created?: string; message?: MessageRecord };
   }
 }
 
@@ -40,7 +40,7 @@ async function galleryAround(message: MessageRecord) {
 
 /** What a tap on a picture, a video or an album does. Resolves once the viewer has been asked for. */
 export async function openMediaViewer(message: MessageRecord, selectedPicture = 0): Promise<void> {
-  const { type, content, created, metaData, conversationId: fromChat } = message;
+  const { type, content, created, metaData } = message;
   if (type === EMsgTypes.video && isReceivedViewOnce(message) && isInCall()) {
     return alertService.show(translateText("CANT_OPEN_VIEW_ONCE_DURING_CALL"));
   }
@@ -48,7 +48,7 @@ export async function openMediaViewer(message: MessageRecord, selectedPicture = 
   if (type === EMsgTypes.image && isDisappearing(message) && !metaData.viewOnce) {
     await startClock(message);
     const url = pathFinder(visualContentOf(content).path, { asDocumentUrl: true });
-    return emitModalData("SwipeableImageModal", true, { url, created, fromChat });
+    return emitModalData("SwipeableImageModal", true, { url, created, message });
   }
   void askModal("ChatMediaModal", "onPress", {
     ...(await galleryAround(message)),

@@ -3,6 +3,7 @@ import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { useHasFailedHere } from "@/core/media/failedHere";
 import { translateText } from "@/core/texts";
+import { awaitsFirst } from "@/groups/standing";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
@@ -11,7 +12,7 @@ import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
 import { waitsForConnection } from "../../message/deliveryMarks";
 import { activeResendMessages } from "../../session/activeResends";
-import { useChatSession } from "../../session/context";
+import { useChat, useChatSession } from "../../session/context";
 import { askAboutFailed, discardOrErase, type ResendAnswer } from "./failedMessage";
 import styles from "./resend.module.css";
 
@@ -20,6 +21,9 @@ export function ResendButton({ message }: { message: MessageRecord }) {
   const session = useChatSession();
   const isResending = useStore(activeResendMessages, (times) => times.has(message.created));
   const isWaiting = waitsForConnection(message, useHasFailedHere(message));
+  const awaited = useChat(({ chat, me }) =>
+    awaitsFirst(chat, me) ? "GROUP_ALONE" : "WAITING_FOR_CONNECTION",
+  );
 
   function obey(answer: ResendAnswer): void {
     if (answer === "discard") {
@@ -30,7 +34,7 @@ export function ResendButton({ message }: { message: MessageRecord }) {
 
   function ask(): void {
     dismissKeyboard();
-    inBackground("Asking about a failed message", askAboutFailed(message, obey));
+    inBackground("Asking about a failed message", askAboutFailed(message, awaited, obey));
   }
 
   useLocalEvent(resendButtonChannel(message.created), ask);
@@ -46,7 +50,7 @@ export function ResendButton({ message }: { message: MessageRecord }) {
     <IconButton
       name={isWaiting ? "Time-01" : "alert"}
       size={22}
-      label={translateText(isWaiting ? "WAITING_FOR_CONNECTION" : "NOT_DELIVERED_ACTION")}
+      label={translateText(isWaiting ? awaited : "NOT_DELIVERED_ACTION")}
       className={classNames(styles.resend, isWaiting && styles.waiting)}
       onClick={ask}
     />

@@ -40,10 +40,10 @@ function showSheet(title: TextKey, choices: readonly TextKey[]): Promise<string>
   });
 }
 
-function showChoices(message: MessageRecord): Promise<string> {
+function showChoices(message: MessageRecord, awaited: TextKey): Promise<string> {
   const { isMediaDeliveryFailed, isMsgSent } = message;
   if (waitsForConnection(message, hasFailedHere(message))) {
-    return showSheet("WAITING_FOR_CONNECTION", ["DISCARD"]);
+    return showSheet(awaited, ["DISCARD"]);
   }
   if (hasUploadFailed(message)) return showSheet("FILE_NOT_SENT", ["TRY_AGAIN", "DISCARD"]);
   // Only a phone that had no key for the message reports this.
@@ -53,12 +53,16 @@ function showChoices(message: MessageRecord): Promise<string> {
     : showSheet("MESSAGE_REFUSED", ["TRY_AGAIN", "DISCARD"]);
 }
 
-/** Asks what is to become of an own message that didn't arrive. Going back answers nothing. */
+/**
+ * Asks what is to become of an own message that didn't arrive. Going back answers nothing. `awaited` says what a message
+ * waits for that will go by itself.
+ */
 export async function askAboutFailed(
   message: MessageRecord,
+  awaited: TextKey,
   onAnswer: (answer: ResendAnswer) => void,
 ): Promise<void> {
-  const choice = await showChoices(message);
+  const choice = await showChoices(message, awaited);
   if (choice !== "MORE_INFO") return onAnswer(ANSWERS[choice] ?? "goBack");
   const answer = await askModal("groupResendListModal", "callBack", { message });
   if (answer) onAnswer(answer);

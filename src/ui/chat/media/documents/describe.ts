@@ -1,7 +1,7 @@
 /** What a previewed file goes as: a document with its name, or a voice note. */
 import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { watchErasures } from "@/core/erasedSince";
+import { unlessErased, watchErasures } from "@/core/erasedSince";
 import { uuidv4 } from "@/core/helpers/random";
 import { device } from "@/device";
 import { unlessGone } from "@/messaging/files/localFiles";
@@ -56,7 +56,8 @@ export function sendAsVoiceNote(
       sound = smaller?.uri ?? copy;
       return describeSound(sound, { metaCompression: smaller?.metaCompression, isVoiceAltered });
     });
-    const isStored = note !== undefined && (isErased() || (await store(note, sound)) === true);
+    const storeNote = async () => note && (await store(note, sound)) === true;
+    const isStored = note !== undefined && ((await unlessErased(isErased, storeNote)) ?? true);
     const copies = new Set([copy, sound]);
     inBackground("Removing a sound's copies", files.deleteLocalFiles([...copies]));
     return isStored;

@@ -14,6 +14,7 @@ import { deadlineOf } from "../../bubbles/disappearing/expiry";
 import { TimerComponent } from "../../bubbles/disappearing/TimerComponent";
 import { nameOf } from "../../bubbles/people/names";
 import { usePerson } from "../../bubbles/people/usePerson";
+import { captionOf } from "../../bubbles/pictures/Caption";
 import { mayPassOn, saveMedia } from "../passOn/saveMedia";
 import { ChatMediaPage } from "./ChatMediaPage";
 import { PageStrip } from "./PageStrip";
@@ -84,13 +85,12 @@ function Viewer(props: PropsOfModal<"ChatMediaModal">) {
 
   return (
     <Stage onClose={close} isBare={isBare}>
-      {current && (
-        <Header message={latest ?? current.message} path={current.path} onClose={close} />
-      )}
+      {current && <Header message={latest(current)} path={current.path} onClose={close} />}
       <PageStrip pages={pages} index={index} onTurn={turnTo}>
         {(page, isCurrent) => (
           <ChatMediaPage
             page={page}
+            caption={captionOf(latest(page), true)}
             isCurrent={isCurrent}
             isOpening={page.key === openingKey}
             onTap={() => setBare(!isBare)}

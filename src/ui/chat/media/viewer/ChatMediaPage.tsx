@@ -10,12 +10,15 @@ import { Zoomable } from "../../bubbles/pictures/Zoomable";
 import { Absence } from "../pictures/Absence";
 import { useViewOnce } from "../viewOnce/useViewOnce";
 import type { Page } from "./pages";
+import { ShownCaption } from "./ShownCaption";
+import { isOnPicture } from "./taps";
 import { useIsWatched } from "./useIsWatched";
 import { VideoPlayer } from "./VideoPlayer";
 import styles from "./viewer.module.css";
 
 interface PageProps {
   page: Page;
+  caption: string;
   isCurrent: boolean;
   /** The viewer was opened on this page. */
   isOpening: boolean;
@@ -24,7 +27,8 @@ interface PageProps {
   onOver(): void;
 }
 
-export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOver }: PageProps) {
+export function ChatMediaPage(props: PageProps) {
+  const { page, caption, isCurrent, isOpening, onTap, onPlay, onOver } = props;
   const { message, path } = page;
   const isViewOnce = message.metaData.viewOnce === true;
   const isVideo = message.type === EMsgTypes.video;
@@ -45,8 +49,8 @@ export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOve
     if (isCurrent) viewOnce.onLoaded(seconds);
   }
 
-  function tap({ target }: MouseEvent): void {
-    if (target instanceof Element && !target.closest("button, input")) onTap();
+  function tap(event: MouseEvent): void {
+    if (isOnPicture(event)) onTap();
   }
 
   return (
@@ -81,6 +85,7 @@ export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOve
           />
         </Zoomable>
       )}
+      <ShownCaption text={caption} isCurrent={isCurrent} isOverControls={isVideo} />
     </div>
   );
 }

@@ -16,13 +16,18 @@ interface HintProps {
   onDismiss(): void;
 }
 
-/** Any press takes the hint away, and still counts: the hint covers nothing that somebody came for. */
+/**
+ * Any press takes the hint away, and still counts: the hint covers nothing that somebody came for. So does a caption
+ * that is being typed, whose field a keyboard reaches without a press.
+ */
 function ViewOnceHint({ anchor, onDismiss }: HintProps) {
   const dismiss = useEffectEvent(onDismiss);
   useEffect(() => {
-    const onPress = () => dismiss();
-    addEventListener("click", onPress, { capture: true });
-    return () => removeEventListener("click", onPress, { capture: true });
+    const shown = new AbortController();
+    for (const deed of ["click", "input"]) {
+      addEventListener(deed, () => dismiss(), { capture: true, signal: shown.signal });
+    }
+    return () => shown.abort();
   }, []);
   return (
     <div style={{ "--x": px(anchor.x), "--y": px(anchor.y) }}>

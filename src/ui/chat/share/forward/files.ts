@@ -5,7 +5,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
-import { watchErasures } from "@/core/erasedSince";
+import { hasGone, watchErasures } from "@/core/erasedSince";
 import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
@@ -76,14 +76,14 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
       ...media,
       isErased,
     });
-    if (isErased()) return true;
+    if (await hasGone(isErased)) return true;
     // Somebody may have blocked the account in this very moment, and was named as not taking messages.
     const takers = recipients.filter(({ chatId }) => reached.includes(chatId));
     takers.forEach(acceptRequestOf);
     if (!next && takers.length > 0) tellOfForwarding(takers, isSameAccount);
     return takers.length > 0;
   } catch (error) {
-    if (isErased()) return true;
+    if (await hasGone(isErased)) return true;
     const text = isToBeExplained(error)
       ? explainNoneSent(error)
       : translateText("SHARE_FILE_FAILED");

@@ -3,9 +3,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { sendText, type Written } from "@/messaging/send/text";
-import { markRead } from "@/messaging/telling/readSync";
-import type { MessageRecord } from "@/wire/records/message";
+import { sendFromOutside, type Written } from "@/messaging/send/text";
 import { acceptRequestOf } from "../targets/acceptRequest";
 import { refusalOf } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
@@ -23,17 +21,6 @@ function routeTo(target: Target) {
   return { to: target.kind === "person" ? target.friend.userNumber : requireCurrentUser() };
 }
 
-async function sendSingleTextMessage(
-  target: Target,
-  text: string,
-  onStoring: OnStoring,
-): Promise<MessageRecord> {
-  const disappearsAfter = await timerOf(target);
-  const { message } = await sendText({ ...routeTo(target), text, disappearsAfter, onStoring });
-  markRead(message.conversationId);
-  return message;
-}
-
 /** Stops at the first text that can't go, and says why. */
 async function sendTexts(
   target: Target,
@@ -46,7 +33,9 @@ async function sendTexts(
       // Asked anew each time: every text counts against what a stranger may be sent.
       const refusal = await refusalOf(target);
       if (refusal || !isSameAccount()) return refusal;
-      const { created, type, user } = await sendSingleTextMessage(target, text, onStoring);
+      const written = { text, disappearsAfter: await timerOf(target), onStoring };
+      const { message } = await sendFromOutside({ ...routeTo(target), ...written });
+      const { created, type, user } = message;
       acceptRequestOf(target);
       // Noted without the text's words, which would outlive the message.
       await dbService.setMyLastMessageLocal({ created, type, user }, target.chatId);

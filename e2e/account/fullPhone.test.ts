@@ -1,5 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
-import { test } from "vitest";
+import { expect, test } from "vitest";
 import { BLANK_PATH } from "../harness";
 import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
@@ -43,6 +43,9 @@ test("the reverse PIN on a full phone takes the chats, here and at a friend's, t
   await frontScreen(ada, "reversePin").getByTestId("back").click();
   await openChat(ada, "Ben");
   await messageRow(ada, "Burn this").waitFor();
+  // Nobody waits for the app, so it keeps some room.
+  await ada.hide();
+  await expect.poll(() => ada.page.evaluate(() => caches.has("reserve-4"))).toBe(true);
 
   await ada.kill();
   await ada.start(BLANK_PATH);

@@ -120,6 +120,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       request: async () => true,
       isInstalled: () => true,
       placeToInstall: () => undefined,
+      keepRoom: async () => {},
     },
     lastNote: {
       isSet: () => disk.hasLastNote,

@@ -161,7 +161,8 @@ export function createKeyValues(
       },
       assure(name, value) {
         assured.add(prefix + name);
-        set(name, value);
+        if (value === undefined) erase([name]);
+        else set(name, value);
         return flush();
       },
       clear: () => erase(entries().map(([name]) => name)),

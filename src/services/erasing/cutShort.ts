@@ -31,3 +31,13 @@ export async function forgetTypedOnceDone(account: string): Promise<void> {
   const isOwed = ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).isStored();
   if (!isOwed) await forgetTyped(account);
 }
+
+/**
+ * Its owner is in the account, and the chats here have gone. What he writes from now on must outlast the next start, even if
+ * others have still to hear of the reverse PIN.
+ */
+export function spareWhatFollows(account: string): void {
+  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
+  const isUntold = REVERSE_PIN_AT.of(account).isStored();
+  if (isUntold && !ERASURE_OWED.of(account).get()) void forgetTyped(account);
+}

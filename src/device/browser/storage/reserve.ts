@@ -13,7 +13,8 @@ const PIECE_BYTES = 256 * 1024;
 export async function keepReserve(): Promise<void> {
   for (const name of PIECES) {
     const piece = await caches.open(name);
-    if (await piece.match(CONTENT)) continue;
+    // Not `match`: the room of an answer that the page still holds isn't free once that is deleted.
+    if ((await piece.keys()).length > 0) continue;
     await piece.put(CONTENT, new Response(new Uint8Array(PIECE_BYTES)));
   }
 }
@@ -24,15 +25,16 @@ async function giveUpPiece(): Promise<boolean> {
   return false;
 }
 
-/** Repeats a write that has failed with that error, as long as there is room to give up for it. */
-export async function spendReserve(write: () => Promise<void>, error: unknown): Promise<void> {
+/** Repeats a write that has failed with that error, as long as there is room to give up for it. False if it still fails. */
+export async function spendReserve(write: () => Promise<void>, error: unknown): Promise<boolean> {
   let failure = error;
   while (isDiskFull(failure) && (await giveUpPiece().catch(() => false))) {
     try {
-      return await write();
+      await write();
+      return true;
     } catch (next) {
       failure = next;
     }
   }
-  throw failure;
+  return false;
 }

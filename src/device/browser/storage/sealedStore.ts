@@ -5,7 +5,7 @@ import { readLaterAside } from "./laterSettings";
 import { copyOpening, readOpening } from "./opening";
 import { createPacks, isLater, LATER, type Pack } from "./packs";
 import { connect, KEYS, RECORDS, takeConnection } from "./recordsDatabase";
-import { keepReserve, spendReserve } from "./reserve";
+import { spendReserve } from "./reserve";
 import { readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
 
 const valuesIn = (packs: readonly Pack[]) => new Map(packs.flatMap(({ entries }) => [...entries]));
@@ -82,9 +82,12 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
     try {
       await write(records);
     } catch (error) {
-      const areGone = await removeRecordsOf(erased);
-      if (areGone && !isAssured) throw error;
-      await spendReserve(() => write(records), error);
+      const spend = () => spendReserve(() => write(records), error);
+      // What is assured goes first with all else: an erasure's note mustn't go ahead of what that has removed.
+      const isStored =
+        (isAssured && (await spend())) ||
+        (!(await removeRecordsOf(erased).catch(() => false)) && (await spend()));
+      if (!isStored) throw error;
     }
     packs.changed.clear();
     for (const [name, value] of changes) if (shelfOf(name) === "opening") copyOpening(value);
@@ -97,8 +100,6 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
         (await readingAside) ??
         (await connected((held) => readPacks(held, IDBKeyRange.lowerBound(LATER), awaitedKey)));
       arrived = read;
-      // On a full phone, what there is of it has to do.
-      void keepReserve().catch(() => undefined);
       return valuesIn(read);
     },
   };

@@ -155,6 +155,33 @@ test("a full disk lets go of a draft that was erased, and keeps the rest", async
   expect((await device.stored()).settings).toEqual({ ...others, [kept]: SECRET });
 });
 
+test("a full disk stores what an erasure notes and takes, in the room that was kept for it", async () => {
+  const { phone, device } = await startPhone();
+  // So many share their records.
+  const { many_7: _, ...others } = await device.storeMany(250);
+  await device.assure("done", "yes");
+  await device.keepReserve();
+  await phone.kill();
+  await phone.start();
+  await leaveRoom(phone, 0);
+  await device.start();
+  expect(await device.store("draft", SECRET).catch(String)).toMatch("QuotaExceededError");
+  expect(await device.assure("owed", "yes")).toBe("ok");
+  expect(await device.assure("done")).toBe("ok");
+  expect(await device.erase("many_7")).toBe("ok");
+  await phone.kill();
+  await phone.start();
+  await device.start();
+  const { settings } = await device.stored();
+  expect(settings).toEqual({
+    ...others,
+    owed: "yes",
+    latest: "news",
+    draft: SECRET,
+    removed: SECRET,
+  });
+});
+
 test("a full disk and a dead engine are reported, and writing goes on afterwards", async () => {
   const { phone, device } = await startPhone();
   // The line fails as the engine is fetched. Who tries again at once gets a new one.

@@ -16,6 +16,7 @@ import {
   type SqlStatement,
 } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
+import { keepReserve } from "@/device/browser/storage/reserve";
 import { DatabaseOpenError, SqlError } from "@/device/errors";
 import { storeWithoutTags } from "@/services/files/soundTags";
 
@@ -94,6 +95,10 @@ export async function erase(name: string): Promise<string> {
     (error: Error) => error.name,
   );
 }
+
+export { keepReserve };
+export const assure = (name: string, value?: string) =>
+  outcome(() => device.settings.assureSetting(name, value));
 
 /** One after the other, as contacts are, and some of them twice. Gives what is to be there. */
 export async function storeMany(count: number): Promise<Record<string, string>> {

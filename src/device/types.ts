@@ -82,6 +82,11 @@ export interface Settings {
   setSetting(key: string, value: string): void;
   /** Resolves once the value would survive a kill, and rejects when it could not be stored. */
   setSettingAsync(key: string, value: string): Promise<void>;
+  /**
+   * For what an erasure has to note, and to forget again: a full disk stores it too, in the room that is kept for that
+   * (`LastingStorage.keepRoom`). `undefined` removes the key, for good.
+   */
+  assureSetting(key: string, value: string | undefined): Promise<void>;
   removeSetting(key: string): void;
   /** Removes for good, even where the disk has no room for what else has changed. */
   removeSettings(keys: readonly string[]): void;
@@ -241,6 +246,11 @@ export interface LastingStorage {
   isInstalled(): boolean;
   /** Set in Safari's tab alone, which loses its storage after seven days without a visit. */
   placeToInstall(): "homeScreen" | "dock" | undefined;
+  /**
+   * Keeps some room for what has to be stored though the disk is full, if that isn't kept yet. Never rejects: a full disk has
+   * what there is. It keeps the disk busy, so nobody should be waiting for the app.
+   */
+  keepRoom(): Promise<void>;
 }
 
 /**

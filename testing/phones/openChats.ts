@@ -14,6 +14,7 @@ export async function loadChats() {
   const { followChat } = await import("@/ui/chat/session/liveEvents");
   const { sendPreviewedPhotos } = await import("@/ui/chat/preview/sendToChat");
   const { alertRequests } = await import("@/core/alerts");
+  const { setPinLockShown } = await import("@/core/appLock");
   const { activeResendMessages } = await import("@/ui/chat/session/activeResends");
   const { loadWith } = await import("@/ui/chat/session/bubbleLoaders");
 
@@ -56,7 +57,10 @@ export async function loadChats() {
           .toReversed(),
     };
   }
-  return { openSession, sendPreviewedPhotos, alertRequests, activeResendMessages, loadWith };
+  return {
+    ...{ openSession, sendPreviewedPhotos, alertRequests, activeResendMessages, loadWith },
+    setPinLockShown,
+  };
 }
 
 export type ChatPhone = Messenger<Awaited<ReturnType<typeof loadChats>>>;

@@ -210,26 +210,34 @@ test("of what had yet to be told, friends and the server hear after a self-destr
   expect(calls.find(ada.userNumber, id)).toBeNull();
 });
 
-test("a wipe is finished by the next start, wherever a kill has cut it short", async () => {
-  const { ada, traces } = await usedPhone();
-  const left: [string, number, string[]][] = [];
-  for (const [name, erase] of Object.entries(ERASURES)) {
-    // How often each has asked the database by then. The last two sign out first, which erases nothing yet.
-    for (const requests of /signed in|removal/.test(name) ? [25] : [2, 12, 40]) {
-      const phone = await ada.restart();
-      phone.device.killAfter(requests);
-      await erase(phone).catch(() => {});
-      const next = await phone.restart();
-      await next.finishOwedRemovals();
-      await next.eraseBeforeShowing();
-      const places = await placesOf(next, traces);
-      // Nobody is to find the keys of an account that has moved.
-      if (name.includes("order") && next.globalState.currentUser) places.push("the account");
-      if (places.length > 0) left.push([name, requests, places]);
+test.each([
+  ["", false],
+  [" on a full phone", true],
+])(
+  "a wipe%s is finished by the next start, wherever a kill has cut it short",
+  async (_, isFull) => {
+    const { ada, traces } = await usedPhone();
+    const left: [string, number, string[]][] = [];
+    for (const [name, erase] of Object.entries(ERASURES)) {
+      // How often each has asked the database by then. The last two sign out first, which erases nothing yet.
+      for (const requests of /signed in|removal/.test(name) ? [25] : [2, 12, 40]) {
+        const phone = await ada.restart();
+        if (isFull) phone.device.setDiskFull(true, { sparesDatabase: true });
+        phone.device.killAfter(requests);
+        await erase(phone).catch(() => {});
+        const next = await phone.restart();
+        next.device.setDiskFull(false);
+        await next.finishOwedRemovals();
+        await next.eraseBeforeShowing();
+        const places = await placesOf(next, traces);
+        // Nobody is to find the keys of an account that has moved.
+        if (name.includes("order") && next.globalState.currentUser) places.push("the account");
+        if (places.length > 0) left.push([name, requests, places]);
+      }
     }
-  }
-  expect(left).toEqual([]);
-});
+    expect(left).toEqual([]);
+  },
+);
 
 test("after a reverse PIN no chat is left on the phone, nor anything that was said or shown in one", async () => {
   const phones = await openPhones();

@@ -8,6 +8,7 @@ import { deleteOldLogs, inBackground, tolerate } from "@/core/debugLog";
 import { keepDeviceLogs } from "@/core/deviceLogs";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { whenIdle } from "@/core/time/idle";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
 import { exchangeProtections } from "@/messaging/chats/settings";
@@ -72,6 +73,12 @@ async function forgetSkippedPermission(): Promise<void> {
   if (state < NotificationPermissions.AUTHORIZED) return;
   await PushNotificationService.initWihoutSave();
   await dbStorage.deleteDBStorage("skippedNotificationPermission");
+}
+
+/** Only a phone with an account has something to erase. */
+async function keepRoomForErasures(): Promise<void> {
+  await new Promise<void>((resolve) => void whenIdle(resolve));
+  await device.lastingStorage.keepRoom();
 }
 
 const EVERY_START: Errands = {
@@ -140,6 +147,7 @@ async function beginErrands(record: Corvel): Promise<void> {
     "Refreshing the user": () => refreshUser(record),
     "Agreeing on protections": exchangeProtections,
     "Counting the missed calls": countMissedCalls,
+    "Keeping room for erasures": keepRoomForErasures,
     ...EVERY_START,
   });
 }

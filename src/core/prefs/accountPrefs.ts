@@ -1,4 +1,4 @@
-import { chosen, ofAccount, ofChat, ofFriend, plain } from "./declare";
+import { assured, chosen, ofAccount, ofChat, ofFriend, plain } from "./declare";
 import { devicePrefs } from "./devicePrefs";
 import { datedRecord, decimal, flag, integer, mark, record, recordOrNull, text } from "./shapes";
 
@@ -13,7 +13,7 @@ export const accountPrefs = {
   SELF_DESTRUCTION_ID: ofAccount("SELF_DESTRUCTION_ID_{account}", plain(text()), "itself"),
   SELF_DESTRUCTION_TIME: ofAccount(
     "SELF_DESTRUCTION_TIME_{account}",
-    plain(decimal(Number.POSITIVE_INFINITY)),
+    assured(decimal(Number.POSITIVE_INFINITY)),
   ),
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
@@ -57,19 +57,19 @@ export const accountPrefs = {
   servedAt: ofAccount("servedAt_{account}", plain(decimal())),
   /** The end of the last absence of the server after which it was told again what it may have forgotten. */
   MENDED_UP_TO: ofAccount("MENDED_UP_TO_{account}", plain(decimal())),
-  ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", assured(mark())),
   /** Everybody whom the account knows is to be erased with its chats. */
-  PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),
+  PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", assured(mark())),
   /** The account's secrets are to be erased with its chats. */
-  SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", plain(mark())),
+  SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", assured(mark())),
   /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
-  REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
+  REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", assured(decimal())),
   /** What this phone's own clock showed then, if the server has yet to tell the time. */
-  REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", plain(record), "itself"),
+  REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", assured(record), "itself"),
   /** The server was asked to close the account, and may have done so. */
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
   /** Everything of the account is to leave this device: it was closed or removed, or its linking isn't over. */
-  REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
+  REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", assured(mark())),
   /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
   LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */

@@ -1,5 +1,5 @@
 import { inBackground } from "../debugLog";
-import { ofAccount, ofDevice, plain, type Secret, sealed } from "./declare";
+import { assured, ofAccount, ofDevice, plain, type Secret, sealed } from "./declare";
 import { decimal, flag, list, mark, recordOrNull, text } from "./shapes";
 
 /** The backup's own preferences. They lie apart, since nothing reads them before the engine loads. */
@@ -93,7 +93,7 @@ export const backupPrefs = {
   notifyTitle: ofDevice("backup_notify_title", plain(text())),
   notifyText: ofDevice("backup_notify_text", plain(text())),
   apiBaseUrl: ofDevice("backup_api_base_url", plain(text())),
-  pendingPurges: ofDevice("backup_pending_purges", plain(list)),
+  pendingPurges: ofDevice("backup_pending_purges", assured(list)),
 };
 
 /** A value that still lies among the preferences is moved to where it belongs. */

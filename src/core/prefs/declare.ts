@@ -76,6 +76,20 @@ export function plain<Value, Written>(shape: Shape<Value, Written>): Open<Pref<V
   });
 }
 
+/**
+ * For what an erasure has to note, and to forget again. A full disk stores it too. If that fails all the same, a `set` or
+ * `remove` does so in silence.
+ */
+export function assured<Value, Written>(shape: Shape<Value, Written>): Open<Pref<Value, Written>> {
+  return (key) => {
+    const store = (value: string | undefined) => device.settings.assureSetting(key, value);
+    const remove = () => void store(undefined).catch(() => {});
+    const save = (value: Written) => store(shape.write(value));
+    const set = (value: Written) => void save(value).catch(() => {});
+    return { ...plain(shape)(key), save, set, remove, erase: remove };
+  };
+}
+
 const choiceFailures = createListeners<unknown>();
 /** Somebody's words or choice couldn't be stored, and would be gone with the page. */
 export const onChoiceLost = choiceFailures.add;

@@ -3,6 +3,8 @@ export interface Disk {
   isFull: boolean;
   /** The database has room all the same. */
   sparesDatabase: boolean;
+  /** Settings that are assured have room all the same. */
+  keepsRoom: boolean;
   /** The free bytes that the phone reports. Writing doesn't lessen them. */
   freeBytes: number;
   values: Map<string, string>;
@@ -17,6 +19,7 @@ export interface Disk {
 export const createDisk = (): Disk => ({
   isFull: false,
   sparesDatabase: false,
+  keepsRoom: false,
   freeBytes: 64 * 1024 ** 3,
   values: new Map(),
   files: new Map(),
@@ -29,6 +32,7 @@ export const createDisk = (): Disk => ({
 export const copyDisk = (disk: Disk): Disk => ({
   isFull: disk.isFull,
   sparesDatabase: disk.sparesDatabase,
+  keepsRoom: disk.keepsRoom,
   freeBytes: disk.freeBytes,
   values: new Map(disk.values),
   files: new Map(disk.files),

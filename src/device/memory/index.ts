@@ -43,9 +43,10 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   installCompanion(app: Partial<CompanionApp>): void;
   /**
    * While it is full, every write of a setting, credential or file fails, and of a database page unless that is spared: a
-   * browser's database has some room of its own.
+   * browser's database has some room of its own. While it still keeps room, which it does then unless told otherwise, settings
+   * that are assured are stored as well.
    */
-  setDiskFull(isFull: boolean, how?: { sparesDatabase: boolean }): void;
+  setDiskFull(isFull: boolean, how?: { sparesDatabase: boolean; keepsRoom?: boolean }): void;
   setFreeBytes(bytes: number): void;
   /** How much larger the database's files may grow. */
   setDatabaseSpace(bytes: number): void;
@@ -66,11 +67,14 @@ export function createMemoryDevice(options: MemoryDeviceOptions = {}): MemoryDev
 
 function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   const values = new Map(disk.values);
-  const { settings, credentials, uniqueId } = createKeyValues(values, async (_, erased) => {
-    if (disk.isFull) for (const key of erased) disk.values.delete(key);
-    requireRoom(disk);
-    disk.values = new Map(values);
-  });
+  const { settings, credentials, uniqueId } = createKeyValues(
+    values,
+    async (_, erased, isAssured) => {
+      if (disk.isFull) for (const key of erased) disk.values.delete(key);
+      if (!(isAssured && disk.keepsRoom)) requireRoom(disk);
+      disk.values = new Map(values);
+    },
+  );
   const appState = createWatched<AppState>("active");
   const attention = createWatched(true);
   let isAhead = true;
@@ -116,6 +120,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       request: async () => true,
       isInstalled: () => true,
       placeToInstall: () => undefined,
+      keepRoom: async () => {},
     },
     lastNote: {
       isSet: () => disk.hasLastNote,
@@ -168,11 +173,15 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     wakeBackup,
     installCompanion: (app) =>
       void Object.assign(companion, { isInstalled: async () => true }, app),
-    setDiskFull(isFull, { sparesDatabase } = { sparesDatabase: false }) {
+    setDiskFull(
+      isFull,
+      { sparesDatabase, keepsRoom = sparesDatabase } = { sparesDatabase: false },
+    ) {
       // Writes of this very tick came before the disk filled up.
       if (!disk.isFull) disk.values = new Map(values);
       disk.isFull = isFull;
       disk.sparesDatabase = sparesDatabase;
+      disk.keepsRoom = keepsRoom;
     },
     setFreeBytes(bytes) {
       disk.freeBytes = bytes;

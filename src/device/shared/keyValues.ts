@@ -4,11 +4,12 @@ import { createListeners } from "./listeners";
 
 /**
  * Stores all the changes or none. `undefined` removes a key. If there is no room for them, what was stored under the
- * `erased` keys goes all the same.
+ * `erased` keys goes all the same. Where one of them is assured, all are stored, in the room that is kept for that.
  */
 export type SaveChanges = (
   changes: Map<string, string | undefined>,
   erased: readonly string[],
+  isAssured: boolean,
 ) => Promise<void>;
 
 /** Settings that a start doesn't wait for. */
@@ -40,6 +41,8 @@ export interface Section {
   erase(keys: readonly string[]): void;
   /** Sets, and resolves when the value would survive a kill. */
   keep(key: string, value: string | undefined): Promise<void>;
+  /** The same, on a full disk too, as long as that has any of the room that is kept for it. */
+  assure(key: string, value: string | undefined): Promise<void>;
   clear(): void;
 }
 
@@ -53,6 +56,8 @@ export function createKeyValues(
   const unsaved = new Set<string>();
   /** Their former values may still be on disk. */
   const erased = new Set<string>();
+  /** Changed since they were last stored, and not to wait for room. */
+  const assured = new Set<string>();
   let running: Promise<unknown> = Promise.resolve();
   let waiting: Promise<void> | undefined;
 
@@ -62,12 +67,14 @@ export function createKeyValues(
     unsaved.clear();
     // Whatever is stored under these keys from here on has been written since.
     const gone = [...changes.keys()].filter((key) => erased.delete(key));
+    const vital = [...changes.keys()].filter((key) => assured.delete(key));
     try {
-      if (changes.size > 0) await save(changes, gone);
+      if (changes.size > 0) await save(changes, gone, vital.length > 0);
     } catch (error) {
       // Failed changes go along with the next write.
       for (const key of changes.keys()) unsaved.add(key);
       for (const key of gone) erased.add(key);
+      for (const key of vital) assured.add(key);
       throw error;
     }
   }
@@ -152,6 +159,12 @@ export function createKeyValues(
         set(name, value);
         return flush();
       },
+      assure(name, value) {
+        assured.add(prefix + name);
+        if (value === undefined) erase([name]);
+        else set(name, value);
+        return flush();
+      },
       clear: () => erase(entries().map(([name]) => name)),
     };
   }
@@ -169,6 +182,7 @@ export function createKeyValues(
       getSetting,
       setSetting: plain.set,
       setSettingAsync: plain.keep,
+      assureSetting: plain.assure,
       removeSetting: (key) => plain.set(key, undefined),
       removeSettings: plain.erase,
       removeAllSettings: plain.clear,

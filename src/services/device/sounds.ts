@@ -2,6 +2,7 @@ import receivedSound from "@/assets/sounds/incoming_ding.mp3?no-inline";
 import reactionSound from "@/assets/sounds/message_react.mp3?no-inline";
 import sentSound from "@/assets/sounds/outgoing.mp3?no-inline";
 import screenshotSound from "@/assets/sounds/snapShot.mp3?no-inline";
+import { mayShowChats } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
@@ -21,4 +22,7 @@ export const playIncomingInAppScreenShotSound = () => play(screenshotSound, NOTI
 
 /** A message arrived in the open chat. */
 export const playIncomingSound = () => play(receivedSound);
-export const playOutGoingSound = () => play(sentSound);
+/** A message was sent. A photo takes its time, and by then the phone may be locked, or show a decoy's empty app. */
+export function playOutGoingSound(): void {
+  if (mayShowChats()) play(sentSound);
+}

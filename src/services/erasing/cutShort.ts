@@ -5,6 +5,7 @@
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { forgetReverseTyped } from "@/db/accounts/users";
 import { numberFrom } from "@/wire/fields";
 
@@ -19,4 +20,24 @@ export const reverseCutShortAt = (account: string): number =>
 export async function forgetTyped(account: string): Promise<void> {
   if (account === currentUserNumber()) corvelService.merge({ reverseTypedAt: null });
   await tolerate("Forgetting the reverse PIN", forgetReverseTyped(account));
+}
+
+/**
+ * To be told whenever a part of what a reverse PIN erases is done. Where a full disk has stored no other note of that, what
+ * was typed stands for it until nothing is left to do, here or elsewhere.
+ */
+export async function forgetTypedOnceDone(account: string): Promise<void> {
+  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
+  const isOwed = ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).isStored();
+  if (!isOwed) await forgetTyped(account);
+}
+
+/**
+ * Its owner is in the account, and the chats here have gone. What he writes from now on must outlast the next start, even if
+ * others have still to hear of the reverse PIN.
+ */
+export function spareWhatFollows(account: string): void {
+  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
+  const isUntold = REVERSE_PIN_AT.of(account).isStored();
+  if (isUntold && !ERASURE_OWED.of(account).get()) void forgetTyped(account);
 }

@@ -5,7 +5,7 @@ import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { reverseCutShortAt } from "./cutShort";
+import { reverseCutShortAt, spareWhatFollows } from "./cutShort";
 
 export function chosenSeconds(account: string): number | undefined {
   const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
@@ -41,12 +41,17 @@ function putOff(account: string): void {
 /** Whose chats were opened in this run, until that account is left. */
 let opened = "";
 
+function noteOpened(account: string): void {
+  opened = account;
+  spareWhatFollows(account);
+}
+
 /**
  * To be told as soon as somebody has typed the account's real PIN. Neither a quick login nor the decoy PIN proves the
  * owner, so they put no self-destruct off.
  */
 export function realPinEntered(account: string): void {
-  opened = account;
+  noteOpened(account);
   // Until a mailed code has come, the PIN may be one that somebody else has chosen by a proof.
   if (!isCodeOwed()) putOff(account);
 }
@@ -57,7 +62,7 @@ export function realPinEntered(account: string): void {
  * hidden without a line: an owner who opens them every day would lose them.
  */
 export function openedWithoutPin(account: string): void {
-  opened = account;
+  noteOpened(account);
   lastProofGiven();
 }
 

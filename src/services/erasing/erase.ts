@@ -14,6 +14,7 @@ import { forgetUnsentScreenshotSettings } from "@/messaging/control/locks/unsent
 import { ExpectedError } from "@/wire/expected";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
+import { forgetTypedOnceDone } from "./cutShort";
 
 interface PurgeOptions {
   /** Set for an account that stays on the phone. */
@@ -88,6 +89,7 @@ export function eraseOwed(account: string): Promise<void> {
     }
     const eraseStored = prefs.PEOPLE_OWED.of(account).get() ? erasePeople : eraseChats;
     await tolerate("Finishing an erasure", eraseStored(account));
+    await forgetTypedOnceDone(account);
     if (isSignedIn) await tolerate("Reopening an account", dbService.reopenAccount(account));
   });
 }

@@ -14,7 +14,7 @@ import { prefs, secrets } from "@/core/prefs";
 import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { forgetTyped } from "../erasing/cutShort";
+import { forgetTypedOnceDone } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
 import { setDontAskChoice } from "../security/dontAsk";
 import {
@@ -227,7 +227,7 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
     if (await enforceLockout(account, judged?.counted)) return REFUSED;
     return await follow(account, entry, { judged, wasLocked });
   } finally {
-    if (judged?.verdict === "reverse") await forgetTyped(account);
+    if (judged?.verdict === "reverse") await forgetTypedOnceDone(account);
   }
 }
 

@@ -539,6 +539,62 @@ describe("the reverse PIN", () => {
     },
   );
 
+  test.each([
+    { room: "with room kept for it", keepsRoom: true, line: "offline" },
+    { room: "that has used that up", keepsRoom: false, line: "offline" },
+    { room: "that has used that up", keepsRoom: false, line: "online" },
+  ])("takes the chats on a full phone $room, whenever the app is ended ($line)", async (phone) => {
+    const { ben, ...phones } = await chatting();
+    let { ada } = phones;
+    await switchOnReversePin(ada);
+    for (const requests of [8, 14, 20, 26]) {
+      await say(ben, ada, "at ten, then");
+      await eventually(() => textsOf(ada, ben)).toContain("at ten, then");
+      if (phone.line === "offline") await ada.goOffline();
+      ada.device.setDiskFull(true, { sparesDatabase: true, keepsRoom: phone.keepsRoom });
+      ada.device.killAfter(requests);
+      void enter(ada, REVERSE_PIN);
+      await delay(200);
+
+      ada = await ada.restart();
+      ada.device.setDiskFull(false);
+      await ada.eraseBeforeShowing();
+      expect([requests, await textsOf(ada, ben)]).toEqual([requests, []]);
+      await ada.goOnline();
+      await ada.finishReversePin();
+      await eventually(() => textsOf(ben, ada)).toEqual([]);
+    }
+  });
+
+  test.each([
+    { wasFull: true, requests: 8 },
+    { wasFull: false, requests: 12 },
+  ])(
+    "takes nothing twice on a phone that has no room to note its end (nor its beginning: $wasFull)",
+    async ({ wasFull, requests }) => {
+      const { ben, ...phones } = await chatting();
+      let { ada } = phones;
+      const fillDisk = () =>
+        ada.device.setDiskFull(true, { sparesDatabase: true, keepsRoom: false });
+      await switchOnReversePin(ada);
+      await ada.goOffline();
+      if (wasFull) fillDisk();
+      ada.device.killAfter(requests);
+      void enter(ada, REVERSE_PIN);
+      await delay(200);
+
+      ada = await ada.restart();
+      fillDisk();
+      await ada.eraseBeforeShowing();
+      expect(await textsOf(ada, ben)).toEqual([]);
+      expect(await enter(ada, PIN)).toBe(true);
+      await ada.sendText({ to: ben.userNumber, text: "a new beginning" });
+      ada = await ada.restart();
+      await ada.eraseBeforeShowing();
+      expect(await textsOf(ada, ben)).toEqual(["a new beginning"]);
+    },
+  );
+
   test("takes what a full disk has kept before the real PIN opens anything", async () => {
     const { ada, ben } = await chatting();
     await switchOnReversePin(ada);

@@ -21,7 +21,7 @@ import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
-import { forgetTyped, reverseCutShortAt } from "../erasing/cutShort";
+import { forgetTyped, forgetTypedOnceDone, reverseCutShortAt } from "../erasing/cutShort";
 import { eraseOwed, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { ownPin } from "./ownPin";
@@ -136,9 +136,8 @@ async function noteWipe(account: string, upTo: number, shown = Date.now()): Prom
     noteClock(account, upTo, shown),
     prefs.REVERSE_PIN_AT.of(account).save(upTo),
     notePurge(account, upTo),
-  ]);
-  await tolerate("Noting the reverse PIN", noted);
-  void forgetTyped(account);
+  ]).then(() => true);
+  if (await tolerate("Noting the reverse PIN", noted, false)) void forgetTyped(account);
 }
 
 /** Asks the server, and unless it refuses, has it erase what it holds itself. */
@@ -180,7 +179,9 @@ async function settle(account: string, upTo: number): Promise<void> {
   const isLatest = () => enteredAt.get() === dateOf(upTo);
   if (!isLatest()) return;
   await dbService.recordErasureOfAll({ upTo: dateOf(upTo) }, account);
-  if (isLatest()) enteredAt.remove();
+  if (!isLatest()) return;
+  enteredAt.remove();
+  await forgetTypedOnceDone(account);
 }
 
 /**

@@ -7,6 +7,7 @@ import { backupEngine } from "@/core/engines/backup";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { REVERSE_PIN_EVENTS } from "@/transport";
+import { forgetTypedOnceDone } from "../erasing/cutShort";
 
 async function untoldEvents(account: string) {
   const waiting = await dbService.getPendingSocketEvents(account);
@@ -29,6 +30,7 @@ async function forget(account: string, events: Untold): Promise<void> {
   if (isUntold(account, events)) spareBackup(account);
   prefs.REVERSE_PIN_AT.of(account).remove();
   prefs.REVERSE_PIN_CLOCK.of(account).remove();
+  await forgetTypedOnceDone(account);
   // The chats may have gone on there, and come back with that phone's backup.
   await dbService.reopenAll(account);
   for (const { id } of events) await dbService.deletePendingSocketEvent(id, account);

@@ -1,4 +1,5 @@
 import type { LastingStorage } from "../../types";
+import { keepReserve } from "./reserve";
 
 /** Only Safari's engine has this property; it is false in a tab. */
 const isSafariTab = () => "standalone" in navigator && navigator.standalone === false;
@@ -12,4 +13,6 @@ export const lastingStorage: LastingStorage = {
     // An iPad calls itself a Mac, so only its touch screen tells them apart.
     return navigator.maxTouchPoints > 0 ? "homeScreen" : "dock";
   },
+  // On a full disk browsers name all kinds of errors.
+  keepRoom: () => keepReserve().catch(() => {}),
 };

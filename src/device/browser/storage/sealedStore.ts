@@ -5,6 +5,7 @@ import { readLaterAside } from "./laterSettings";
 import { copyOpening, readOpening } from "./opening";
 import { createPacks, isLater, LATER, type Pack } from "./packs";
 import { connect, KEYS, RECORDS, takeConnection } from "./recordsDatabase";
+import { spendReserve } from "./reserve";
 import { readPacks, SEALING_KEY, storedKey } from "./sealedRecords";
 
 const valuesIn = (packs: readonly Pack[]) => new Map(packs.flatMap(({ entries }) => [...entries]));
@@ -54,19 +55,20 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
       }),
     );
 
-  /** Needs no room, and so leaves a record that holds something else as well. */
-  async function removeRecordsOf(names: readonly string[]): Promise<void> {
-    if (names.length === 0) return;
+  /** Needs no room, and so leaves a record that holds something else as well. False if there is one. */
+  async function removeRecordsOf(names: readonly string[]): Promise<boolean> {
+    if (names.length === 0) return true;
     const all = IDBKeyRange.lowerBound("");
     const onDisk = await connected((held) => readPacks(held, all, awaitedKey));
-    await write(
-      onDisk
-        .filter(({ entries }) => [...entries.keys()].every((name) => names.includes(name)))
-        .map(({ id }) => ({ id })),
-    );
+    const gone = new Set(names);
+    const isGone = (name: string) => gone.has(name);
+    const holding = onDisk.filter(({ entries }) => [...entries.keys()].some(isGone));
+    const alone = holding.filter(({ entries }) => [...entries.keys()].every(isGone));
+    await write(alone.map(({ id }) => ({ id })));
+    return alone.length === holding.length;
   }
 
-  const save: SaveChanges = async (changes, erased) => {
+  const save: SaveChanges = async (changes, erased, isAssured) => {
     if (arrived) packs.takeLater(arrived);
     arrived = undefined;
     for (const [name, value] of changes) packs.set(name, value);
@@ -80,8 +82,12 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
     try {
       await write(records);
     } catch (error) {
-      await removeRecordsOf(erased);
-      throw error;
+      const spend = () => spendReserve(() => write(records), error);
+      // What is assured goes first with all else: an erasure's note mustn't go ahead of what that has removed.
+      const isStored =
+        (isAssured && (await spend())) ||
+        (!(await removeRecordsOf(erased).catch(() => false)) && (await spend()));
+      if (!isStored) throw error;
     }
     packs.changed.clear();
     for (const [name, value] of changes) if (shelfOf(name) === "opening") copyOpening(value);

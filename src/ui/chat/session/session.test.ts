@@ -204,6 +204,17 @@ describe("writing", () => {
     expect(sounds()).toBe(2);
   });
 
+  test("a sent message sounds, unless the phone was locked before it was stored", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    const sounds = () => ada.device.acts.filter(([act]) => act === "play").length;
+    await adas.send("Lunch?");
+    expect(sounds()).toBe(1);
+    const sending = adas.send("At one?");
+    ada.setPinLockShown(true);
+    expect([await sending, sounds()]).toEqual([true, 1]);
+  });
+
   test("a reaction that came meanwhile leaves no dot once the person is back", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];

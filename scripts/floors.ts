@@ -113,7 +113,9 @@ function placeOf(path: string): number | undefined {
 
 function climbsInRoom({ file, target }: Import): boolean {
   if (isTest(file) || roomOf(target) !== roomOf(file)) return false;
-  return (placeOf(target) ?? 0) > (placeOf(file) ?? Infinity);
+  const place = placeOf(file);
+  // A folder that has no floor yet is named by itself.
+  return place !== undefined && place >= 0 && (placeOf(target) ?? 0) > place;
 }
 
 function passesBySocketService({ file, target, names }: Import): boolean {

@@ -13,6 +13,7 @@ import { dbService } from "@/db";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "@/messaging/control/notices/vibration";
 import { explainNoneSent, explainTransfer } from "@/messaging/files/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
+import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
@@ -69,7 +70,8 @@ async function sendWithReply(
 ): Promise<boolean> {
   const { chatId, me, replyingTo } = session.get();
   const isErased = watchErasures(me, chatId);
-  if (!mayWrite(session)) return false;
+  // A modal hides the footer, which says why nobody may write here.
+  if (!mayWrite(session, { isCovered: topLayerElement() !== undefined })) return false;
 
   // The reply ends at once, or a second message written meanwhile would quote the same one.
   session.set({ replyingTo: null });

@@ -131,10 +131,14 @@ test("a PIN that was typed whole on that pad opens the chats, or counts as wrong
   let release = await startHeld(phone);
   await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
   await phone.page.keyboard.type("9999");
+  // Longer than the pause that ends what somebody types on.
+  await delay(1000);
   await release();
   await phone.sees("Wrong PIN. 3 tries left.");
   expect(await early(phone).count()).toBe(0);
   await phone.page.getByTestId("pinComponent_View_1").getByText("Marguerite").waitFor();
+  await phone.page.keyboard.type(PIN);
+  await frontScreen(phone, "messages").waitFor();
 
   release = await startHeld(phone);
   await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();

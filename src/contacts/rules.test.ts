@@ -13,6 +13,7 @@ const ENTRIES = [
   { userName: "Sis", userNumber: "555666888", userAlias: "Zoë", isInMyContacts: true },
   { userName: "علی\u200Cرضا Weiß" },
   { userName: "Jean-Luc O’Neill", userNumber: "700800900" },
+  { userName: "Theo (417)" },
 ];
 
 test.for([
@@ -27,6 +28,7 @@ test.for([
   ["jean luc", [6]],
   ["JEANLUC ONEILL", [6]],
   ["700-800", [6]],
+  ["theo 417", [7]],
 ] as const)("a search for %s", ([text, places]) => {
   expect(matching(ENTRIES, text)).toEqual(places.map((place) => ENTRIES[place]));
 });

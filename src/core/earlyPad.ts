@@ -67,6 +67,15 @@ export interface EarlyPad {
   remove(): void;
 }
 
+/** Since the page was opened, in milliseconds. Undefined while nobody has pressed a key of the pad. */
+let pressedAt: number | undefined;
+
+export function noteEarlyPress(): void {
+  pressedAt = performance.now();
+}
+
+export const lastEarlyPress = (): number | undefined => pressedAt;
+
 let earlyPad: EarlyPad | undefined;
 /** Something has been shown since the page was opened, such as why the app can't start. */
 let isTooLate = false;

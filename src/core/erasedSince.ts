@@ -86,3 +86,24 @@ export function isWrittenSince(created: string, account: string): boolean {
   );
   return last !== undefined && Number(created) > last.notedAt;
 }
+
+/** For which chats something is just being stored. */
+const beingStored = new Set<{ account: string; chatIds: readonly string[] }>();
+
+/** For what takes long to store, as a large file does. Until then its chat may look empty. */
+export async function whileStoring<Result>(
+  account: string,
+  chatIds: readonly string[],
+  store: () => Promise<Result>,
+): Promise<Result> {
+  const begun = { account, chatIds };
+  beingStored.add(begun);
+  try {
+    return await store();
+  } finally {
+    beingStored.delete(begun);
+  }
+}
+
+export const isStoringIn = (chatId: string, account: string): boolean =>
+  [...beingStored].some((begun) => begun.account === account && begun.chatIds.includes(chatId));

@@ -1,7 +1,8 @@
 /** How something reaches the people of a group. All of it is to be used within a turn. */
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
-import type { GroupKeyData } from "@/wire/socket/groups";
+import type { GroupKeyData, ServerGroup } from "@/wire/socket/groups";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
 import type { WaitingPost } from "../../store/groupPosts";
@@ -9,6 +10,7 @@ import type { Group, Presence } from "../../store/groups";
 import { describeGroup } from "../../views/group";
 import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
+import type { Connection } from "../line/connections";
 import type { Sender } from "../post/gate";
 import { countTold } from "../post/pace";
 import { isInside } from "./rights";
@@ -216,6 +218,27 @@ export function tellInGroup(
       hub.post.sendInOrder(connection, from, said, group.id, { isAnswered });
     }
   }
+}
+
+const LISTS = [
+  ...["admins", "invitedAdmins", "groupParticipants", "users", "leftUsers"],
+  ...["rejectedUsers", "removedRequests", "pendingRequests", "rejectedRequests"],
+] as const satisfies (keyof ServerGroup)[];
+
+/**
+ * For a device that has changed who is in the group, of which `shareInGroup` tells all but itself. What others had changed
+ * before would undo that there, if it has yet to come. So the lists follow it.
+ */
+export function repeatLists(hub: Hub, caller: Connection, id: string): void {
+  const group = hub.store.groups.find(id);
+  if (!group || group.isDeleted) return;
+  const { account } = caller;
+  const view = recordFrom(viewOf(hub, group, account));
+  const groupInfo = Object.fromEntries(LISTS.map((name) => [name, view[name]]));
+  const event = { type: EGroupTypes.REQUEST_TO_JOIN_GROUP, groupId: id, from: account, groupInfo };
+  hub.post.sendInOrder(caller, caller, [EGroupEvents.GROUP_CONFIG, event], id, {
+    isAnswered: true,
+  });
 }
 
 /** The members of a group, and those of them who hide from an author what has reached them. */

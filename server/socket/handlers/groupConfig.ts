@@ -10,7 +10,13 @@ import {
   inviteAsAdmin,
 } from "../groups/changes";
 import { eraseForEveryone, eraseForMe } from "../groups/erasing";
-import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
+import {
+  type GroupRecord,
+  keyFor,
+  repeatLists,
+  shareInGroup,
+  tellInGroup,
+} from "../groups/groupPost";
 import { grant, invite, join, uninvite } from "../groups/inviting";
 import {
   closeGroup,
@@ -179,6 +185,17 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   tellInGroup(hub, caller, group, { to: participantsOf(hub, group), event });
 }
 
+const COMINGS_AND_GOINGS: readonly string[] = [
+  EGroupTypes.ADD_USERV2,
+  EGroupTypes.REJECT_GROUP,
+  EGroupTypes.ON_ACCEPT_INVITE,
+];
+
+/** Whether somebody comes or goes, of which the asking device hears nothing more than the answer. */
+const movesSomebody = (input: z.infer<typeof groupConfig>) =>
+  COMINGS_AND_GOINGS.includes(input.type) ||
+  ("message" in input && input.message.type === EGroupTypes.REMOVE_USER);
+
 export function groupConfigHandlers(router: Router, hub: Hub): void {
   /** A client's message with its author's name, which is the server's to say. */
   const recordOf = <Message extends { type: string; created: string }>(
@@ -245,7 +262,9 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
 
   function* answer(input: z.infer<typeof groupConfig>, caller: Connection): Steps<unknown> {
     const reply = serve(input, caller);
-    return (isSteps(reply) ? yield* reply : reply) ?? SAVED;
+    const answered = (isSteps(reply) ? yield* reply : reply) ?? SAVED;
+    if (movesSomebody(input)) repeatLists(hub, caller, input.groupId);
+    return answered;
   }
   router.on(EGroupEvents.GROUP_CONFIG, groupConfig, answer);
   router.on(EGroupEvents.ON_ACCEPT_INVITE, inviting, answer);

@@ -432,6 +432,34 @@ describe("behind a flood on a slow line", () => {
     await eventually(names).toEqual(["Ada's", "Bob's"]);
   });
 
+  test("others' earlier changes bring back nobody whom he has put out of a group, and no request that he has granted", async () => {
+    const { phone, eve, readOn } = await flooded();
+    const { groups } = server.store;
+    const fay = await signUpRaw(server, "Fay");
+    groups.setMember(GROUP, bob.number, { isAdmin: true });
+    groups.setMember(GROUP, fay.number, { request: "pending" });
+    const say = (line: RawSocket, type: string, created: string, content = "") =>
+      line.ask("GROUP_CONFIG", { ...inGroup(created), message: { type, created, content } });
+    await say(await connect(eve), "ADD_USER", "5");
+    const message = { type: "ON_ACCEPT_INVITE", created: nextTime() };
+    const grant = { type: message.type, groupId: GROUP, userNumbers: [fay.number], message };
+    const answers = Promise.all([
+      say(phone, "REMOVE_USER", nextTime(), eve.number),
+      phone.ask("GROUP_CONFIG", grant),
+    ]);
+    await eventually(() => groups.member(GROUP, fay.number)?.standing).toBe("joined");
+    readOn();
+    expect(await answers).toMatchObject([OK, OK]);
+    const heard = () =>
+      phone.payloadsOf("GROUP_CONFIG").map((event) => {
+        const { groupInfo, message } = recordFrom(event);
+        return groupInfo ?? recordFrom(message).created;
+      });
+    const groupParticipants = JSON.stringify([ada.number, bob.number, fay.number]);
+    const lists = { groupParticipants, pendingRequests: "[]" };
+    await eventually(heard).toMatchObject(["4", "5", expect.anything(), lists]);
+  });
+
   test("a phone that has lost the account is given no more of it", async () => {
     const { phone, readOn } = await flooded();
     server.store.devices.makePrimary({ account: bob.number, udid: "next" });

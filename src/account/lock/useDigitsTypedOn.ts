@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { lastEarlyPress } from "@/core/earlyPad";
 import { takeTypedOn } from "@/ui/kit/gestures/typedOn";
 
 const PRESSES = ["keydown", "touchend", "click"] as const;
@@ -8,7 +9,8 @@ const PRESSES = ["keydown", "touchend", "click"] as const;
  * if only the first of them were dropped, the right PIN would begin amid the others.
  */
 export function useDigitsTypedOn(panel: RefObject<HTMLElement | null>, isRefused: boolean): void {
-  const typedAt = useRef<number>(undefined);
+  // The early pad may have taken the whole PIN, and the panel appears only with the verdict.
+  const typedAt = useRef(lastEarlyPress());
   useEffect(() => {
     const presses = new AbortController();
     const note = ({ timeStamp }: Event) => {

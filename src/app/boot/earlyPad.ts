@@ -3,6 +3,7 @@ import {
   isLiftedOver,
   type KeptLock,
   keepTouches,
+  noteEarlyPress,
   type PadKey,
   padKeyOf,
   runningRelease,
@@ -57,6 +58,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
   }
 
   function press(key: PadKey): void {
+    noteEarlyPress();
     if (pressLock) pressLock(key);
     else if (digits.length === dots.length) return;
     else setDigits(key === "delete" ? digits.slice(0, -1) : [...digits, key]);

@@ -12,8 +12,8 @@ const LONGEST_SEARCH = 150;
 
 /** Most names have only these characters, and a search looks through thousands at each letter that is typed. */
 const SIMPLE = /^[ -~]*$/;
-/** "Anne-Marie" is also Anne Marie, and "O'Neill" Oneill. */
-const BETWEEN_PARTS = /[ .'-]/g;
+/** "Anne-Marie" is also Anne Marie, "O'Neill" Oneill, and "Anna (417)" Anna 417. */
+const BETWEEN_PARTS = /[ .'()-]/g;
 
 function packed(text: string): string {
   if (SIMPLE.test(text)) return text.replace(BETWEEN_PARTS, "").toLowerCase();

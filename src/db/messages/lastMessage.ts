@@ -41,7 +41,7 @@ async function forgetLostEdit(chatId: string, account: string): Promise<void> {
   const { edits: created } = edit.get();
   if (typeof created !== "string") return;
   const { sql, params } = and(byKey(account, { conversationId: chatId, created }), ALIVE);
-  if (!(await readRow(`SELECT id FROM messages WHERE ${sql}`, params))) edit.remove();
+  if (!(await readRow(`SELECT id FROM messages WHERE ${sql}`, params))) edit.erase();
 }
 
 /**

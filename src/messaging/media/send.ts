@@ -4,7 +4,13 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { type ErasedSince, hasGone, unlessErased, watchErasures } from "@/core/erasedSince";
+import {
+  type ErasedSince,
+  hasGone,
+  unlessErased,
+  watchErasures,
+  whileStoring,
+} from "@/core/erasedSince";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -243,7 +249,9 @@ export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredT
   // These two steps take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());
-  const messages = await storeInTurn(drafted, account).catch(async (error: unknown) => {
+  const chatIds = all.map(({ chatId }) => chatId);
+  const storing = whileStoring(account, chatIds, () => storeInTurn(drafted, account));
+  const messages = await storing.catch(async (error: unknown) => {
     const gone = await Promise.all(begun.map(({ isErased }) => hasGone(isErased)));
     if (gone.includes(false)) throw error;
     // The erasure has taken the files, too.

@@ -2,7 +2,7 @@
  * Erases a chat, or all of them, up to a stamp. An erasure that comes twice or late takes nothing
  * that came after the stamp.
  */
-import { noteErasure } from "@/core/erasedSince";
+import { isStoringIn, noteErasure } from "@/core/erasedSince";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { conversationMemory } from "../../conversations/cache";
@@ -202,11 +202,11 @@ export async function getChatsBegunInVain(
   return chats.map(({ chatId }) => chatId).filter((chatId) => !hasUnsent(chatId, account));
 }
 
-/** Takes such a chat off the list, unless somebody has written in it meanwhile. */
+/** Takes such a chat off the list, unless somebody has written in it meanwhile, or is sending a file there. */
 export async function unlistEmpty(chatId: string, account: string): Promise<ErasureOutcome> {
   const erasures = await getErasuresOf(chatId, account);
   const upTo = Math.max(0, ...erasures.map((erasure) => erasure.upTo));
-  if (hasUnsent(chatId, account)) return "repeated";
+  if (hasUnsent(chatId, account) || isStoringIn(chatId, account)) return "repeated";
   await writeAll(changesWith(chatId, { upTo, isOthers: true }, account));
   const isLeft = await findRow("conversations", { isChatFor: account, chatId });
   return isLeft ? "repeated" : forgetRemoved(chatId, upTo, account);

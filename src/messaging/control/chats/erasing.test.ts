@@ -617,6 +617,24 @@ describe("a chat that was erased once, and is empty, stays as it is", () => {
   });
 });
 
+test("a chat that was begun anew keeps its timer while a large file is being stored for it", async () => {
+  const { ada, chatId, chatOn, ...scene } = await setScene();
+  await ada.eraseChatForMe(chatId);
+  await allTold(ada);
+  await aMomentAfter(ada);
+  await ada.ensureLocalConversation(scene.ben.userNumber);
+  await ada.setChatTimer({ account: ada.userNumber, chatId }, 3600);
+  await allTold(ada);
+  expect(await chatOn(ada)).toMatchObject({ bubbleMessageTimer: 3600 });
+  const { write } = ada.device.files;
+  vi.spyOn(ada.device.files, "write").mockImplementationOnce(async (...file) => {
+    await ada.dropBegunInVain(chatId, ada.userNumber);
+    return write(...file);
+  });
+  await ada.sendMedia({ chatId, type: Type.video, paths: [new Blob(["frames"])] });
+  expect(await chatOn(ada)).toMatchObject({ bubbleMessageTimer: 3600 });
+});
+
 test("neither a timer, a new key nor a reaction of since keeps a chat that I erase for me", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();

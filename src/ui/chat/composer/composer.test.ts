@@ -285,7 +285,7 @@ describe("editing", () => {
     expect(next.shown()).toBe("");
   });
 
-  test("leaves none of its words behind once its message is erased, also while its chat is closed", async () => {
+  test("leaves none of its words behind once its message is erased, also on a full phone and while its chat is closed", async () => {
     await store(own(0, { content: "Tea" }));
     const chat = open();
     chat.startEdit({ content: "Tea" });
@@ -295,7 +295,9 @@ describe("editing", () => {
     await dbService.setLastMessageOnMessageDelete(CHAT);
     expect(left()).toMatchObject({ value: "Coffee, or" });
     await dbService.deleteMessagebyCreated(own(0));
+    phone.setDiskFull(true);
     await dbService.setLastMessageOnMessageDelete(CHAT);
+    await killApp();
     expect(left()).toEqual({});
   });
 

@@ -70,8 +70,9 @@ export interface EarlyPad {
 /** Since the page was opened, in milliseconds. Undefined while nobody has pressed a key of the pad. */
 let pressedAt: number | undefined;
 
-export function noteEarlyPress(): void {
-  pressedAt = performance.now();
+/** Takes the event's own time: a start keeps a slow phone busy, and it hears of a press late. */
+export function noteEarlyPress({ timeStamp }: Event): void {
+  pressedAt = timeStamp;
 }
 
 export const lastEarlyPress = (): number | undefined => pressedAt;

@@ -13,7 +13,7 @@ import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import type { Sender } from "../post/gate";
 import { countTold } from "../post/pace";
-import { isInside } from "./rights";
+import { isInside, keepsGroup, placeIn } from "./rights";
 import { countPost, linesAtOnce, spendSpaceInGroups } from "./space";
 
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
@@ -225,19 +225,33 @@ const LISTS = [
   ...["rejectedUsers", "removedRequests", "pendingRequests", "rejectedRequests"],
 ] as const satisfies (keyof ServerGroup)[];
 
+/** By group, which lists are the last that a device is to hear once more. */
+const lastLists = new WeakMap<Connection, Map<string, symbol>>();
+
 /**
  * For a device that has changed who is in the group, of which `shareInGroup` tells all but itself. What others had changed
- * before would undo that there, if it has yet to come. So the lists follow it.
+ * before would undo that there, if it has yet to come. So the lists follow it. Those of a large group are long, so of
+ * several that wait only the last leave, read anew.
  */
 export function repeatLists(hub: Hub, caller: Connection, id: string): void {
-  const group = hub.store.groups.find(id);
-  if (!group || group.isDeleted) return;
   const { account } = caller;
-  const view = recordFrom(viewOf(hub, group, account));
-  const groupInfo = Object.fromEntries(LISTS.map((name) => [name, view[name]]));
-  const event = { type: EGroupTypes.REQUEST_TO_JOIN_GROUP, groupId: id, from: account, groupInfo };
+  function describe(): object | undefined {
+    const place = placeIn(hub, id, account);
+    // A phone would ask for a group that it has just deleted.
+    if (!place?.own || !keepsGroup(place.own)) return undefined;
+    const view = recordFrom(viewOf(hub, place.group, account));
+    const groupInfo = Object.fromEntries(LISTS.map((name) => [name, view[name]]));
+    return { type: EGroupTypes.REQUEST_TO_JOIN_GROUP, groupId: id, from: account, groupInfo };
+  }
+  const event = describe();
+  if (!event) return;
+  const last = lastLists.get(caller) ?? new Map<string, symbol>();
+  lastLists.set(caller, last);
+  const own = Symbol(id);
+  hub.turns.afterCommit(() => last.set(id, own));
   hub.post.sendInOrder(caller, caller, [EGroupEvents.GROUP_CONFIG, event], id, {
     isAnswered: true,
+    reread: () => (last.get(id) === own ? describe() : undefined),
   });
 }
 

@@ -457,7 +457,7 @@ describe("behind a flood on a slow line", () => {
       });
     const groupParticipants = JSON.stringify([ada.number, bob.number, fay.number]);
     const lists = { groupParticipants, pendingRequests: "[]" };
-    await eventually(heard).toMatchObject(["4", "5", expect.anything(), lists]);
+    await eventually(heard).toMatchObject(["4", "5", lists]);
   });
 
   test("a phone that has lost the account is given no more of it", async () => {

@@ -57,8 +57,8 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     if (status) status.textContent = counts[digits.length] ?? "";
   }
 
-  function press(key: PadKey): void {
-    noteEarlyPress();
+  function press(key: PadKey, event: Event): void {
+    noteEarlyPress(event);
     if (pressLock) pressLock(key);
     else if (digits.length === dots.length) return;
     else setDigits(key === "delete" ? digits.slice(0, -1) : [...digits, key]);
@@ -70,14 +70,14 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     if (!button || !event.cancelable) return;
     event.preventDefault();
     if ("changedTouches" in event && !isLiftedOver(button, event as TouchEvent)) return;
-    press(button.textContent ? Number(button.textContent) : "delete");
+    press(button.textContent ? Number(button.textContent) : "delete", event);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
     const key = padKeyOf(event);
     if (key === undefined || (event.repeat && key !== "delete")) return;
     event.preventDefault();
-    press(key);
+    press(key, event);
   }
 
   /** Whoever comes back may be somebody else. */

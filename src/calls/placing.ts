@@ -31,7 +31,7 @@ const ANSWER_MS = 4000;
 /** Older apps know only calls that they run themselves. */
 const CALL_SERVICE_SINCE = 5.16;
 
-let lastAttempt = Number.NEGATIVE_INFINITY;
+let lastAttempt = { at: Number.NEGATIVE_INFINITY, ended: "" };
 
 function obstacleTo(number: string): TextKey | undefined {
   if (globalState.isRecordingVoice) return "CANT_PLACE_A_CALL_DURING_VOICE_RECORDING";
@@ -136,12 +136,15 @@ export async function newInitCall(
   number: string,
   isAudio: boolean,
 ): Promise<void> {
-  const now = performance.now();
+  const attempt = { at: performance.now(), ended: callState.get().endedCallId };
   const isSameAccount = watchAccount();
   // By the time of an answer, the phone may be locked, or another account signed in.
   const isWanted = () => isSameAccount() && mayShowChats();
-  if (!isWanted() || runningCall() || now - lastAttempt < ATTEMPT_MS) return;
-  lastAttempt = now;
+  // Whoever has hung up since means another call.
+  const isSecondPress =
+    attempt.at - lastAttempt.at < ATTEMPT_MS && attempt.ended === lastAttempt.ended;
+  if (!isWanted() || runningCall() || isSecondPress) return;
+  lastAttempt = attempt;
   const obstacle = obstacleTo(friend?.userNumber ?? number);
   if (obstacle) return showMessage(translateText(obstacle));
 

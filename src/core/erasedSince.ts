@@ -21,10 +21,10 @@ const erasures: Noted[] = [];
 
 /**
  * Call it as soon as the erasure has made its first write, before anybody else's turn, without a chat if all of them go.
- * One that was made elsewhere spares what was begun after its stamp. `erasing` says in the end whether anything was erased.
+ * One that was made elsewhere spares what was begun after its stamp. Only a failure of `erasing`, or its false, means that nothing was erased.
  */
 export function noteErasure(
-  erasing: Promise<boolean>,
+  erasing: Promise<unknown>,
   account: string,
   { chatId = ALL_CHATS, upTo = Number.POSITIVE_INFINITY } = {},
 ): void {
@@ -32,8 +32,8 @@ export function noteErasure(
   const noted: Noted = { account, chatId, upTo, notedAt, outcome: true };
   noted.outcome = erasing
     .catch(() => false)
-    .then((isErased) => {
-      noted.outcome = isErased;
+    .then((result) => {
+      noted.outcome = result !== false;
     });
   erasures.push(noted);
 }

@@ -73,16 +73,14 @@ export function createDepartures(wire: Socket["conn"]) {
   }
 
   /** Changes what waits in a chat, and with it perhaps what comes first there. */
-  function change<Result>(chat: string, by: (parcels: Waiting[]) => Result): Result {
+  function change(chat: string, by: (parcels: Waiting[]) => void): void {
     const parcels = chats.get(chat) ?? [];
     const [before] = parcels;
-    const result = by(parcels);
+    by(parcels);
     const [first] = parcels;
     if (first) chats.set(chat, parcels);
     else chats.delete(chat);
-    if (first === before) return result;
-    takers.replace(before, first?.followsAll ? undefined : first);
-    return result;
+    if (first !== before) takers.replace(before, first?.followsAll ? undefined : first);
   }
 
   function keep(parcel: Waiting): void {

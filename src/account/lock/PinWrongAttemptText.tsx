@@ -4,7 +4,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { isLinkedHere } from "../dialogs/linkedHere";
 import styles from "./PinPanel.module.css";
 
-/** How many tries each count of wrong attempts leaves before a lockout. At the others one has just begun. */
+/** How many tries each `onScreenCount` leaves before a lockout. At the others one has just begun. */
 const TRIES_LEFT: Readonly<Record<number, number>> = { 0: 3, 1: 2, 2: 1, 4: 1 };
 
 function lastTryText({ lockedTime }: WrongAttemptInfo): string {

@@ -92,10 +92,7 @@ async function eraseTheRest(account: string, reach: Reach): Promise<void> {
 /** Every step can be repeated, so a run that was cut short is finished by the next. */
 async function erase(account: string, reach: Reach): Promise<void> {
   const erasing = eraseRows(account, reach);
-  noteErasure(
-    erasing.then(() => true),
-    account,
-  );
+  noteErasure(erasing, account);
   await erasing;
   await eraseTheRest(account, reach);
 }

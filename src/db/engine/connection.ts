@@ -30,7 +30,7 @@ let afterOpen: ReturnType<typeof setTimeout> | undefined;
  */
 async function openDbCrashModal(): Promise<void> {
   await whenChatsMayShow();
-  // Opened anew meanwhile, the database had this asked twice.
+  // If the database was opened anew meanwhile, two of these wait, and only the first may ask.
   if (!prefs.DB_REPLACED.get()) return;
   prefs.DB_REPLACED.remove();
   await askModal("BackedupDbModal", "callBack", {});

@@ -144,11 +144,7 @@ async function eraseOwn(groupId: string, type: Reach): Promise<void> {
       upTo,
       account,
     });
-    noteErasure(
-      erasing.then(() => true),
-      account,
-      { chatId: groupId, upTo },
-    );
+    noteErasure(erasing, account, { chatId: groupId, upTo });
     return erasing;
   };
   const told = [erasure(groupId, type, OWN_MESSAGES, { upTo })];

@@ -22,14 +22,18 @@ export async function forgetTyped(account: string): Promise<void> {
   await tolerate("Forgetting the reverse PIN", forgetReverseTyped(account));
 }
 
+/** Whether chats have still to be erased, here or elsewhere. */
+export function isErasureOwed(account: string): boolean {
+  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
+  return ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).isStored();
+}
+
 /**
  * To be told whenever a part of what a reverse PIN erases is done. Where a full disk has stored no other note of that, what
  * was typed stands for it until nothing is left to do, here or elsewhere.
  */
 export async function forgetTypedOnceDone(account: string): Promise<void> {
-  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
-  const isOwed = ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).isStored();
-  if (!isOwed) await forgetTyped(account);
+  if (!isErasureOwed(account)) await forgetTyped(account);
 }
 
 /**

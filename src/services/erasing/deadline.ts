@@ -5,7 +5,7 @@ import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { reverseCutShortAt, spareWhatFollows } from "./cutShort";
+import { isErasureOwed, reverseCutShortAt, spareWhatFollows } from "./cutShort";
 
 export function chosenSeconds(account: string): number | undefined {
   const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
@@ -28,9 +28,7 @@ export function isSelfDestructDue(account = currentUserNumber()): boolean {
  * them.
  */
 export function isErasureDue(account: string): boolean {
-  const { ERASURE_OWED, REVERSE_PIN_AT } = prefs;
-  const isOwed = ERASURE_OWED.of(account).get() || REVERSE_PIN_AT.of(account).get() > 0;
-  return isOwed || reverseCutShortAt(account) > 0 || isSelfDestructDue(account);
+  return isErasureOwed(account) || reverseCutShortAt(account) > 0 || isSelfDestructDue(account);
 }
 
 function putOff(account: string): void {

@@ -7,7 +7,7 @@ const MINUTE = 60;
 const HOUR = 60 * MINUTE;
 
 export interface WrongAttemptInfo {
-  /** The wrong attempts made. */
+  /** Says how many tries are left (`TRIES_LEFT`). At the lock it is one less than the wrong attempts made. */
   onScreenCount: number;
   /** The length of the lockout that comes next. Empty where a sign-out comes. */
   lockedTime: string;

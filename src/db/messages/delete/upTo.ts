@@ -227,11 +227,7 @@ async function eraseEach(upTo: number, account: string): Promise<void> {
  */
 export function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
   const erasing = eraseEach(upTo, account);
-  noteErasure(
-    erasing.then(() => true),
-    account,
-    { upTo },
-  );
+  noteErasure(erasing, account, { upTo });
   return erasing;
 }
 

@@ -36,8 +36,12 @@ function Members({ message }: { message: MessageRecord }) {
   const [members, setMembers] = useState<Awaited<ReturnType<typeof deliveryToMembers>>>();
   const [isWaiting, setWaiting] = useState(false);
   useEffect(() => {
-    inBackground("Reading delivery reports", deliveryToMembers(message).then(setMembers));
-    inBackground("Looking who has joined", waitsForFirst(message).then(setWaiting));
+    async function read(): Promise<void> {
+      const found = await deliveryToMembers(message);
+      setWaiting(found.length === 0 && (await waitsForFirst(message)));
+      setMembers(found);
+    }
+    inBackground("Reading delivery reports", read());
   }, [message]);
 
   if (members?.length === 0) {

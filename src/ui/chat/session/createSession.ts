@@ -59,7 +59,7 @@ export function createChatSession<State extends ChatState>(
       else if (search.isOpen) session.closeSearch();
       else if (editing) session.edit(null);
       else if (replyingTo && source === "escape") session.reply(null);
-      else {
+      else if (!isCallInFront()) {
         session.leave();
         if (session.leadsToChats && appStore.getState().unreadChatCount > 0) showTab("messages");
       }

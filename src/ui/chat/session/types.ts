@@ -120,7 +120,7 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   /** The timer that the user picked. Telling the others is the picker's job. */
   setBubbleDuration(seconds: number): void;
 
-  /** A step back leads to the chat list while that has something unread, and not to a list of its own. */
+  /** A step back leads to the tabs, and there to the chat list if anything is unread. From a request it leads back to the requests. */
   leadsToChats: boolean;
   /** Ends editing, selection or search if one is on, by Escape also a reply; else leaves the chat. */
   goBack(source?: BackSource): void;

@@ -18,7 +18,7 @@ import {
   isUnreadable,
 } from "../../message/states";
 import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
-import { useChatSession, useTakesChange } from "../../session/context";
+import { useChatSession } from "../../session/context";
 import { Countdown } from "../disappearing/Countdown";
 import { hasExpired, isDisappearing } from "../disappearing/expiry";
 import { useAuthor } from "../people/author";
@@ -78,9 +78,11 @@ export function BubbleFrame(props: FrameProps) {
       {content}
     </Bubble>
   ));
-  const isAnswerTaken = useTakesChange("answer", message);
-  const canReply = isAnswerTaken && !isSelecting && canBeAnswered(message);
-  const swipe = useSwipeToReply(row, canReply ? () => session.reply(message) : undefined);
+  const canReply = !isSelecting && canBeAnswered(message);
+  const swipe = useSwipeToReply(row, {
+    isTaken: () => session.kind.takesChange(session.get(), "answer", [message]),
+    onReply: canReply ? () => session.reply(message) : undefined,
+  });
 
   if (hasExpired(message, getAccurateTime())) return null;
 

@@ -1,15 +1,18 @@
-import { type RefObject, useRef, useState } from "react";
+import { type PointerEvent, type RefObject, useRef, useState } from "react";
 import { device } from "@/device";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 
 const ARMED_BEYOND = 60;
 const FURTHEST = 100;
 
+interface Reply {
+  /** Asked as the finger comes down: dozens of rows would ask anew with each change of the chat. */
+  isTaken(): boolean;
+  onReply: (() => void) | undefined;
+}
+
 /** Handlers for a row that is pulled to the right. It moves by `--swipe`, with no drawing meanwhile. */
-export function useSwipeToReply(
-  row: RefObject<HTMLElement | null>,
-  onReply: (() => void) | undefined,
-) {
+export function useSwipeToReply(row: RefObject<HTMLElement | null>, { isTaken, onReply }: Reply) {
   const isArmed = useRef(false);
   const [isPulled, setPulled] = useState(false);
 
@@ -35,5 +38,8 @@ export function useSwipeToReply(
     },
   });
 
-  return { isPulled, handlers: onReply ? drag : undefined };
+  const onPointerDown = (event: PointerEvent) => {
+    if (isTaken()) drag.onPointerDown(event);
+  };
+  return { isPulled, handlers: onReply && { ...drag, onPointerDown } };
 }

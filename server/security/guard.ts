@@ -199,7 +199,8 @@ export function createGuard(context: Context) {
      * To be called before somebody hears whether the PIN that he chooses is one backwards which he may not know: that is as
      * much of a guess at it.
      */
-    spendChoice: (claim: Guesser, chosen: string): void => spendAttempt(claim, "formerPin", chosen),
+    spendChoice: (claim: Guesser, chosen: string, { waitsForCode = false } = {}): void =>
+      spendAttempt(claim, waitsForCode ? "formerPinByProof" : "formerPin", chosen),
 
     /** Where codes for a recovery go. It opens nothing, so no miss keeps its owner from asking. */
     recoveryEmail: (claim: Guesser, email: string) =>

@@ -9,8 +9,11 @@ export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secon
 /**
  * What a wrong attempt was aimed at. Each has a count and a lock of its own. `chosenPin` is the owner's PIN as well, with
  * which one was compared that waits for the mailed code, and `formerPin` whichever a new one mustn't be backwards.
+ * `formerPinByProof` is the same for a new one that has to wait for the code: whoever has only the phrase could otherwise
+ * keep the owner from choosing one by the present PIN.
  */
-export type AttemptKind = "pin" | "chosenPin" | "formerPin" | "password" | "phrase" | "answers";
+export type AttemptKind =
+  "pin" | "chosenPin" | "formerPin" | "formerPinByProof" | "password" | "phrase" | "answers";
 
 const CODE_LIFE = 10 * MINUTE;
 /**

@@ -79,7 +79,8 @@ function spendChoice(
 ): void {
   const devices = store.devices.all(changer.account);
   if (isProven || devices.some(({ formerReversedPin }) => formerReversedPin)) {
-    guard.spendChoice(changer, chosen);
+    const { twoStepEmail } = store.accounts.get(changer.account).profile;
+    guard.spendChoice(changer, chosen, { waitsForCode: isProven && twoStepEmail !== "" });
   }
 }
 

@@ -16,10 +16,10 @@ export const accountPrefs = {
     assured(decimal(Number.POSITIVE_INFINITY)),
   ),
   /** The window in which the PIN is not asked for. */
-  pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
-  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", chosen(flag(true))),
+  pinDisabled: ofAccount("pinDisabled_{account}", assured(record), "itself"),
+  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", chosen(flag(true), assured)),
   /** For how many hours. */
-  DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", plain(integer(12))),
+  DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", chosen(integer(12), assured)),
   /** The last change of the PIN on another device of which the server has told. */
   PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", plain(record), "itself"),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", chosen(flag())),

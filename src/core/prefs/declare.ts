@@ -77,8 +77,8 @@ export function plain<Value, Written>(shape: Shape<Value, Written>): Open<Pref<V
 }
 
 /**
- * For what an erasure has to note, and to forget again. A full disk stores it too. If that fails all the same, a `set` or
- * `remove` does so in silence.
+ * For what an erasure has to note, and to forget again, and for what says whether the PIN is asked for. A full disk stores
+ * it too. If that fails all the same, a `set` or `remove` does so in silence.
  */
 export function assured<Value, Written>(shape: Shape<Value, Written>): Open<Pref<Value, Written>> {
   return (key) => {
@@ -95,9 +95,12 @@ const choiceFailures = createListeners<unknown>();
 export const onChoiceLost = choiceFailures.add;
 
 /** For what a person writes or chooses, who has to hear if it can't be stored. Whatever is `plain` fails in silence. */
-export function chosen<Value, Written>(shape: Shape<Value, Written>): Open<Pref<Value, Written>> {
+export function chosen<Value, Written>(
+  shape: Shape<Value, Written>,
+  declare: typeof plain | typeof assured = plain,
+): Open<Pref<Value, Written>> {
   return (key) => {
-    const pref = plain(shape)(key);
+    const pref = declare(shape)(key);
     return { ...pref, set: (value) => void pref.save(value).catch(choiceFailures.tell) };
   };
 }

@@ -42,6 +42,22 @@ test("on a full phone somebody hears of his own words, and not of the app's note
   await expect.poll(() => lost.mock.calls).toHaveLength(1);
 });
 
+test("a full phone keeps what its owner chooses for the PIN, and tells her if it can't", async () => {
+  const phone = createMemoryDevice();
+  installDevice(phone);
+  const lost = vi.fn();
+  onTestFinished(onChoiceLost(lost));
+  const choose = (hours: number) => {
+    prefs.DONT_ASK_HOURS.of(ADA).set(hours);
+    return device.settings.flush();
+  };
+  await choose(168);
+  phone.setDiskFull(true, { sparesDatabase: true });
+  await choose(12);
+  installDevice(phone.restart());
+  expect([prefs.DONT_ASK_HOURS.of(ADA).get(), lost.mock.calls]).toEqual([12, []]);
+});
+
 function keyOf({ key }: Declaration, account: string, friend: string): string {
   const parts: Record<string, string> = { account, friend, chat: CHAT, name: "1700000000000" };
   return key.replace(/\{(\w+)\}/g, (_, part) => parts[part] ?? "");

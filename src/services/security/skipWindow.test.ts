@@ -81,6 +81,25 @@ test("a window that a full disk has kept open is closed by the next start, and t
   expect((await next.restart()).isUnlockWaived()).toBe(false);
 });
 
+test.each([
+  { room: "no room at all", how: { sparesDatabase: false } },
+  { room: "room for the database alone", how: { sparesDatabase: true, keepsRoom: false } },
+  { room: "the room that is kept", how: { sparesDatabase: true } },
+])(
+  "on a full phone with $room, a closed window stays so, though the browser has lost its last note",
+  async ({ how }) => {
+    const { ada } = await withOpenWindow();
+    ada.device.setDiskFull(true, how);
+    await ada.stopSkippingPin().catch(() => {});
+    ada.device.lastNote.set(false);
+    await ada.goOffline();
+
+    const next = await ada.restart();
+    next.checkSixDigit();
+    expect([next.isAppLocked(), next.isUnlockWaived()]).toEqual([true, false]);
+  },
+);
+
 test("a decoy PIN leaves nothing in the clear on a full disk, as the real one doesn't", async () => {
   const { ada } = await withOpenWindow();
   await ada.closeSkipWindow();

@@ -3,7 +3,7 @@
 import { currentUserNumber } from "@/core/account";
 import { isAppLocked } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { prefs } from "@/core/prefs";
@@ -19,13 +19,6 @@ const MOST_CORRECTED_MS = 5 * 60_000;
 /** When the window was last found open, by a timer that nobody can set. */
 let lastFoundOpen: { account: string; moment: number } | undefined;
 
-/** Both are looked at. */
-async function store(pinDisabled: boolean, fields: Corvel = {}): Promise<void> {
-  const account = currentUserNumber();
-  const noted = prefs.pinDisabled.of(account).save({ user: account, pinDisabled });
-  await Promise.all([noted, corvelService.set({ pinDisabled, ...fields })]);
-}
-
 function isNotedAsOpen(): boolean {
   const { user, pinDisabled } = prefs.pinDisabled.of(currentUserNumber()).get();
   return user === currentUserNumber() && pinDisabled !== false;
@@ -33,7 +26,10 @@ function isNotedAsOpen(): boolean {
 
 export async function openSkipWindow(): Promise<void> {
   device.lastNote.set(false);
-  await store(true, { pinDisabledTime: String(getAccurateTime()) });
+  const user = currentUserNumber();
+  const noted = prefs.pinDisabled.of(user).save({ user, pinDisabled: true });
+  const pinDisabledTime = String(getAccurateTime());
+  await Promise.all([noted, corvelService.set({ pinDisabled: true, pinDisabledTime })]);
 }
 
 /**
@@ -43,7 +39,9 @@ export async function openSkipWindow(): Promise<void> {
 export async function closeSkipWindow(): Promise<void> {
   // Only for an open one: the decoy closes it each time, and whoever reads the note would know that PIN by it.
   if (corvelService.get().pinDisabled || isNotedAsOpen()) device.lastNote.set(true);
-  await store(false);
+  // To erase the note needs no room, and without it the window is closed, whatever the account's row says.
+  prefs.pinDisabled.of(currentUserNumber()).erase();
+  await Promise.all([device.settings.flush(), corvelService.set({ pinDisabled: false })]);
   device.lastNote.set(false);
 }
 
@@ -56,22 +54,26 @@ function isClockSetBack(): boolean {
   return getAccurateTime() < latest - MOST_CORRECTED_MS;
 }
 
-/** Whether the window is open. One that has run out, has no start, or was closed on a full disk, is closed on the way. */
+/**
+ * Whether the window is open: both the note and the account's row have to say so. One that has run out, has no start, or was
+ * closed on a full disk, is closed on the way.
+ */
 export function checkIfSkipPinVerification(): boolean {
-  const { pinDisabled } = corvelService.get();
-  if (!pinDisabled && !isNotedAsOpen()) return false;
-  if (device.lastNote.isSet() || hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
+  const pinDisabled = Boolean(corvelService.get().pinDisabled);
+  const isNoted = isNotedAsOpen();
+  if (!pinDisabled && !isNoted) return false;
+  const isHalfClosed = pinDisabled !== isNoted || device.lastNote.isSet();
+  if (isHalfClosed || hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
     inBackground("Closing the skip window", closeSkipWindow());
     return false;
   }
   lastFoundOpen = { account: currentUserNumber(), moment: performance.now() };
-  return Boolean(pinDisabled);
+  return true;
 }
 
 /** A PIN that only the server knows is asked for whatever the window says. */
 export function isUnlockWaived(): boolean {
-  if (isForServerToJudge()) return false;
-  return checkIfSkipPinVerification() || isNotedAsOpen();
+  return !isForServerToJudge() && checkIfSkipPinVerification();
 }
 
 /**

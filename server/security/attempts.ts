@@ -4,7 +4,7 @@
  */
 import { createCache } from "../cache";
 import type { Context } from "../context";
-import { type Reason, refuse } from "../refusal";
+import { type Reason, refuse, unauthorised } from "../refusal";
 import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { AttemptKind } from "../store/secrets";
 import { DAY, dateText, HOUR, MINUTE } from "../time";
@@ -24,6 +24,8 @@ export interface Guesser extends DeviceRef {
   waits: Waits;
   /** Of the device's session there. Without it, somebody may only have found out the device's id. */
   token?: string;
+  /** The device's id came along with the token. Whoever has stolen that doesn't know it. */
+  namesDevice?: boolean;
 }
 
 export interface Attempt<Result> {
@@ -153,13 +155,22 @@ export function createAttempts({ store, limiter, underWay }: Context) {
     return device?.linkingSince ? store.devices.primaryOf(claim.account) : device;
   }
 
+  /** A token that is minutes old was given for the password and the device's id, and nobody has stolen it yet. */
+  const mayBeStolen = ({ token = "", namesDevice }: Guesser) =>
+    !namesDevice && !tokens.isNew(token);
+
   /** Refuses while its misses lock the secret there. Gives the device for which another one counts. */
   function countFor(claim: Guesser, holder: DeviceRef, kind: AttemptKind): DeviceRef {
-    const countedAs = hasSession(claim) ? holder : withoutSession(holder);
+    const isInSession = hasSession(claim);
+    const countedAs = isInSession ? holder : withoutSession(holder);
     // What the session has missed counts for both. Whoever has the phone, and a client of his own, has guesses at either:
     // that is the price of never shutting its owner out.
     for (const count of [holder, countedAs]) {
       refuseWhileLocked(secrets.wrongAttemptsBy(count, kind));
+    }
+    // A stolen token has one miss at most, so it never locks the phone. The phone itself renews its token, and asks again.
+    if (isInSession && mayBeStolen(claim) && secrets.wrongAttemptsBy(holder, kind)) {
+      throw unauthorised();
     }
     return countedAs;
   }

@@ -171,6 +171,28 @@ test("whoever has found out a phone's id doesn't keep it out by guessing, and wh
   );
 });
 
+test("whoever has stolen a token locks nothing on the phone by guessing, and the phone renews and goes on", async () => {
+  const ada = await signUpRaw(at(21));
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * MINUTE });
+  onTestFinished(() => void vi.useRealTimers());
+  const block = (CurrentPassword: string) =>
+    ada.ask("POST userFriend/block", { friendNumber: ada.number, CurrentPassword });
+  const replies = [];
+  for (const digit of "abcdef") {
+    const pin = digit.repeat(64);
+    replies.push(await block(pin), await ada.ask("POST users/verifypin", { pin }));
+  }
+  expect(replies[0]).toMatchObject(refused("invalid-creds"));
+  expect(new Set(replies.slice(1).map(({ status }) => status))).toEqual(new Set(["401"]));
+
+  // The thief's last word.
+  await ada.ask("POST users/logoutsync", {});
+  const renewed = await renew(ada);
+  expect(renewed.status).toBe("ok");
+  ada.token = String(renewed.data);
+  expect((await ada.ask("POST users/verifypin", { pin: ada.pin })).status).toBe("ok");
+});
+
 test("guesses made while the clock was a year ahead lock nobody out for a year", async () => {
   const [ada, phone] = [await signUpRaw(at(9)), await openRawDevice(at(10))];
   const now = Date.now();

@@ -197,7 +197,7 @@ export function signInRoutes(workplace: Workplace): void {
         "invalid-creds",
       );
       if (!store.devices.find(claim)) refuse("invalid-creds");
-      await guard.stored.password({ ...claim, token }, password);
+      await guard.stored.password({ ...claim, token, namesDevice: true }, password);
       if (hasReturnedSince(store, claim, servedAt)) {
         forgetDevice(workplace, claim);
         refuse("invalid-creds");

@@ -2,7 +2,8 @@ import { EventEmitter } from "node:events";
 import type { Socket } from "socket.io";
 import { expect, test } from "vitest";
 import { createRandom } from "../../../soak/random";
-import { createDepartures, STRANGERS } from "./departures";
+import { createDepartures } from "./departures";
+import { originOf, STRANGERS } from "./takers";
 
 const KB = 1024;
 
@@ -108,6 +109,40 @@ test("who shares an address with a flood, or comes late, waits neither for that 
     while (!left.includes(chat, before)) departures.hearAnswer();
     expect(left.indexOf(chat, before) - before).toBeLessThan(3);
     while (left.length < before + 10) departures.hearAnswer();
+  }
+});
+
+const numbered = (count: number, name: string) =>
+  Array.from({ length: count }, (_, index) => `${name} ${index}`);
+
+test.each([
+  [
+    "one person's words in sixty groups hold up nobody whom the receiver has answered",
+    { crowd: ["Eve"], groups: numbered(60, "group"), isKnown: true },
+  ],
+  [
+    "a busy group of fifty holds up no quiet one",
+    { crowd: numbered(50, "member"), groups: ["busy"], isKnown: false },
+  ],
+])("%s", (_, { crowd, groups, isKnown }) => {
+  const departures = openDepartures();
+  const left: string[] = [];
+  const say = (account: string, chat: string, isAnswered = false) =>
+    departures.add({
+      ...{ chat, bytes: 300 },
+      from: () => originOf({ network: account, account }, { isKnown: isAnswered, isInGroup: true }),
+      leave: () => left.push(chat) > 0,
+    });
+  for (let said = 0; said < 3000; said++) {
+    say(crowd[said % crowd.length] ?? "", groups[said % groups.length] ?? "");
+  }
+  for (const quiet of ["quiet", "as quiet"]) {
+    const begun = left.length;
+    while (left.length < begun + 475) departures.hearAnswer();
+    const before = left.length;
+    say(`Bob in ${quiet}`, quiet, isKnown);
+    while (!left.includes(quiet)) departures.hearAnswer();
+    expect(left.indexOf(quiet) - before).toBeLessThan(3);
   }
 });
 

@@ -3,9 +3,6 @@ import type { Socket } from "socket.io";
 import type { ItemName } from "../../store/inbox";
 import { createTakers, type Origin } from "./takers";
 
-/** The share of all to whom the receiver has never written. */
-export const STRANGERS = "strangers";
-
 export interface Parcel {
   /** From whom it comes. */
   from(): Origin;

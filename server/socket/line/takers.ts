@@ -10,6 +10,21 @@
 
 export type Origin = readonly [share: string, network: string, account: string];
 
+/** The share of all to whom the receiver has never written. */
+export const STRANGERS = "strangers";
+
+/**
+ * Each network has a share in which the receiver has answered somebody. All others have one between them for what they say in
+ * his groups, however many those are, and one for all else.
+ */
+export function originOf(
+  { network, account }: { network: string; account: string },
+  { isKnown, isInGroup }: { isKnown: boolean; isInGroup: boolean },
+): Origin {
+  const shared = isInGroup ? "groups" : STRANGERS;
+  return [isKnown ? network : shared, network, account];
+}
+
 interface Head {
   from: Origin;
   chat: string;

@@ -14,9 +14,9 @@ import { inStretches, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
 import { type InboxItem, type ItemName, MESSAGE_KIND } from "../../store/inbox";
 import { type Connection, type Connections, takesLive } from "../line/connections";
-import { type Parcel, STRANGERS } from "../line/departures";
+import type { Parcel } from "../line/departures";
 import { makeRoom } from "../line/held";
-import type { Origin } from "../line/takers";
+import { type Origin, originOf } from "../line/takers";
 import type { Errands } from "../turns/errands";
 import type { Turns } from "../turns/turns";
 import { giveUpOldest } from "./absentPhone";
@@ -167,16 +167,12 @@ export function createPost(
 
   const isKnown = ({ account }: Asker, to: string) => hasAnswered(context.store, account, to);
 
-  /**
-   * From whom something comes, for the turns on a receiver's line. Each network has a share there in which he has answered
-   * somebody, and so has each group. All strangers have one between them.
-   */
-  const turnsOf =
-    (sender: Asker, to: string, place = STRANGERS) =>
-    (): Origin => {
-      const network = networkOf(sender.address);
-      return [isKnown(sender, to) ? network : place, network, sender.account];
-    };
+  /** From whom something comes, for the turns on a receiver's line. */
+  const turnsOf = (sender: Asker, to: string, isInGroup: boolean) => (): Origin =>
+    originOf(
+      { network: networkOf(sender.address), account: sender.account },
+      { isKnown: isKnown(sender, to), isInGroup },
+    );
 
   /**
    * Never ahead of the connection's backlog, and not at all while its line is behind. Those from whom it comes take turns on
@@ -204,7 +200,7 @@ export function createPost(
       if (isAnswered && !held && !line.departures.hasWaitingIn(chat)) return;
       const parcel: Parcel = {
         ...{ chat, item, followsAll: isErasure && chat === "" },
-        from: turnsOf(sender, account, groupId),
+        from: turnsOf(sender, account, groupId !== undefined),
         ...contentOf(connection, [event, payload], reread),
       };
       if (isLive) return line.departures.add(parcel);
@@ -354,7 +350,8 @@ export function createPost(
       const hasShare = () => isAnswered || isKnown(sender, account);
       const place = {
         ...{ chat: callId, isCurrent },
-        from: () => (hasShare() ? ([callId, callId, callId] as const) : turnsOf(sender, account)()),
+        from: () =>
+          hasShare() ? ([callId, callId, callId] as const) : turnsOf(sender, account, false)(),
       };
       const content = contentOf(connection, said, reread);
       turns.afterCommit(() => line.departures.add({ ...place, ...content }));

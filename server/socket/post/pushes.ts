@@ -15,7 +15,7 @@ import type { Group } from "../../store/groups";
 import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import { type Connection, type Connections, type Given, takesLive } from "../line/connections";
-import { STRANGERS } from "../line/departures";
+import { STRANGERS } from "../line/takers";
 import type { Turns } from "../turns/turns";
 import { type Audience, hasAnswered } from "./gate";
 import type { Notice } from "./post";

@@ -161,18 +161,19 @@ export function createAttempts({ store, limiter, underWay }: Context) {
 
   /** Refuses while its misses lock the secret there. Gives the device for which another one counts. */
   function countFor(claim: Guesser, holder: DeviceRef, kind: AttemptKind): DeviceRef {
-    const isInSession = hasSession(claim);
-    const countedAs = isInSession ? holder : withoutSession(holder);
+    const countedAs = hasSession(claim) ? holder : withoutSession(holder);
     // What the session has missed counts for both. Whoever has the phone, and a client of his own, has guesses at either:
     // that is the price of never shutting its owner out.
     for (const count of [holder, countedAs]) {
       refuseWhileLocked(secrets.wrongAttemptsBy(count, kind));
     }
-    // A stolen token has one miss at most, so it never locks the phone. The phone itself renews its token, and asks again.
-    if (isInSession && mayBeStolen(claim) && secrets.wrongAttemptsBy(holder, kind)) {
-      throw unauthorised();
-    }
     return countedAs;
+  }
+
+  /** A stolen token has one miss at most, so it never locks the phone. The phone itself renews its token, and asks again. */
+  function refuseStolen(claim: Guesser, holder: DeviceRef, kind: AttemptKind): void {
+    const mustRenew = hasSession(claim) && mayBeStolen(claim);
+    if (mustRenew && secrets.wrongAttemptsBy(holder, kind)) throw unauthorised();
   }
 
   function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
@@ -180,9 +181,11 @@ export function createAttempts({ store, limiter, underWay }: Context) {
     const { kind } = trial;
     const holder = holderFor(claim);
     if (!kind || !holder) return inTurn(account, claim, () => judgeStranger(claim, trial));
-    return inTurn(`${account} ${holder.udid}`, claim, async () =>
-      judge(holder, trial, { countedAs: countFor(claim, holder, kind) }),
-    );
+    return inTurn(`${account} ${holder.udid}`, claim, async () => {
+      const countedAs = countFor(claim, holder, kind);
+      refuseStolen(claim, holder, kind);
+      return judge(holder, trial, { countedAs });
+    });
   }
 
   /**

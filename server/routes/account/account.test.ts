@@ -13,6 +13,7 @@ import { addDevice, openRawSocket } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { createHash, passwordDigest } from "@/wire/digest";
+import { MINUTE } from "../../time";
 
 let server: TestServer;
 let ada: RawPerson;
@@ -618,6 +619,25 @@ test("whoever had the phone and the phrase doesn't keep its owner from choosing 
   await ada.read("POST users/verifypin", { pin: await createHash("1357") });
   await change("1357", "2468");
   expect(await choose("4323")).toMatchObject(refused("account_locked"));
+});
+
+test("a new PIN that an app that was open for hours sends again for want of an answer is taken again", async () => {
+  const laptop = await openRawDevice(server);
+  await ada.change("POST users/device", { deviceUdid: laptop.udid });
+  async function newPin(from: string, to: string) {
+    const CurrentPassword = await passwordDigest(ada.number, from);
+    const password = await passwordDigest(ada.number, to);
+    return { CurrentPassword, PIN: await pinPair(to), pinStatus: "FOUR", password };
+  }
+  // The laptop is off, and goes by the first one.
+  const first = await newPin("1234", "1357");
+  await ada.read("POST users/changepin", first);
+  ada.token = String((await renew(ada.udid, first.password)).data);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * MINUTE });
+  const sent = await newPin("1357", "2468");
+  for (const _ of ["lost", "heard"]) {
+    expect(await ada.ask("POST users/changepin", sent)).toMatchObject({ status: "ok" });
+  }
 });
 
 test("whoever has replaced the PIN by a proof can't find out the one before by choosing decoys", async () => {

@@ -39,7 +39,7 @@ export async function openSkipWindow(): Promise<void> {
 export async function closeSkipWindow(): Promise<void> {
   // Only for an open one: the decoy closes it each time, and whoever reads the note would know that PIN by it.
   if (corvelService.get().pinDisabled || isNotedAsOpen()) device.lastNote.set(true);
-  // To erase the note needs no room, and without it the window is closed, whatever the account's row says.
+  // To erase the note needs no room, or the kept one, and without it the window is closed, whatever the account's row says.
   prefs.pinDisabled.of(currentUserNumber()).erase();
   await Promise.all([device.settings.flush(), corvelService.set({ pinDisabled: false })]);
   device.lastNote.set(false);

@@ -1,4 +1,4 @@
-import { type PointerEvent, type RefObject, useRef, useState } from "react";
+import { type MouseEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
 import { device } from "@/device";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 
@@ -41,5 +41,9 @@ export function useSwipeToReply(row: RefObject<HTMLElement | null>, { isTaken, o
   const onPointerDown = (event: PointerEvent) => {
     if (isTaken()) drag.onPointerDown(event);
   };
-  return { isPulled, handlers: onReply && { ...drag, onPointerDown } };
+  // Else the first tap behind the last swipe would be lost.
+  const onClickCapture = (event: MouseEvent) => {
+    if (isTaken()) drag.onClickCapture(event);
+  };
+  return { isPulled, handlers: onReply && { ...drag, onPointerDown, onClickCapture } };
 }

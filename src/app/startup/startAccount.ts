@@ -75,10 +75,9 @@ async function forgetSkippedPermission(): Promise<void> {
   await dbStorage.deleteDBStorage("skippedNotificationPermission");
 }
 
-/** Only a phone with an account has something to erase. */
+/** Only a phone with an account has something to erase. No errand waits for the idle moment: a start counts as over with them. */
 async function keepRoomForErasures(): Promise<void> {
-  await new Promise<void>((resolve) => void whenIdle(resolve));
-  await device.lastingStorage.keepRoom();
+  whenIdle(() => inBackground("Keeping room for erasures", device.lastingStorage.keepRoom()));
 }
 
 const EVERY_START: Errands = {

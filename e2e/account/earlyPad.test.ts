@@ -259,9 +259,12 @@ test("a chat that is tapped before it can open stays shut for whoever has gone o
   await early(ada).getByRole("button", { name: "9", exact: true }).waitFor();
   await ada.page.keyboard.type(PIN);
   await release();
-  const rows = ada.page.locator('[data-testid^="chatRow_"]');
-  await rows.filter({ hasNotText: "Ben" }).first().dispatchEvent("click");
-  await ada.page.getByTestId("tab_friendsNRequests").dispatchEvent("click");
+  const row = ada.page.locator('[data-testid^="chatRow_"]', { hasNotText: "Ben" }).first();
+  // In one go: a busy machine could show the chat in between, and nobody taps a tab behind it.
+  await row.evaluate((it: HTMLElement) => {
+    it.click();
+    document.querySelector<HTMLElement>('[data-testid="tab_friendsNRequests"]')?.click();
+  });
   await contactRow(ada, { name: "Ben", number: bens }).waitFor();
   await openChat(ada, "Ben");
   await chatScreen(ada).getByRole("heading", { name: "Ben" }).waitFor();

@@ -6,11 +6,19 @@ import { createStore } from "../createStore";
  */
 export const chatInFront = createStore("");
 
+let tabsChosen = 0;
+
+/** For the tab bar: whoever chooses there has gone on from what he tapped before. */
+export function noteTabChosen(): void {
+  tabsChosen++;
+}
+
 /**
  * Call it before waiting for what is to open a chat. The result turns false once the person has gone on to
- * another one: the rest of what he writes there would go to somebody else.
+ * another one, where the rest of what he writes would go to somebody else, or to another tab.
  */
 export function watchChatInFront(): () => boolean {
   const before = chatInFront.get();
-  return () => ["", before].includes(chatInFront.get());
+  const tab = tabsChosen;
+  return () => tab === tabsChosen && ["", before].includes(chatInFront.get());
 }

@@ -76,6 +76,18 @@ test("what has come since a finger touched the row is on the first page", async 
   expect(ada.moves).toMatchObject([{ params: { chat: { messages: [{ content: "new" }] } } }]);
 });
 
+test("whoever chooses a tab while a chat is read stays there, and the next tap counts at once", async () => {
+  const { ada } = await adaOnServer();
+  const chatId = ada.commonService.createChatID(STRANGER.userNumber);
+  const { noteTabChosen } = await import("@/core/state/chatInFront");
+  const reading = ada.commonService.openQuickChat(chatId, STRANGER);
+  noteTabChosen();
+  await reading;
+  expect(ada.moves).toEqual([]);
+  await ada.commonService.openQuickChat(chatId, STRANGER);
+  expect(ada.moves).toHaveLength(1);
+});
+
 test("under the decoy PIN no road leads into a chat, and nothing is marked read", async () => {
   const { ada, chatId, partner } = await withUnreadText();
   ada.setConcealing(true);

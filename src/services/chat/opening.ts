@@ -6,6 +6,7 @@ import { onChatChange } from "@/core/chats/chatChanges";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -53,12 +54,13 @@ function takeLatch(isFromBanner: boolean | undefined): boolean {
 }
 
 /**
- * Runs an opening, unless the app is concealing. `mayShow` turns false when
- * that begins, or the account changes, while the opening waits. A failure is logged and no more.
+ * Runs an opening, unless the app is concealing. `mayShow` turns false when that begins, the account changes, or the
+ * person goes on to something else, while the opening waits. A failure is logged and no more.
  */
 export async function opening(what: string, open: (mayShow: () => boolean) => Promise<void>) {
   const isSameAccount = watchAccount();
-  const mayShow = () => isSameAccount() && !isConcealing();
+  const isWanted = watchChatInFront();
+  const mayShow = () => isSameAccount() && isWanted() && !isConcealing();
   try {
     if (mayShow()) await open(mayShow);
   } catch (error) {
@@ -210,7 +212,7 @@ export function openQuickChat(
     // The caution comes first, so that what arrives while it is read is on the first page.
     await showFinancialModal(otherUser.userNumber);
     const page = await readFirstMessages(chatId, forScreen);
-    if (!mayShow()) return;
+    if (!mayShow()) return releaseLatch();
 
     adoptChatLooks(stored);
     enter(chatId);
@@ -252,7 +254,7 @@ export function openQuickGroupChat(
     const groupDetail = await withNamedColors(cached);
     await showFinancialModal();
     const page = await readFirstMessages(chatId, forScreen);
-    if (!mayShow()) return;
+    if (!mayShow()) return releaseLatch();
 
     adoptChatLooks(groupDetail);
     enter(chatId);

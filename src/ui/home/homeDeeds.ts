@@ -1,3 +1,4 @@
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { lateCode } from "@/ui/shell/views/lateCode";
 
 export type HomeDeeds = typeof import("./deeds");
@@ -14,7 +15,8 @@ export function callOffTap(): void {
 /** For a tap that opens a chat. Whoever taps another row while the code still loads means that one. */
 export function openTapped(open: (deeds: HomeDeeds) => Promise<void>): Promise<void> {
   const tap = ++latestTap;
+  const isWanted = watchChatInFront();
   return homeDeeds.ask(async (deeds) => {
-    if (tap === latestTap) await open(deeds);
+    if (tap === latestTap && isWanted()) await open(deeds);
   });
 }

@@ -1,3 +1,4 @@
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { dbService } from "@/db";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { mentionNames } from "@/services/texts/mentions";
@@ -10,7 +11,9 @@ export async function openHit(
   searchText: string,
   partner: FriendFields | null,
 ): Promise<void> {
+  const isWanted = watchChatInFront();
   const messages = await dbService.findTextMatches(chatId, searchText, await mentionNames());
+  if (!isWanted()) return;
   const search = { isSearching: messages.length > 0, searchedData: { messages, searchText } };
   if (partnerOf(chatId) === undefined) await openQuickGroupChat(chatId, search);
   else if (partner) await openQuickChat(chatId, partner, search);

@@ -21,7 +21,8 @@ const erasures: Noted[] = [];
 
 /**
  * Call it as soon as the erasure has made its first write, before anybody else's turn, without a chat if all of them go.
- * One that was made elsewhere spares what was begun after its stamp. Only a failure of `erasing`, or its false, means that nothing was erased.
+ * One that was made elsewhere spares what was begun after its stamp. Only a failure of `erasing`, or its false, means that
+ * nothing was erased.
  */
 export function noteErasure(
   erasing: Promise<unknown>,

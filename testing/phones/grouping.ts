@@ -65,8 +65,8 @@ export async function rowOn(phone: Member, groupId: string): Promise<Conversatio
   return (await groupOn(phone, groupId)) ?? expect.fail("The group is gone");
 }
 
-/** Ada's group, which all the others have joined. */
-export async function joinedGroup<Names extends readonly string[]>(...names: Names) {
+/** Ada's group, to which all the others are invited. */
+export async function invitingGroup<Names extends readonly string[]>(...names: Names) {
   const server = await openServer();
   const members: Member[] = [];
   for (const name of names) members.push(await openMember(server, name));
@@ -77,13 +77,20 @@ export async function joinedGroup<Names extends readonly string[]>(...names: Nam
     name: "Walkers",
     members: others.map(({ userNumber }) => userNumber),
   });
-  for (const phone of others) await joinWhenInvited(phone, groupId);
+  return { server, members: members as { [Place in keyof Names]: Member }, groupId };
+}
+
+/** The same once they have joined. */
+export async function joinedGroup<Names extends readonly string[]>(...names: Names) {
+  const group = await invitingGroup(...names);
+  const { members, groupId } = group;
+  for (const phone of members.slice(1)) await joinWhenInvited(phone, groupId);
   for (const phone of members) {
     await eventually(async () => (await groupOn(phone, groupId))?.chatContainIDs).toHaveLength(
       members.length,
     );
   }
-  return { server, members: members as { [Place in keyof Names]: Member }, groupId };
+  return group;
 }
 
 /** Resolves once the server counts him in, also if the phone happens to be connecting anew. */

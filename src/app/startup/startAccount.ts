@@ -75,7 +75,7 @@ async function forgetSkippedPermission(): Promise<void> {
   await dbStorage.deleteDBStorage("skippedNotificationPermission");
 }
 
-/** Only a phone with an account has something to erase. No errand waits for the idle moment: a start counts as over with them. */
+/** Only a phone with an account has something to erase. */
 async function keepRoomForErasures(): Promise<void> {
   whenIdle(() => inBackground("Keeping room for erasures", device.lastingStorage.keepRoom()));
 }

@@ -3,6 +3,7 @@ import { currentUserNumber } from "../account";
 import { isConcealing } from "../appLock";
 import { tolerate } from "../debugLog";
 import { prefs } from "../prefs";
+import { chatWords } from "../prefs/accountPrefs";
 import { leftTexts } from "./sentTexts";
 
 /** A voice note that was recorded and not yet sent. */
@@ -15,8 +16,12 @@ export interface VoiceDraft {
   isAlteredVoice: boolean;
 }
 
-/** The preferences in which a chat's words wait to be sent. */
-export const UNSENT_WORDS = ["draft", "caption", "sentTexts"] as const;
+/** The preferences in which something waits to be sent. An edit goes with its message. */
+export const UNSENT = (Object.keys(chatWords) as (keyof typeof chatWords)[]).filter(
+  (name) => name !== "edit",
+);
+/** The same without the recording, whose files go with it. */
+export const UNSENT_WORDS = UNSENT.filter((name) => name !== "voiceDraft");
 
 /** What the chat list shows as the draft: its text, "voice" for a recording, or nothing. */
 export function getChatDraftValue(chatId: string): string {

@@ -5,6 +5,21 @@ import { datedRecord, decimal, flag, integer, mark, record, recordOrNull, text }
 /** What is yet to be sent. An erasure of the chat spares what is newer, by the clock that stamps it. */
 const unsent = datedRecord(() => Date.now() + devicePrefs.timeOffsetInMiliSeconds.get());
 
+/**
+ * Somebody's words that wait in a chat. Each lies alone (`shelves.ts`), and all but an edit go with what is erased there
+ * (`core/chats/drafts.ts`).
+ */
+export const chatWords = {
+  draft: ofChat("draft_{chat}_{account}", chosen(unsent)),
+  /** What was written so far in an edit, beside the draft that lies under it. */
+  edit: ofChat("edit_{chat}_{account}", chosen(record)),
+  /** Where the release before kept what was written under photos. */
+  caption: ofChat("caption_{chat}_{account}", plain(unsent)),
+  /** The texts whose messages are being stored, and what is written under photos or a video in their preview. */
+  sentTexts: ofChat("sentTexts_{chat}_{account}", plain(unsent)),
+  voiceDraft: ofChat("voiceDraft_{chat}_{account}", chosen(unsent)),
+};
+
 /** What goes with an account, with one of its friends or with one of its chats. */
 export const accountPrefs = {
   // Settings
@@ -126,14 +141,7 @@ export const accountPrefs = {
   unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
   /** The chat or group as the server last listed it, with its digest. Of a chat that was only named, the digest alone. */
   serverEntry: ofChat("serverEntry_{chat}_{account}", plain(record)),
-  draft: ofChat("draft_{chat}_{account}", chosen(unsent)),
-  /** What was written so far in an edit, beside the draft that lies under it. */
-  edit: ofChat("edit_{chat}_{account}", chosen(record)),
-  /** Where the release before kept what was written under photos. */
-  caption: ofChat("caption_{chat}_{account}", plain(unsent)),
-  /** The texts whose messages are being stored, and what is written under photos or a video in their preview. */
-  sentTexts: ofChat("sentTexts_{chat}_{account}", plain(unsent)),
-  voiceDraft: ofChat("voiceDraft_{chat}_{account}", chosen(unsent)),
+  ...chatWords,
   /**
    * Whether people who are sent media in this chat may save them, as earlier releases keep it. It is still written, for
    * whoever goes back to one of them. The next release may delete this and `SHARED_ALLOW_DOWNLOAD`.

@@ -1,6 +1,6 @@
 /** Which preferences a start waits for. */
 import type { Shelf } from "@/device";
-import { accountPrefs } from "./accountPrefs";
+import { accountPrefs, chatWords } from "./accountPrefs";
 import { type Declaration, patternOf } from "./declare";
 import { devicePrefs } from "./devicePrefs";
 
@@ -8,9 +8,8 @@ const later = Object.values<Declaration>(accountPrefs)
   .filter(({ owner }) => owner === "friend" || owner === "chat")
   .map(patternOf);
 
-const { draft, edit, caption, sentTexts, voiceDraft } = accountPrefs;
-/** Somebody's words. There are few at a time. */
-const alone = [draft, edit, caption, sentTexts, voiceDraft].map(patternOf);
+/** There are few at a time. */
+const alone = Object.values<Declaration>(chatWords).map(patternOf);
 
 /** The page's first picture needs one, the early pad. Those that grow with the friends and chats are read later. */
 export function shelfOf(key: string): Shelf {

@@ -1,4 +1,4 @@
-import { clearVoiceDraftInPreference, UNSENT_WORDS } from "@/core/chats/drafts";
+import { clearVoiceDraftInPreference, UNSENT, UNSENT_WORDS } from "@/core/chats/drafts";
 import { prefs } from "@/core/prefs";
 import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime } from "@/core/time/clock";
@@ -7,8 +7,6 @@ import { isUserNumber } from "@/wire/numbers";
 import { isPlausible } from "@/wire/time";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
-
-const UNSENT = [...UNSENT_WORDS, "voiceDraft"] as const;
 
 /** Which words and recordings wait in the chat to be sent. */
 const unsentIn = (chatId: string, account: string) =>

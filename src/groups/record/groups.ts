@@ -27,7 +27,7 @@ import { forgetGroupKeys, settleGroupKey } from "../keys/groupKeys";
 import { awaitsFirst, isAloneIn } from "../standing";
 import { removeAdminOffer } from "./banners";
 import { greetHeir, noteInheritance } from "./heirs";
-import { type Fields, settlesOffer } from "./lists";
+import type { Fields } from "./lists";
 
 const inTurn = createKeyedQueue();
 /** What is known of each group, and since when. Every change of one passes through `storeGroupFields`. */
@@ -64,9 +64,33 @@ async function markDeliveredAmong(
  * Whether the last admin has gone and left the group to this account. Somebody who accepts an
  * admin's offer has that admin beside him.
  */
-function isInheriting(group: ConversationRecord, { admin = [] }: Fields, account: string): boolean {
+function isInheriting(
+  group: ConversationRecord,
+  { admin }: ConversationRecord,
+  account: string,
+): boolean {
   const isOnlyAdmin = admin.length === 1 && admin[0] === account;
   return isOnlyAdmin && !group.admin.includes(account) && group.chatContainIDs.includes(account);
+}
+
+/** What follows when the group becomes `next`. */
+function effectsOf(group: ConversationRecord, next: ConversationRecord, account: string) {
+  // What waited goes to the first who joins. It is given up as its author leaves, or the last of the invited has gone.
+  const hasAwaited = awaitsFirst(group, account) && !awaitsFirst(next, account);
+  const isOffered = ({ invitedAdmins }: ConversationRecord) => invitedAdmins.includes(account);
+  return {
+    hasAwaited,
+    isGivenUp: hasAwaited && isAloneIn(next, account),
+    hasLost: group.chatContainIDs.some((member) => !next.chatContainIDs.includes(member)),
+    isHeir: isInheriting(group, next, account),
+    isNewPicture: next.imageUrl !== group.imageUrl,
+    isOfferSettled: isOffered(group) && !isOffered(next),
+  };
+}
+
+function fetchPicture(chatId: string, groupImage: string): void {
+  const fetched = downloadGroupImageAndUpdateToDb({ chatId, groupImage });
+  inBackground("Fetching a group's picture", fetched);
 }
 
 const FOR_ADMINS = ["admin", "inviteLink", "pendingRequests", "rejectedRequests"] as const;
@@ -95,51 +119,42 @@ export async function storeGroupFields(
   fields: Fields,
   account: string,
 ): Promise<void> {
+  // Read now, since the store may change the record in place.
   const { chatId, thumbLocalUrl, groupName, imageUrl: previous } = group;
+  const next = { ...group, ...fields };
+  const effects = effectsOf(group, next, account);
   words.noteChange(nameIn(account, chatId));
+  if (effects.isHeir) noteInheritance(chatId, groupName, account);
   // Fields that name the chat would bring back one that is just being deleted.
   const { chatId: _, ...news } = fields;
-  const { imageUrl } = fields;
-  const isNewPicture = imageUrl !== undefined && imageUrl !== previous;
-  // The store may change the record in place.
-  const isHeir = isInheriting(group, fields, account);
-  const next = { ...group, ...fields };
-  // What waited goes to the first who joins. It is given up as its author leaves, or the last of the invited has gone.
-  const hasAwaited = awaitsFirst(group, account) && !awaitsFirst(next, account);
-  const isGivenUp = hasAwaited && isAloneIn(next, account);
-  const { chatContainIDs: members } = fields;
-  const hasLost = members && group.chatContainIDs.some((member) => !members.includes(member));
-  if (isHeir) noteInheritance(chatId, groupName, account);
   // The copy of the old picture goes at once: a group without one has its picture fetched on each
   // connection, until that succeeds.
   const changes = {
     ...news,
     ...hiddenFrom(account, group, fields),
-    ...(isNewPicture && { thumbLocalUrl: "" }),
+    ...(effects.isNewPicture && { thumbLocalUrl: "" }),
   };
-  const isOfferSettled = settlesOffer(group, fields, account);
   if (Object.keys(changes).length > 0) {
     // In one commit, or a try in between would send it to nobody.
     await dbService.inOneCommit(() =>
       Promise.all([
-        isGivenUp && dbService.refuseWaiting(chatId, account),
+        effects.isGivenUp && dbService.refuseWaiting(chatId, account),
         dbService.updateConversationsbyId(chatId, changes, account),
       ]),
     );
   }
-  if (isOfferSettled) await removeAdminOffer(chatId, account);
-  if (hasLost) {
-    inBackground("Marking what all have", markDeliveredAmong(members, chatId, account));
+  if (effects.isOfferSettled) await removeAdminOffer(chatId, account);
+  if (effects.hasLost) {
+    const marking = markDeliveredAmong(next.chatContainIDs, chatId, account);
+    inBackground("Marking what all have", marking);
   }
   if (account !== currentUserNumber()) return;
-  if (isHeir) greetHeir();
-  if (hasAwaited) inBackground("Sending what waits", checkGroupPendingMessages(chatId));
+  if (effects.isHeir) greetHeir();
+  if (effects.hasAwaited) inBackground("Sending what waits", checkGroupPendingMessages(chatId));
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
-  if (!isNewPicture) return;
+  if (!effects.isNewPicture) return;
   await forgetPicture({ imageUrl: previous, thumbLocalUrl });
-  if (!imageUrl) return;
-  const picture = { chatId, groupImage: imageUrl, imageUrl };
-  inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
+  if (next.imageUrl) fetchPicture(chatId, next.imageUrl);
 }
 
 /** Stores what the list of a connection says anew. A picture that isn't here yet is fetched too. */
@@ -147,9 +162,7 @@ export async function updateGroup(group: ConversationRecord, changes: Fields): P
   const account = requireCurrentUser();
   await storeGroupFields(group, changes, account);
   const { chatId, imageUrl, thumbLocalUrl } = group;
-  if (!imageUrl || thumbLocalUrl || changes.imageUrl !== undefined) return;
-  const picture = { chatId, groupImage: imageUrl };
-  inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
+  if (imageUrl && !thumbLocalUrl && changes.imageUrl === undefined) fetchPicture(chatId, imageUrl);
 }
 
 /**

@@ -55,12 +55,3 @@ export function declining(group: ConversationRecord, number: string): Fields {
 export function ruling(group: ConversationRecord, admin: string[]): Fields {
   return { admin, invitedAdmins: excluding(group.invitedAdmins, ...admin) };
 }
-
-/** Whether a change settles an admin's offer: the member was asked, and has nothing left to answer. */
-export function settlesOffer(
-  { invitedAdmins: asked }: ConversationRecord,
-  { invitedAdmins = asked }: Fields,
-  member: string,
-): boolean {
-  return asked.includes(member) && !invitedAdmins.includes(member);
-}

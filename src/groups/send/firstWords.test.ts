@@ -1,13 +1,12 @@
 import { eventually } from "@testing/phones/chatting";
 import {
   groupOn,
+  invitingGroup,
   joinedGroup,
   joinWhenInvited,
-  openMember,
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
-import { befriend, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
@@ -18,11 +17,8 @@ const pictureIn = (chatId: string) =>
 test.each(["at once", "after their author's phone was killed", "while their author has no line"])(
   "the first words in a group reach the first who joins %s",
   async (when) => {
-    const server = await openServer();
-    const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
-    await befriend(ada, ben);
-    const members = [ben.userNumber];
-    const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+    const { members, groupId } = await invitingGroup("Ada", "Ben");
+    const [ada, ben] = members;
     const write = async (text: string) => {
       const { message, sent } = await ada.groupActions.write({ groupId, text });
       expect(await sent).toBe(false);
@@ -53,11 +49,8 @@ test.each(["at once", "after their author's phone was killed", "while their auth
 test.each(["with a line", "without one"])(
   "what waits for the invited keeps its author from leaving neither %s",
   async (how) => {
-    const server = await openServer();
-    const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
-    await befriend(ada, ben);
-    const members = [ben.userNumber];
-    const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+    const { server, members, groupId } = await invitingGroup("Ada", "Ben");
+    const [ada] = members;
     const text = await ada.groupActions.write({ groupId, text: "At eight?" });
     const picture = await ada.sendMedia(pictureIn(groupId));
     const isOffline = how === "without one";
@@ -81,11 +74,8 @@ test.each([
   "declines while their author has no line",
   "declines before a restart",
 ])("the first words are given up once the last of the invited %s", async (ending) => {
-  const server = await openServer();
-  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
-  await befriend(ada, ben);
-  const members = [ben.userNumber];
-  const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+  const { members, groupId } = await invitingGroup("Ada", "Ben");
+  const [ada, ben] = members;
   const text = await ada.groupActions.write({ groupId, text: "At eight?" });
   const picture = await ada.sendMedia(pictureIn(groupId));
   expect([await text.sent, await picture.sent]).toEqual([false, false]);
@@ -128,11 +118,8 @@ test("whoever is alone in a group to which nobody is invited writes for his own 
 });
 
 test("what waits finds somebody who has joined and couldn't say so", async () => {
-  const server = await openServer();
-  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
-  await befriend(ada, ben);
-  const members = [ben.userNumber];
-  const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+  const { server, members, groupId } = await invitingGroup("Ada", "Ben");
+  const [ada, ben] = members;
   const { sent } = await ada.groupActions.write({ groupId, text: "At eight?" });
   expect(await sent).toBe(false);
   server.store.groups.setMember(groupId, ben.userNumber, { standing: "joined", joinedAt: 1 });

@@ -97,7 +97,7 @@ const OF_PHONE = 3;
 
 export const isUndated = (chosenAt: string) => Number(chosenAt) <= OF_PHONE * UNDATED;
 
-/** Tells the account's other devices both, for all of its chats. */
+/** Tells the account's other devices of the voice and the saving in all of its chats. */
 export async function tellProtections(): Promise<void> {
   const account = requireCurrentUser();
   const tell = await openTelling();
@@ -124,7 +124,7 @@ export async function tellProtections(): Promise<void> {
 }
 
 /**
- * Earlier releases kept both to the device, and lost what they heard of another's. So each device tells its own and asks
+ * Earlier releases kept these to the device, and lost what they heard of another's. So each device tells its own and asks
  * for theirs, at the first start of a release that knows better.
  */
 export async function exchangeProtections(): Promise<void> {

@@ -148,11 +148,20 @@ async function fill({ given, path }: Placed): Promise<void> {
   if (source !== path) await unlessGone(source, device.files.copy(source, path));
 }
 
-/** Whether the files stay on this phone: a note to self is uploaded only for the account's other devices. */
-async function staysHere({ chatId, isErased }: MediaToSend, account: string): Promise<boolean> {
-  const partner = partnerInChat(chatId, account);
-  if (partner) await ensureLocalConversation(partner, account, isErased);
-  return partner === account && dbService.isOnlyDevice(account);
+/**
+ * Begins the chats that aren't here yet. Gives those whose files stay on this phone: a note to self is uploaded only for the
+ * account's other devices.
+ */
+async function beginChats(drafted: readonly Drafted[], account: string): Promise<Set<string>> {
+  const kept = new Set<string>();
+  const ofEachChat = new Map(drafted.map(([, media]) => [media.chatId, media]));
+  for (const [chatId, { isErased }] of ofEachChat) {
+    if (await hasGone(isErased)) continue;
+    const partner = partnerInChat(chatId, account);
+    if (partner) await ensureLocalConversation(partner, account, isErased);
+    if (partner === account && (await dbService.isOnlyDevice(account))) kept.add(chatId);
+  }
+  return kept;
 }
 
 function noteVideoCopies(placed: readonly Placed[]): void {
@@ -176,12 +185,7 @@ async function storeAll(given: readonly Drafted[], account: string): Promise<Mes
     );
     for (const file of placed.flat()) await fill(file);
 
-    const kept = new Set<string>();
-    const ofEachChat = new Map(drafted.map(([, media]) => [media.chatId, media]));
-    for (const [chatId, media] of ofEachChat) {
-      if (await hasGone(media.isErased)) continue;
-      if (await staysHere(media, account)) kept.add(chatId);
-    }
+    const kept = await beginChats(drafted, account);
     const all = drafted.map(([record, media], place) => {
       const paths = (placed[place] ?? []).map(({ path }) => path);
       const isDone = kept.has(media.chatId);

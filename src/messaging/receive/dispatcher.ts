@@ -51,10 +51,11 @@ function messageReader(road: Road, type?: string): Reader {
 
     const chat = { ...arrival, arrivals: [arrival] };
     await takeInChat({ ...chat, findSource: () => findPairSource(chat) }, road);
-    const { created } = arrival.message;
+    // Some servers ask for this. Ours hears on the socket what has come.
     if (envelope.subType !== "delete_msgs") return;
     if (await dbService.getMessagebyCreated(arrival.message, account)) {
-      inBackground("Deleting a message on the server", apiService.deleteSingleMessage(created));
+      const deletion = apiService.deleteSingleMessage(arrival.message.created);
+      inBackground("Deleting a message on the server", deletion);
     }
   };
 }

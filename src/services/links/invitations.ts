@@ -43,6 +43,29 @@ interface Following {
   asksFirst?: boolean;
 }
 
+/** Opens the chat with somebody who needn't be added any more. */
+async function openKnown(
+  userNumber: string,
+  isRequest: boolean,
+  { isWanted, isFromQrScreen }: { isWanted(): boolean; isFromQrScreen: boolean },
+): Promise<void> {
+  const { isFriend, user } = await checkIfFriends(userNumber);
+  if (!isWanted()) return;
+  const chatId = createChatID(userNumber);
+  if (isRequest) return openChat(chatId, user, { isSpam: !isFriend });
+  if (isFriend) return openQuickChat(chatId, user);
+  // The two may have become contacts by a request whose answer was lost. Then nobody was told how.
+  const isSameAccount = watchAccount();
+  const friend = await getChangedFriend(userNumber);
+  const chat = await dbService.getConversationsbyId(chatId);
+  if (!isSameAccount()) return;
+  if (!chat) {
+    await greetInviter(friend, { isFromQrScreen });
+    if (!isSameAccount()) return;
+  }
+  return openQuickChat(chatId, friend);
+}
+
 /** Acts on the server's word about a personal link. */
 export async function processURLData(
   reply: ApiReply<{ userNumber: string; userName: string }>,
@@ -71,21 +94,8 @@ export async function processURLData(
     });
   }
   if (userNumber && (statusCode === "already_friends" || statusCode === "already_in_spam")) {
-    const { isFriend, user } = await checkIfFriends(userNumber);
-    if (!isWanted()) return;
-    const chatId = createChatID(userNumber);
-    if (statusCode === "already_in_spam") return openChat(chatId, user, { isSpam: !isFriend });
-    if (isFriend) return openQuickChat(chatId, user);
-    // The two may have become contacts by a request whose answer was lost. Then nobody was told how.
-    const isSameAccount = watchAccount();
-    const friend = await getChangedFriend(userNumber);
-    const chat = await dbService.getConversationsbyId(chatId);
-    if (!isSameAccount()) return;
-    if (!chat) {
-      await greetInviter(friend, { isFromQrScreen: fromQrScanner });
-      if (!isSameAccount()) return;
-    }
-    return openQuickChat(chatId, friend);
+    const isRequest = statusCode === "already_in_spam";
+    return openKnown(userNumber, isRequest, { isWanted, isFromQrScreen: fromQrScanner });
   }
   if (!fromQrScanner) return;
   showMessage(translateText("CODE_LEADS_NOWHERE"), "neutral");

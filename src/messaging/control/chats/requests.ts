@@ -4,7 +4,7 @@ import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { conversationsMerged, momentOfArrival } from "@/transport";
-import { toConversation } from "@/wire/records/conversation";
+import { type ConversationRecord, toConversation } from "@/wire/records/conversation";
 import { earlierTurnsEnded } from "../../arrivals/order";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
@@ -52,32 +52,19 @@ export async function addRequest(chat: ServerChat, account: string, moment: numb
  */
 const OLD_ONES_ASKED = 5;
 
-/**
- * Deletes the stored requests that were deleted on another device, and the chats that were begun anew in vain on this one. The
- * server's list leaves these out, and also what is too much for it. Of a request that is younger than the copy to which it was
- * put back, the server knows nothing, and the words are here alone.
- */
-export async function dropUnlisted(listed: readonly string[], account: string): Promise<void> {
-  const earlier = earlierTurnsEnded();
-  // Read now: a request that arrives from here on is newer than the list.
-  const unlisted = (await dbService.getDeleteSpamChatIds(listed)) ?? [];
-  // Earlier servers list the requests apart.
-  const alsoListed = globalState.chatIdsFromServer ?? [];
-  const begunInVain = await dbService.getChatsBegunInVain([...listed, ...alsoListed], account);
-  await earlier;
-  // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
-  await conversationsMerged();
-  for (const chatId of begunInVain) {
-    // The list may be older than what was said there since. It also leaves out the chats with closed accounts.
-    const held = await askAbout(chatId, account);
-    if (held?.fields.isDeleted?.[account]) await dropBegunInVain(chatId, account);
-  }
-  const newestFirst = unlisted.sort((one, other) => Number(other.created) - Number(one.created));
+/** Deletes those of the requests that were deleted on another device. */
+async function dropDeleted(
+  requests: readonly ConversationRecord[],
+  account: string,
+): Promise<void> {
+  const newestFirst = requests.toSorted(
+    (one, other) => Number(other.created) - Number(one.created),
+  );
   let left = OLD_ONES_ASKED;
   for (const { chatId } of newestFirst) {
     if (left === 0) return;
     const held = await askAbout(chatId, account);
-    // The server knows nothing of it.
+    // The request is younger than the copy to which the server was put back, and its words are here alone.
     if (held === null) continue;
     // No answer counts as well, so a dead line ends this.
     if (!held?.fields.isDeleted?.[account]) {
@@ -90,6 +77,31 @@ export async function dropUnlisted(listed: readonly string[], account: string): 
   }
 }
 
+/**
+ * Deletes the stored requests that were deleted on another device, and the chats that were begun anew in vain on this one. The
+ * server's list leaves these out, and also what is too much for it. Of a server that lists the requests apart, `others` are
+ * the chats.
+ */
+export async function dropUnlisted(
+  listed: readonly string[],
+  account: string,
+  others: readonly string[] = [],
+): Promise<void> {
+  const earlier = earlierTurnsEnded();
+  // Read now: a request that arrives from here on is newer than the list.
+  const unlisted = (await dbService.getDeleteSpamChatIds(listed)) ?? [];
+  const begunInVain = await dbService.getChatsBegunInVain([...listed, ...others], account);
+  await earlier;
+  // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
+  await conversationsMerged();
+  for (const chatId of begunInVain) {
+    // The list may be older than what was said there since. It also leaves out the chats with closed accounts.
+    const held = await askAbout(chatId, account);
+    if (held?.fields.isDeleted?.[account]) await dropBegunInVain(chatId, account);
+  }
+  await dropDeleted(unlisted, account);
+}
+
 /** Earlier servers send all requests in a list of their own. */
 export async function processSpamRequests(list: unknown): Promise<void> {
   if (!Array.isArray(list)) return;
@@ -99,5 +111,6 @@ export async function processSpamRequests(list: unknown): Promise<void> {
   globalState.spamMessages = chats.map(asRequest);
   const listed = chats.map(({ chatId }) => chatId);
   const storing = earlierTurnsEnded().then(() => storeRequests(chats, account, moment));
-  await Promise.all([tolerate("Storing requests", storing), dropUnlisted(listed, account)]);
+  const dropping = dropUnlisted(listed, account, globalState.chatIdsFromServer);
+  await Promise.all([tolerate("Storing requests", storing), dropping]);
 }

@@ -14,11 +14,10 @@ import type { FromFriend } from "../../arrivals/fromFriend";
 import type { Arrival, Incoming, MessageHandler, Rule, Source } from "../../arrivals/incoming";
 import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
-import { getChangedFriend, getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
-import { otherOwnSecrets } from "../../keys/keyPairs";
+import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
-import { decryptWithRefetch } from "./decrypt";
 import { emitDeliveryMessage, reportAll } from "./deliveryReports";
+import { createFriendKeys } from "./friendKeys";
 import { pairRuleFor } from "./rules";
 
 export function releaseMessage(message: WireMessage): void {
@@ -31,38 +30,7 @@ export function releaseMessage(message: WireMessage): void {
 
 export function pairSource(partner: FriendRecord, account: string): Source {
   const { userNumber } = partner;
-  let friend = partner;
-  /** The keys to try, the likeliest first. */
-  let keys = [partner.secretKey];
-  let formerSecrets: Promise<string[]> | undefined;
-  let refetch: Promise<FriendRecord> | undefined;
-
-  const prefer = (key: string) => {
-    keys = [...new Set([key, ...keys])];
-  };
-
-  /**
-   * A message from before a change of keys may come after the notice of that change, or when the phone has asked for
-   * the new one by itself. After weeks without a line, that may be many pages and a restart later.
-   */
-  async function findOthers(): Promise<string[]> {
-    formerSecrets ??= dbService.getFormerSecrets(userNumber, account);
-    return [...(await formerSecrets), ...(await otherOwnSecrets(friend, account))];
-  }
-
-  function learn(changed: FriendRecord): FriendRecord {
-    friend = changed;
-    prefer(changed.secretKey);
-    return changed;
-  }
-
-  function refetchFriend(): Promise<FriendRecord> {
-    refetch ??= getChangedFriend(userNumber, account).then(learn, (error: unknown) => {
-      refetch = undefined;
-      throw error;
-    });
-    return refetch;
-  }
+  const keys = createFriendKeys(partner, account);
 
   async function tellOfLoss({ chatId, message }: Incoming): Promise<void> {
     const ownKey = textFrom(corvelService.get().publicKey);
@@ -71,13 +39,9 @@ export function pairSource(partner: FriendRecord, account: string): Source {
 
   const fromFriend = (incoming: Incoming): FromFriend => ({
     ...incoming,
-    friend,
-    refetchFriend,
-    async tryKey(key) {
-      if (keys.includes(key)) return;
-      prefer(key);
-      await dbService.addFormerSecret(userNumber, key, account);
-    },
+    friend: keys.friend(),
+    refetchFriend: keys.refetch,
+    tryKey: keys.tryKey,
   });
 
   function ruleFor(type: string): Rule | undefined {
@@ -108,7 +72,7 @@ export function pairSource(partner: FriendRecord, account: string): Source {
         const outcome = await rule.handle(fromFriend(incoming));
         const stored =
           rule.changesFriend && (await dbService.getFriendByNumber(userNumber, account));
-        if (stored) learn(stored);
+        if (stored) keys.learn(stored);
         return outcome;
       },
     };
@@ -116,17 +80,7 @@ export function pairSource(partner: FriendRecord, account: string): Source {
 
   return {
     ruleFor,
-    async decrypt({ id, content: payload }) {
-      const sealed = { id, payload, userNumber };
-      const decrypted = await decryptWithRefetch(
-        sealed,
-        { known: keys, findOthers },
-        refetchFriend,
-      );
-      // The next one is probably from the same time.
-      if (decrypted) prefer(decrypted.key);
-      return decrypted;
-    },
+    decrypt: keys.decrypt,
     acknowledge: releaseMessage,
     reportDelivered(messages) {
       if (!isSpecialNumber(userNumber)) reportAll(userNumber, messages);
@@ -135,11 +89,16 @@ export function pairSource(partner: FriendRecord, account: string): Source {
       const { sealedFor, sealedBy } = message;
       // Its author has made it unreadable, and would learn that this phone is on.
       const isProbe =
-        sealedFor === corvelService.get().publicKey && sealedBy === textFrom(friend.publicKey);
+        sealedFor === corvelService.get().publicKey &&
+        sealedBy === textFrom(keys.friend().publicKey);
       if (!isProbe) emitDeliveryMessage(message, true);
     },
     showBanner: (message) =>
-      showMessageBanner({ chatId: createChatID(account, userNumber), friend, message }),
+      showMessageBanner({
+        chatId: createChatID(account, userNumber),
+        friend: keys.friend(),
+        message,
+      }),
   };
 }
 

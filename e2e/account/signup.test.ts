@@ -2,7 +2,14 @@ import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type World } from "../harness";
 import type { Phone } from "../harness/phone";
-import { chooseName, enterPin, frontScreen, register, unlock } from "../steps/accounts";
+import {
+  chooseName,
+  enterPin,
+  frontScreen,
+  register,
+  seeWrongPin,
+  unlock,
+} from "../steps/accounts";
 
 const probe = new URL("../probes/signup.probe.ts", import.meta.url);
 /** Node knows no names under localhost. */
@@ -46,8 +53,7 @@ test("a person signs up although the network fails at every step, and the PIN op
   const focused = phone.page.locator(":focus");
   await focused.getByText("Confirm your PIN").waitFor();
   await enterPin(phone, "135791");
-  await phone.sees("That isn’t the PIN you chose");
-  await phone.page.keyboard.press("Escape");
+  await seeWrongPin(phone, "That isn’t the PIN you chose");
   await failsWithoutNetwork(phone, () => enterPin(phone, "135790"));
   await phone.noLongerSees("Check your connection");
   await enterPin(phone, "135790");

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Phone } from "../harness";
 import { leaveChat, messageField, messageRow, openChat, shownTexts, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { restingBox } from "../steps/gestures";
 import { bubble, chooseAction, holdMessage, overlay, react } from "../steps/messageActions";
 
 const QUESTION = "Dinner at eight?";
@@ -44,6 +45,17 @@ async function liftsInPlace(phone: Phone): Promise<void> {
   await expect.poll(distance).toBeLessThan(1);
 }
 
+/** A hasty hand clicks once more, and would choose whatever lies there. */
+async function opensBesideMouse(phone: Phone, text: string): Promise<void> {
+  const { x, y, width, height } = await restingBox(bubble(phone, text));
+  const mouse = { x: x + width / 2, y: y + height / 2 };
+  await phone.page.mouse.click(mouse.x, mouse.y, { button: "right" });
+  const menu = await restingBox(overlay(phone).getByRole("menu"));
+  expect(menu.y).toBeLessThan(mouse.y);
+  expect(menu.x > mouse.x || menu.x + menu.width < mouse.x).toBe(true);
+  await phone.page.keyboard.press("Escape");
+}
+
 test("two people copy, answer, react to, edit and erase their messages", async () => {
   const { ada, ben } = await openFriends({
     ada: { size: "small" },
@@ -66,6 +78,7 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   await ada.tap("Copy link");
   await expect.poll(clipboard).toBe("https://example.com/menu");
 
+  await opensBesideMouse(ben, QUESTION);
   await react(ben, QUESTION, "Like");
   await showsReactions(ada, ["Like 1"]);
   await react(ada, QUESTION, "Laugh");

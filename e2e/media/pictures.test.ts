@@ -196,7 +196,10 @@ test("a long caption can be read in the viewer, and goes with its controls", asy
     return bar.y - words.y - words.height;
   };
   expect(await lower()).toBeGreaterThanOrEqual(0);
-  await button(caption, "See more...").click();
+  // The second click of a double one is no tap on the picture, which would hide it all.
+  const { x, y } = await restOf(caption.getByText("We walked"));
+  await ada.page.mouse.dblclick(x + 50, y + 10);
+  await button(caption, "See less").waitFor();
   expect(await lower()).toBeGreaterThanOrEqual(0);
 
   const scrolled = () => caption.evaluate((it) => it.scrollTop);

@@ -93,7 +93,7 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await openSetting(phone, "Decoy PIN");
   await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
   await answer(phone, "Choose a decoy PIN", PIN);
-  await dismiss(phone, "That’s your real PIN");
+  await seeWrongPin(phone, "That’s your real PIN");
   await enterPin(phone, DECOY);
   await answer(phone, "Confirm your decoy PIN", DECOY);
   await phone.sees("Change decoy PIN");

@@ -38,6 +38,10 @@ export function groupStanding(group: Lists, userNumber = currentUserNumber()): G
   return isIn(group.rejectedRequests) ? "refused" : "visitor";
 }
 
+/** How many people wait for this admin to let them in. None do for anybody else. */
+export const countAsking = (group: Lists, userNumber = currentUserNumber()) =>
+  groupStanding(group, userNumber) === "admin" ? group.pendingRequests.length : 0;
+
 /** Whoever is the only member is an admin: a phone that has just joined doesn't know the others yet. */
 export function isAloneIn(group: Lists, userNumber = currentUserNumber()): boolean {
   return (

@@ -72,10 +72,10 @@ export function ChangePassword(props: ChangePinProps) {
   }
   useBackHandler(goBack);
 
-  async function checkCurrent(pin: Typed) {
+  async function checkCurrent(pin: Typed): Promise<undefined> {
     const proof = await prove(pin);
-    if (!proof.isRight) return proof.reason;
-    setPage("new");
+    if (proof.isRight) setPage("new");
+    else if (proof.reason) plainAlerts.show(proof.reason);
   }
 
   async function choose(pin: string) {
@@ -89,9 +89,8 @@ export function ChangePassword(props: ChangePinProps) {
     if (pin !== newPin) return translateText("ALERT29");
     const { isChanged, needsAnother, text } = await withMainSpinner(() => changePin(pin, props));
     if (needsAnother) setPage("new");
-    if (!isChanged) return text;
     plainAlerts.show(text);
-    finish(pin);
+    if (isChanged) finish(pin);
   }
 
   return (

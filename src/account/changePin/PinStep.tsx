@@ -1,5 +1,4 @@
-import { useRef } from "react";
-import { plainAlerts } from "@/core/alerts";
+import { useRef, useState } from "react";
 import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
@@ -16,7 +15,7 @@ interface PinStepProps {
   onLengthChange?: (length: PinLength) => void;
   /** Of earlier wrong entries, where they count. */
   wrongAttempt?: WrongAttemptInfo;
-  /** Resolves with the reason when the entry is refused, which is shown over emptied boxes. */
+  /** Resolves with the reason when these digits can't be the PIN, which is shown under emptied boxes. */
   onEntry: (pin: Typed) => Promise<string | undefined>;
 }
 
@@ -24,12 +23,12 @@ interface PinStepProps {
 export function PinStep(props: PinStepProps) {
   const { title, explanation, pinLength, onLengthChange, wrongAttempt, onEntry } = props;
   const panel = useRef<PinPanelHandle>(null);
+  const [refusal, setRefusal] = useState<string>();
 
   async function submit(pin: Typed): Promise<void> {
-    const refusal = await onEntry(pin);
+    setRefusal(await onEntry(pin));
     // Emptied after any answer: a lock may have come over this page, which is still there behind it.
     panel.current?._clearPin();
-    if (refusal) plainAlerts.show(refusal);
   }
 
   return (
@@ -40,6 +39,7 @@ export function PinStep(props: PinStepProps) {
       hideDontAsk
       pinLength={pinLength}
       wrongAttempt={wrongAttempt}
+      refusal={refusal}
       showPinOptions={onLengthChange !== undefined}
       handlePinLengthChange={onLengthChange}
       pinCallback={submit}

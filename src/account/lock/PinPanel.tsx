@@ -36,6 +36,8 @@ export interface PinPanelProps extends PinPanelBarProps {
   /** The keys rest, and so many digits show meanwhile. */
   heldDigits?: number | undefined;
   wrongAttempt?: WrongAttemptInfo;
+  /** Why the last entry can't be the PIN that is being chosen. */
+  refusal?: string | undefined;
   hideDontAsk?: boolean;
   /**
    * Otherwise the forgot-PIN key is there for an account that has a password, and leads to a new
@@ -87,10 +89,10 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
   }));
   const isBusy = props.heldDigits !== undefined || entry.isChecking;
 
-  const { wrongAttempt } = props;
+  const { wrongAttempt, refusal } = props;
   const isWrongPin = wrongAttempt !== undefined && !wrongAttempt.isOnRecord;
   const panel = useRef<HTMLDivElement>(null);
-  useDigitsTypedOn(panel, isWrongPin && !isBusy);
+  useDigitsTypedOn(panel, (isWrongPin || refusal !== undefined) && !isBusy);
 
   function switchLength(): void {
     setChosen({ given: pinLength, length: otherLength });
@@ -128,6 +130,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
           <PinWrongAttemptText
             attempt={wrongAttempt}
             isWrongPin={isWrongPin}
+            refusal={refusal}
             isOver={isBusy || entry.filled > 0}
           />
           {isBusy && (

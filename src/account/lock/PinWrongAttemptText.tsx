@@ -25,6 +25,8 @@ interface WarningProps {
   attempt?: WrongAttemptInfo;
   /** Says so as well. Otherwise only the last try is warned of. */
   isWrongPin?: boolean;
+  /** Said in place of the tries that are left. */
+  refusal?: string | undefined;
   /** Typing has gone on. */
   isOver?: boolean;
   className?: string;
@@ -32,8 +34,8 @@ interface WarningProps {
 
 /** Keeps its height while it is empty, and that of its words once they are over, so that no dot moves. */
 export function PinWrongAttemptText(props: WarningProps) {
-  const { attempt, isWrongPin = false, isOver = false, className } = props;
-  const text = attempt && warningText(attempt, isWrongPin);
+  const { attempt, isWrongPin = false, refusal, isOver = false, className } = props;
+  const text = refusal ?? (attempt && warningText(attempt, isWrongPin));
   return (
     <p
       className={classNames(styles.warning, className)}

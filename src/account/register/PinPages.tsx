@@ -1,4 +1,4 @@
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { isInCall } from "@/core/state/calls";
@@ -42,6 +42,7 @@ interface ConfirmPinProps {
 
 export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinProps) {
   const panel = useRef<PinPanelHandle>(null);
+  const [refusal, setRefusal] = useState<string>();
 
   /**
    * The boxes are emptied at once: the notice may be closed without its button, and full boxes take
@@ -54,8 +55,10 @@ export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinPro
 
   async function verifyPinAndRegister(confirmation: string): Promise<void> {
     if (confirmation !== chosenPin) {
-      return askAgain(translateText("CONFIRMATION_PIN_DOES_NOT_MATCH"));
+      panel.current?._clearPin();
+      return setRefusal(translateText("CONFIRMATION_PIN_DOES_NOT_MATCH"));
     }
+    setRefusal(undefined);
     // A new account would sign the present one out.
     if (isInCall()) return askAgain(translateText("CANNOT_SWITCH_ACCOUNT"));
     try {
@@ -66,7 +69,13 @@ export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinPro
   }
 
   return (
-    <PinPanel {...BARE_PANEL} ref={panel} pinLength={pinLength} pinCallback={verifyPinAndRegister}>
+    <PinPanel
+      {...BARE_PANEL}
+      ref={panel}
+      pinLength={pinLength}
+      refusal={refusal}
+      pinCallback={verifyPinAndRegister}
+    >
       <div className={styles.prompt}>
         <h1 data-testid="registerNumber_Text_14">{translateText("CONFIRM_CHOOSEN_PIN")}</h1>
         <p data-testid="registerNumber_Text_15">

@@ -70,6 +70,7 @@ export function AllowCallsModal() {
   const [chosen, setChosen] = useState<Permissions>({});
   const [isSaving, setSaving] = useState(false);
   const held = { ...stored, ...chosen };
+  const isChanged = ROWS.some(({ name }) => held[name] !== stored[name]);
   useLocalEvent(EListners.chatPrivacySynced, () => setChosen({}));
 
   async function updateToServerValue(): Promise<void> {
@@ -101,7 +102,7 @@ export function AllowCallsModal() {
   const action = isSaving ? (
     <ActivityIndicator />
   ) : (
-    <TextButton disabled={Object.keys(chosen).length === 0} onClick={updateToServerValue}>
+    <TextButton disabled={!isChanged} onClick={updateToServerValue}>
       {translateText("SAVE")}
     </TextButton>
   );

@@ -11,7 +11,6 @@ export const groupChat = {
   GROUP_REQUEST_WAITS: "Your request is waiting for an admin.",
   GROUP_WITHDRAW_REQUEST: "Withdraw request",
   GROUP_DETAILS: "Group details",
-  GROUP_JOIN_REQUESTS: "Requests to join: {0}",
   NOTES: "Notes on {0}",
   GROUP_NOTES: "Private notes",
   PLEASE_TYPE_HERE: "Only you can read this",

@@ -37,6 +37,7 @@ export const home = {
   PREVIEW_ERASED: "Message erased",
   PREVIEW_AUDIO_CALL: "Voice call",
   PREVIEW_VIDEO_CALL: "Video call",
+  GROUP_JOIN_REQUESTS: "Requests to join: {0}",
   REACTED_ON_MESSAGE: "Reacted to your message",
   YOU_REACTED: "You reacted to a message",
   MARK_PINNED: "Pinned",

@@ -1,8 +1,23 @@
-import { type ReactNode, use, useLayoutEffect, useRef } from "react";
+import { type ReactNode, use, useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { LongPressedBubble } from "@/core/channels/messageMenus";
 import { classNames, px } from "@/ui/kit/classNames";
 import { ColumnContext } from "@/ui/kit/layers/AppWindow";
+import { pointedAt } from "@/ui/kit/layers/secondTap";
 import styles from "./overlay.module.css";
+
+const GAP = 10;
+
+/** Moves the menu beside the mouse if it has opened under it: a hasty click would choose whatever lies there. */
+function makeWay(menu: HTMLElement, column: DOMRect): void {
+  const mouse = pointedAt();
+  if (!mouse) return;
+  const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = menu;
+  const [x, y] = [mouse.x - column.x, mouse.y - column.y];
+  if (x < left || x > left + width || y < top || y > top + height) return;
+  const beside = x < column.width / 2 ? x + GAP : x - GAP - width;
+  const place = Math.min(Math.max(beside, GAP), column.width - GAP - width);
+  menu.style.translate = `${place - left}px`;
+}
 
 interface LiftedProps {
   bubble: LongPressedBubble;
@@ -31,6 +46,12 @@ export function LiftedMessage({ bubble, isMine, isClosing, above, below }: Lifte
     const home = isClosing && anchor?.isConnected ? anchor.getBoundingClientRect().y : dimensions.y;
     stack.current.style.setProperty("--home", `${home - column.y - copy.current.offsetTop}px`);
   }, [anchor, isClosing, dimensions.y, column.y]);
+
+  const keepFromMouse = useEffectEvent(() => {
+    const menu = stack.current?.lastElementChild;
+    if (menu instanceof HTMLElement) makeWay(menu, column);
+  });
+  useLayoutEffect(() => keepFromMouse(), []);
 
   useLayoutEffect(() => {
     anchor?.style.setProperty("opacity", "0");

@@ -20,6 +20,8 @@ export interface PreviewSource {
   /** Said in place of the message's own words. Never of one that may not be read here. */
   line?: string | undefined;
   hasDraft: boolean;
+  /** How many people ask to be let into the group. */
+  asking: number;
   isLocked: boolean;
 }
 
@@ -79,8 +81,12 @@ function messagePreview(message: MessageRecord, name: string, line?: string): Pr
   };
 }
 
-export function previewOf({ message, name, line, hasDraft, isLocked }: PreviewSource): Preview {
+export function previewOf(source: PreviewSource): Preview {
+  const { message, name, line, hasDraft, asking, isLocked } = source;
   if (isLocked) return { icon: "lock-closed", text: translateText("PREVIEW_LOCKED") };
   if (hasDraft) return { tone: "draft", text: translateText("DRAFT") };
+  if (asking > 0) {
+    return { icon: "PendingMembers", text: translateText("GROUP_JOIN_REQUESTS", asking) };
+  }
   return message ? messagePreview(message, name, line) : { text: line ?? "" };
 }

@@ -99,6 +99,21 @@ test.each<[string, ConversationInput, object, string]>([
   expect((await loadRowState(listed)).preview.text).toBe(text);
 });
 
+test("an admin's row says who asks to join the group, until somebody writes", async () => {
+  const asked = { ...group, admin: [ME], chatContainIDs: [ME, FRIEND], pendingRequests: [OTHER] };
+  await dbService.addConversation(asked);
+  await store(own(1, inGroup));
+  const listed = toChatDetails(asked);
+  const line = { preview: { text: "Requests to join: 1" }, hasDot: true };
+  expect(await loadRowState(listed)).toMatchObject(line);
+  // As the next start draws it.
+  expect(cachedRowState(listed)).toMatchObject(line);
+
+  await store(received(2, inGroup));
+  expect(await loadRowState(listed)).toMatchObject({ unreadCount: 1, hasDot: true });
+  expect((await loadRowState(listed)).preview.text).toContain("the secret");
+});
+
 const notes = createChatID(ME, ME);
 const refuse = (ms: number) => dbService.updateMessageRefused(own(ms), ME);
 

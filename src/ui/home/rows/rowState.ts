@@ -6,7 +6,7 @@ import {
   getLastMessageForChatInPreferences,
 } from "@/db/conversations/entries";
 import { getCachedConversationById } from "@/db/conversations/read";
-import { mayWriteIn } from "@/groups/standing";
+import { countAsking, mayWriteIn } from "@/groups/standing";
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { type FriendProfile, isBlocked } from "@/wire/records/friend";
@@ -35,16 +35,18 @@ export function compose(listed: ChatDetails, last: MessageRecord | null, line?: 
   const chat = getCachedConversationById(chatId) ?? listed;
   const partner = cachedPartner(chatId);
   const unreadCount = getChatCountInPreferences(chatId);
+  const asking = countAsking(chat);
   const preview = previewOf({
     message: last,
     name: chatTitle(chat, partner),
     line,
     // What somebody has written meanwhile is news; the draft isn't.
     hasDraft: unreadCount === 0 && getChatDraftValue(chatId) !== "" && takesDraft(chat, partner),
+    asking: unreadCount === 0 ? asking : 0,
     isLocked: chat.offlineLocked || chat.chatLockedFor[currentUserNumber()] === true,
   });
   // Each note to self is stored with a dot, and is no news to its author.
-  const hasDot = last?.dotBadge === true && !isNoteToSelf(chatId);
+  const hasDot = asking > 0 || (last?.dotBadge === true && !isNoteToSelf(chatId));
   // After a restore, the messages that moved the chat up may be missing.
   const time = Number(last?.time ?? (chat.updated || chat.created));
   return { chat, preview, time, unreadCount, hasDot };

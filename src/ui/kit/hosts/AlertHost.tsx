@@ -17,6 +17,7 @@ import styles from "./hosts.module.css";
 
 function variantOf(button: AlertButton, buttons: readonly AlertButton[]) {
   if (button.style === "destructive") return "danger";
+  if (buttons.length === 1) return "main";
   return button.style !== "cancel" && button === buttons.at(-1) ? "main" : "soft";
 }
 

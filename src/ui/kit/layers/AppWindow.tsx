@@ -87,6 +87,7 @@ export function AppWindow({ children }: { children: ReactNode }) {
         ref={setShield}
         className={styles.shield}
         onMouseDown={(event) => event.preventDefault()}
+        onContextMenu={(event) => event.preventDefault()}
       />
     </div>
   );

@@ -5,7 +5,7 @@
 import { DOUBLE_TAP_MS } from "../gestures/doubleTap";
 
 let shield: HTMLElement | null = null;
-let press = { at: Number.NEGATIVE_INFINITY, place: "" };
+let press = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0, isByMouse: false };
 
 /** The element's own place is the corner of the window. */
 export function setShield(element: HTMLElement | null): void {
@@ -13,9 +13,9 @@ export function setShield(element: HTMLElement | null): void {
 }
 
 export function watchPresses(): () => void {
-  const note = ({ button, clientX, clientY }: PointerEvent) => {
+  const note = ({ clientX: x, clientY: y, pointerType }: PointerEvent) => {
     // By the clock of now: on a busy phone the event is older, and the second tap waits behind it.
-    if (button === 0) press = { at: performance.now(), place: `${clientX}px ${clientY}px` };
+    press = { at: performance.now(), x, y, isByMouse: pointerType === "mouse" };
   };
   addEventListener("pointerdown", note, { capture: true, passive: true });
   return () => removeEventListener("pointerdown", note, { capture: true });
@@ -24,6 +24,9 @@ export function watchPresses(): () => void {
 /** For whatever changes what lies under the finger, as it does so. */
 export function catchSecondTap(): void {
   const left = press.at + DOUBLE_TAP_MS - performance.now();
-  const cover = { visibility: "visible", translate: press.place };
+  const cover = { visibility: "visible", translate: `${press.x}px ${press.y}px` };
   if (left > 0) shield?.animate([cover, cover], left);
 }
+
+/** Where the last press was, if a mouse made it: it still points there, while a finger has lifted. */
+export const pointedAt = () => (press.isByMouse ? press : undefined);

@@ -1,18 +1,18 @@
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { translateText } from "@/core/texts";
+import { countAsking } from "@/groups/standing";
 import { ChatMenu } from "@/ui/chat/header/ChatMenu";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import type { MenuItem } from "@/ui/kit/layers/Menu";
 import { Badge } from "@/ui/kit/marks/Badge";
 import { openGroupDetails, openGroupLooks, openGroupScreen } from "../../openers";
 import { useGroup, useGroupSession } from "../context";
-import { isGroupAdmin } from "../kind";
 
 const LARGEST_BADGE = 9;
 
 function JoinRequests() {
   const session = useGroupSession();
-  const count = useGroup((state) => (isGroupAdmin(state) ? state.chat.pendingRequests.length : 0));
+  const count = useGroup(({ chat, me }) => countAsking(chat, me));
   if (count === 0) return null;
   return (
     <IconButton

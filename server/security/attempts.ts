@@ -155,10 +155,6 @@ export function createAttempts({ store, limiter, underWay }: Context) {
     return device?.linkingSince ? store.devices.primaryOf(claim.account) : device;
   }
 
-  /** A token that is minutes old was given for the password and the device's id, and nobody has stolen it yet. */
-  const mayBeStolen = ({ token = "", namesDevice }: Guesser) =>
-    !namesDevice && !tokens.isNew(token);
-
   /** Refuses while its misses lock the secret there. Gives the device for which another one counts. */
   function countFor(claim: Guesser, holder: DeviceRef, kind: AttemptKind): DeviceRef {
     const countedAs = hasSession(claim) ? holder : withoutSession(holder);
@@ -170,10 +166,14 @@ export function createAttempts({ store, limiter, underWay }: Context) {
     return countedAs;
   }
 
-  /** A stolen token has one miss at most, so it never locks the phone. The phone itself renews its token, and asks again. */
+  /**
+   * A stolen token has one miss at most once it is minutes old, so it never locks the phone. The phone itself renews its token, for
+   * which it names itself and shows the password, and asks again.
+   */
   function refuseStolen(claim: Guesser, holder: DeviceRef, kind: AttemptKind): void {
-    const mustRenew = hasSession(claim) && mayBeStolen(claim);
-    if (mustRenew && secrets.wrongAttemptsBy(holder, kind)) throw unauthorised();
+    const { token = "", namesDevice } = claim;
+    const missed = !namesDevice && hasSession(claim) && secrets.wrongAttemptsBy(holder, kind);
+    if (missed && !tokens.isNew(token, missed.lastAt)) throw unauthorised();
   }
 
   function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {

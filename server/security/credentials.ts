@@ -103,7 +103,9 @@ export function replaceSecret(
     if (change.kind === "pin") store.secrets.forgiveAllAttempts(account, "chosenPin");
     if (change.kind === "pin") endDecoyBeside(store, account, change.profile.pinStatus);
     store.accounts.update(account, change.profile);
-    if (change.kind === "pin") store.devices.oweNewPin({ account, udid }, formerReversedPin);
+    if (change.kind === "pin") {
+      store.devices.oweNewPin({ account, udid }, formerReversedPin, change.isForgotten);
+    }
     store.tokens.outdate(account, token);
     store.backupObjects.endSessions(account);
     if (change.isForgotten) forgetKeyUnderPin(store, account);

@@ -190,6 +190,9 @@ test("whoever has stolen a token locks nothing on the phone by guessing, and the
   const renewed = await renew(ada);
   expect(renewed.status).toBe("ok");
   ada.token = String(renewed.data);
+  // And that once is enough.
+  vi.setSystemTime(Date.now() + 30 * MINUTE);
+  expect((await block(ada.password)).status).not.toBe("401");
   expect((await ada.ask("POST users/verifypin", { pin: ada.pin })).status).toBe("ok");
 });
 

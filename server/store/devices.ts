@@ -70,6 +70,8 @@ const deviceRow = z.object({
   namesNobody: flagColumn,
   /** The hash of the PIN by which it still goes, read backwards. Empty if that is the present one, or isn't known. */
   formerReversedPin: z.string(),
+  /** Since then, somebody has replaced the PIN by a proof. He may not know the one by which this device still goes. */
+  replacedByProof: flagColumn,
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,
   /** Null until it has connected, or has said what becomes of the data on the device before it. */
@@ -195,7 +197,7 @@ export function deviceStore(db: Database) {
     setClearData: set("clearData"),
     setOwesNewPin({ account, udid }: DeviceRef, owes: boolean): void {
       db.run(
-        `UPDATE devices SET owesNewPin = ?1, namesNobody = ?1, formerReversedPin = ''
+        `UPDATE devices SET owesNewPin = ?1, namesNobody = ?1, formerReversedPin = '', replacedByProof = 0
          WHERE account = ?2 AND udid = ?3`,
         ...[owes, account, udid],
       );
@@ -216,12 +218,13 @@ export function deviceStore(db: Database) {
     },
 
     /** Signed out or not, all but the one on which the PIN was changed. `reversedPin` is the hash of the one until now. */
-    oweNewPin({ account, udid }: DeviceRef, reversedPin = ""): void {
+    oweNewPin({ account, udid }: DeviceRef, reversedPin = "", isByProof = false): void {
       db.run(
         `UPDATE devices SET owesNewPin = udid <> ?1, namesNobody = udid <> ?1,
-           formerReversedPin = CASE WHEN udid = ?1 THEN '' WHEN owesNewPin THEN formerReversedPin ELSE ?3 END
+           formerReversedPin = CASE WHEN udid = ?1 THEN '' WHEN owesNewPin THEN formerReversedPin ELSE ?3 END,
+           replacedByProof = udid <> ?1 AND (?4 OR (owesNewPin AND replacedByProof))
          WHERE account = ?2`,
-        ...[udid, account, reversedPin],
+        ...[udid, account, reversedPin, isByProof],
       );
     },
 
@@ -231,12 +234,18 @@ export function deviceStore(db: Database) {
      */
     beginLink(device: DeviceRef, by: DeviceRef): void {
       const isNew = !isLinked(find(device));
-      const { owesNewPin = false, namesNobody = false, formerReversedPin = "" } = find(by) ?? {};
+      const {
+        owesNewPin = false,
+        namesNobody = false,
+        formerReversedPin = "",
+        replacedByProof = false,
+      } = find(by) ?? {};
       setRole(device, "linked");
       if (isNew || owesNewPin) {
         set("owesNewPin")(device, owesNewPin);
         set("namesNobody")(device, namesNobody);
         set<string>("formerReversedPin")(device, formerReversedPin);
+        set("replacedByProof")(device, replacedByProof);
       }
       if (isNew) setLinkingSince(device, Date.now());
     },

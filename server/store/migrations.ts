@@ -823,6 +823,11 @@ const NAMES_NOBODY = "ALTER TABLE devices ADD COLUMN namesNobody INTEGER NOT NUL
 
 const FORMER_PINS = "ALTER TABLE devices ADD COLUMN formerReversedPin TEXT NOT NULL DEFAULT ''";
 
+/** Nobody knows by now how those were replaced. */
+const REPLACED_BY_PROOF = `
+  ALTER TABLE devices ADD COLUMN replacedByProof INTEGER NOT NULL DEFAULT 0;
+  UPDATE devices SET replacedByProof = 1 WHERE formerReversedPin <> ''`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -886,4 +891,5 @@ export const MIGRATIONS: readonly string[] = [
   TAKEN_BACK_BY_EACH,
   NAMES_NOBODY,
   FORMER_PINS,
+  REPLACED_BY_PROOF,
 ];

@@ -78,10 +78,11 @@ export function tokenStore(db: Database) {
       return row && row.expiresAt > Date.now() ? row : null;
     },
 
-    /** Whether the token's device has shown the password within the last minutes. */
-    isNew(token: string): boolean {
+    /** Whether the token's device has shown the password within the last minutes, or since that moment. */
+    isNew(token: string, since = Number.POSITIVE_INFINITY): boolean {
       const row = rowOf(token);
-      return row?.kind === "user" && row.expiresAt - LIFE.user > Date.now() - NEW_FOR;
+      const shownAt = row?.kind === "user" ? row.expiresAt - LIFE.user : 0;
+      return shownAt >= Math.min(since, Date.now() - NEW_FOR);
     },
 
     isNewest(token: string): boolean {

@@ -14,7 +14,7 @@ import { isEmptyAppOpen, subscribeToLock } from "./appLock";
 import { EListners } from "./channels";
 import { recordPorts } from "./corePorts";
 import { corvelService, ownRecord } from "./corvel";
-import { inBackground } from "./debugLog";
+import { inBackground, tolerate } from "./debugLog";
 import { emitLocalEvent } from "./events";
 import { globalState } from "./globalState";
 import { prefs } from "./prefs";
@@ -43,6 +43,21 @@ function newestNote(): Record<string, unknown> {
 
 /** In seconds; 0 while the phone knows of no newer PIN. */
 const changedElsewhereAt = () => numberFrom(globalState.updatedPinValues?.changedPinDT);
+
+const lastUntold = () => prefs.PIN_CHANGE_UNTOLD.of(currentUserNumber());
+
+/** The newer PIN's change, if the lock is to tell of it. */
+export const changeToTell = (): PinChange | undefined =>
+  changedElsewhereAt() > lastUntold().get() ? globalState.updatedPinValues : undefined;
+
+/**
+ * A decoy was typed. The lock stops telling of the change, as it does after the new PIN: whoever looks on mustn't learn which
+ * of the two it was.
+ */
+export async function stopTellingOfChange(): Promise<void> {
+  if (!changeToTell()) return;
+  await tolerate("Noting an untold change", lastUntold().save(changedElsewhereAt()));
+}
 
 function setChangedPin(change: PinChange | undefined): void {
   globalState.updatedPinValues = change;

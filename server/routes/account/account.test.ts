@@ -598,26 +598,34 @@ test("whoever has a proof can't find out the PIN by choosing new ones that wait 
   expect((await ada.ask("POST users/changepin", own)).status).toBe("ok");
 });
 
+async function changeOwnPin(from: string, to: string) {
+  const CurrentPassword = await passwordDigest(ada.number, from);
+  const password = await passwordDigest(ada.number, to);
+  const sent = { CurrentPassword, PIN: await pinPair(to), pinStatus: "FOUR", password };
+  await ada.read("POST users/changepin", sent);
+  ada.token = String((await renew(ada.udid, password)).data);
+}
+
+test("whoever knows each of her PINs changes it as often as she likes, though her laptop is off", async () => {
+  const laptop = await openRawDevice(server);
+  await ada.change("POST users/device", { deviceUdid: laptop.udid });
+  let pin = 1234;
+  while (pin < 1244) await changeOwnPin(String(pin), String(++pin));
+});
+
 test("whoever had the phone and the phrase doesn't keep its owner from choosing a new PIN by her own", async () => {
   await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
   const laptop = await openRawDevice(server);
   await ada.change("POST users/device", { deviceUdid: laptop.udid });
-  async function change(from: string, to: string) {
-    const CurrentPassword = await passwordDigest(ada.number, from);
-    const password = await passwordDigest(ada.number, to);
-    const sent = { CurrentPassword, PIN: await pinPair(to), pinStatus: "FOUR", password };
-    await ada.read("POST users/changepin", sent);
-    ada.token = String((await renew(ada.udid, password)).data);
-  }
   // The laptop is off, and goes by the first one.
-  await change("1234", "1357");
+  await changeOwnPin("1234", "1357");
   server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
   const choose = async (pin: string) => ada.ask("POST users/changepin", await newPinByPhrase(pin));
   for (const pin of ["4316", "4317", "4318", "4319", "4320"]) await choose(pin);
   expect(await choose("4322")).toMatchObject(refused("account_locked"));
 
   await ada.read("POST users/verifypin", { pin: await createHash("1357") });
-  await change("1357", "2468");
+  await changeOwnPin("1357", "2468");
   expect(await choose("4323")).toMatchObject(refused("account_locked"));
 });
 

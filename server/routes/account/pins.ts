@@ -70,7 +70,10 @@ async function refuseWaitingPin(
   }
 }
 
-/** Whoever has shown the present PIN may still not know an earlier one by which another device goes. */
+/**
+ * Whoever has replaced the PIN by a proof may know the present one, and not an earlier one by which another device goes. An
+ * owner who has typed each of them needn't guess.
+ */
 function spendChoice(
   { store, guard }: Workplace,
   changer: Changer,
@@ -78,7 +81,7 @@ function spendChoice(
   isProven = false,
 ): void {
   const devices = store.devices.all(changer.account);
-  if (isProven || devices.some(({ formerReversedPin }) => formerReversedPin)) {
+  if (isProven || devices.some(({ replacedByProof }) => replacedByProof)) {
     const { twoStepEmail } = store.accounts.get(changer.account).profile;
     guard.spendChoice(changer, chosen, { waitsForCode: isProven && twoStepEmail !== "" });
   }

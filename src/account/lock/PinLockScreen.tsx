@@ -1,5 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isCoverShown } from "@/core/appLock";
+import { changeToTell } from "@/core/changedPin";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -30,10 +31,11 @@ const LONGEST_ON_EARLY_PAD_MS = 3000;
 
 /** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
 function expectedPin() {
-  const changedIn = globalState.updatedPinValues?.changedPinBy === "yarvo" ? "Yarvo" : "VEMMO";
+  const change = changeToTell();
+  const changedIn = change?.changedPinBy === "yarvo" ? "Yarvo" : "VEMMO";
   return {
     length: globalState.digitPin,
-    changedIn: globalState.isPinChanged ? changedIn : "",
+    changedIn: change ? changedIn : "",
     /** The owner's own PIN will do as well. */
     mayBeOfOtherLength: Boolean(corvelService.get().isPinUnconfirmed),
   };

@@ -19,9 +19,9 @@ import { releaseHeldCall } from "@/services/lock/afterUnlock";
 import { judgeAtServer } from "@/services/security/acceptedPin";
 import { noteConcealingPin } from "@/services/security/concealment";
 import {
-  beginWarningsAnew,
   countGuess,
   forgiveGuesses,
+  isPastGuessing,
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
@@ -72,14 +72,13 @@ async function enterAccount(account: string, entry: Typed, verdict: Verdict): Pr
   const { isReversed, hasLeft } = verdict;
   globalState.isMovedForward = true;
   const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
   if (isReversed) {
-    await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
     await noteConcealingPin(entry);
     await applyRversePin({ target, isReported: true });
     return endAccountSwitch();
   }
 
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
   await requireErased(account);
   if (!hasLeft()) openChats(account, entry);
   realPinEntered(account);
@@ -104,11 +103,13 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
   // The phone was signed in before somebody chose a PIN there by a proof, and its decoy still opens.
   const user = corvelService.get();
-  if (purpose === "signIn" && user.isPinUnconfirmed && isDecoy(await createHash(entry), user)) {
-    await verifySecurityPIN(entry);
-    // As at the lock: who sees the next wrong PIN mustn't learn that this wasn't the real one.
-    await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
-    return { kind: "accepted" };
+  if (purpose === "signIn" && user.isPinUnconfirmed) {
+    if (isDecoy(await createHash(entry), user)) {
+      await verifySecurityPIN(entry);
+      await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+      return { kind: "accepted" };
+    }
+    if (await isPastGuessing(account, entry)) return countWrongPin(account);
   }
   const reply = await judgeAtServer(entry);
   if (reply.status === "error") {
@@ -117,8 +118,8 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
     return countWrongPin(account);
   }
   const { rpin } = reply.data;
-  // A late verdict: the PIN was changed on another device since.
-  if (globalState.isPinChanged) return countWrongPin(account);
+  // A late verdict: the PIN was changed on another device since. It was right, and so no guess.
+  if (globalState.isPinChanged) return { kind: "refused", text: translateText("ALERT19") };
   prefs.isPinVerificationNeeded.set(false);
   if (purpose === "signIn") {
     await enterAccount(account, entry, { isReversed: rpin, hasLeft });

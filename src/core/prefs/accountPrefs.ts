@@ -37,6 +37,8 @@ export const accountPrefs = {
   DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", chosen(integer(12), assured)),
   /** The last change of the PIN on another device of which the server has told. */
   PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", plain(record), "itself"),
+  /** The last of them of which the lock no longer tells, since a decoy was typed. */
+  PIN_CHANGE_UNTOLD: ofAccount("PIN_CHANGE_UNTOLD_{account}", assured(decimal()), "itself"),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", chosen(flag())),
   /** The `soundID` of the message tone. */
   ANDROID_NOTIFICATION_SOUND: ofAccount(

@@ -143,7 +143,13 @@ test("guesses a month apart don't add up, but whoever sets the phone's clock ahe
 
 test("a lockout from a time when the clock ran ahead lasts no longer than any other", async () => {
   const now = getAccurateTime();
-  const lockout = { wrongCount: 4, totalDuration: 900, guessedAt: now };
+  const lockout = {
+    wrongCount: 4,
+    totalDuration: 900,
+    guessedAt: now,
+    hidden: 0,
+    hiddenSince: null,
+  };
   await dbService.addLockedAccount({ userNumber: ME });
   await dbService.restoreLockedAccount(ME, { ...lockout, startTime: now + 8 * 3_600_000 });
   const begun = await dbService.getLockedAccount(ME);

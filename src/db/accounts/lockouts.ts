@@ -25,10 +25,15 @@ export interface Lockout {
   totalDuration: number | null;
   /** Of the last guess, by the server's clock; null where that clock wasn't certain. */
   guessedAt: number | null;
+  /** Wrong attempts from before these, which a decoy has only seemed to forgive. */
+  hidden: number;
+  /** When the first of those was made, by the server's clock; null until that was certain. */
+  hiddenSince: number | null;
 }
 
+const DAY_MS = 24 * 60 * 60 * 1000;
 /** Guesses further apart than this don't add up: an account that is rarely opened has nobody to forgive them. */
-const GUESS_LASTS_MS = 30 * 24 * 60 * 60 * 1000;
+const GUESS_LASTS_MS = 30 * DAY_MS;
 /** A lockout for good doesn't end with its guesses. */
 const IS_FOR_GOOD = `ifnull(totalDuration, 0) = ${EWrongPinTimes.PERMANENT}`;
 
@@ -36,11 +41,10 @@ const TABLES = { pin: "lockedAccounts", password: "lockedPasswords" } as const;
 
 type StoredLockout = Row<"lockedAccounts">;
 
-const lockoutFrom = ({ wrongCount, startTime, totalDuration, guessedAt }: StoredLockout) => ({
-  wrongCount: wrongCount ?? 1,
-  startTime,
-  totalDuration,
-  guessedAt,
+const lockoutFrom = ({ limitId, userNumber, ...stored }: StoredLockout): Lockout => ({
+  ...stored,
+  wrongCount: stored.wrongCount ?? 1,
+  hidden: stored.hidden ?? 0,
 });
 
 async function readLockout(userNumber: string, secret: GuessedSecret): Promise<Lockout | null> {
@@ -61,6 +65,12 @@ const LOCKOUTS = Object.entries(LOCKOUT_AT_ATTEMPT)
   .map(([attempt, seconds]) => `WHEN ${attempt} THEN ${seconds}`)
   .join(" ");
 
+/** By the server's clock, or null: whoever sets the phone's clock ahead gets no new guesses. */
+const certainTime = () => (isClockInDoubt() ? null : getAccurateTime());
+
+const noteReverseTyped = (userNumber: string, reverseTypedAt?: number): SqlStatement[] =>
+  reverseTypedAt ? [updateStatement("user", { reverseTypedAt }, { userNumber })] : [];
+
 /** Whoever has typed a PIN waits for it. */
 const writeTogether = (statements: readonly SqlStatement[]) =>
   writeAll(statements.map((statement) => ({ ...statement, changesNoChat: true })));
@@ -77,17 +87,17 @@ export function getLockouts(number: string): Promise<Record<GuessedSecret, Locko
 
 /**
  * Counts a wrong guess, in one commit: whoever ends the app in the midst wins nothing. Gives the record as it was before,
- * and as it is now unless this guess has begun it.
+ * and as it is now unless this guess has begun it. If it was the reverse PIN all the same, that is noted with it.
  */
 export async function addWrongAttempt(
   number: string,
   firstCount: number,
   secret: GuessedSecret,
+  reverseTypedAt?: number,
 ): Promise<{ before: Lockout | null; after?: Lockout }> {
   const userNumber = padNumber(number);
   const table = TABLES[secret];
-  // Whoever sets the phone's clock ahead gets no new guesses.
-  const guessedAt = isClockInDoubt() ? null : getAccurateTime();
+  const guessedAt = certainTime();
   const reading = selectStatement(table, { userNumber });
   const results = await writeTogether([
     reading,
@@ -99,11 +109,13 @@ export async function addWrongAttempt(
     {
       sql: `INSERT INTO ${table} (userNumber, wrongCount, guessedAt) VALUES (?, ?, ?)
         ON CONFLICT DO UPDATE SET wrongCount = ${COUNTED}, guessedAt = excluded.guessedAt,
+          hiddenSince = CASE WHEN hidden > 0 THEN ifnull(hiddenSince, excluded.guessedAt) END,
           totalDuration = CASE ${COUNTED} ${LOCKOUTS} ELSE totalDuration END,
           startTime = CASE WHEN ${COUNTED} IN (${Object.keys(LOCKOUT_AT_ATTEMPT)}) THEN ? ELSE startTime END`,
       params: [userNumber, firstCount, guessedAt, getAccurateTime()],
     },
     reading,
+    ...noteReverseTyped(userNumber, reverseTypedAt),
   ]);
   const [before, after] = [results[0], results[3]].map((result) => {
     const row = result?.rows[0] as StoredLockout | undefined;
@@ -123,21 +135,21 @@ export async function passAttempt(
 ): Promise<void> {
   const userNumber = padNumber(number);
   const table = TABLES[secret];
-  const none = { wrongCount: 0, startTime: null, totalDuration: null, guessedAt: null };
+  const none = {
+    ...{ wrongCount: 0, startTime: null, totalDuration: null, guessedAt: null },
+    ...{ hidden: 0, hiddenSince: null },
+  };
   const count = (step: "+ 1" | "- 1") => ({
     sql: `UPDATE ${table} SET wrongCount = wrongCount ${step} WHERE userNumber = ?`,
     params: [userNumber],
   });
-  const statements = [
+  await writeTogether([
     insertStatement(table, { ...none, userNumber }, { onConflict: "ignore" }),
     count("+ 1"),
     count("- 1"),
-    deleteStatement(table, { userNumber, wrongCount: 0 }),
-  ];
-  if (reverseTypedAt) {
-    statements.push(updateStatement("user", { reverseTypedAt }, { userNumber }));
-  }
-  await writeTogether(statements);
+    deleteStatement(table, { userNumber, wrongCount: 0, hidden: 0 }),
+    ...noteReverseTyped(userNumber, reverseTypedAt),
+  ]);
 }
 
 /** Puts the count back as it was read. */
@@ -150,6 +162,33 @@ export async function restoreLockedAccount(
   const userNumber = padNumber(number);
   const before = { ...lockout, userNumber };
   await inTurn(userNumber, () => updateRows(TABLES[secret], before, { userNumber }));
+}
+
+/** For a decoy PIN: whoever looks on finds them forgiven, and they go on counting. */
+export async function hideWrongAttempts(number: string): Promise<void> {
+  const userNumber = padNumber(number);
+  const sql = `UPDATE lockedAccounts SET hidden = ifnull(hidden, 0) + ifnull(wrongCount, 1),
+    hiddenSince = ifnull(hiddenSince, ifnull(guessedAt, ?)),
+    wrongCount = 0, startTime = NULL, totalDuration = NULL WHERE userNumber = ?`;
+  await inTurn(userNumber, () => writeTogether([{ sql, params: [certainTime(), userNumber] }]));
+}
+
+/**
+ * How many there were since the real PIN was last typed, if a decoy has hidden some; else the lock itself sees to them. A day
+ * after the first, what is hidden is forgiven.
+ */
+export async function countBesideDecoy(number: string): Promise<number> {
+  const userNumber = padNumber(number);
+  const row = await findRow(TABLES.pin, { userNumber });
+  if (!row?.hidden) return 0;
+  const now = certainTime();
+  if (now === null || row.hiddenSince === null || now - row.hiddenSince < DAY_MS) {
+    return row.hidden + (row.wrongCount ?? 0);
+  }
+  await inTurn(userNumber, () =>
+    updateRows(TABLES.pin, { hidden: 0, hiddenSince: null }, { userNumber }),
+  );
+  return 0;
 }
 
 export async function deleteLockedAccount(

@@ -18,10 +18,10 @@ import { forgetTypedOnceDone } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
 import { setDontAskChoice } from "../security/dontAsk";
 import {
-  beginWarningsAnew,
   type CountedGuess,
   countGuess,
   forgiveGuesses,
+  isPastGuessing,
   type JudgedGuess,
   judgeGuess,
   lockoutOf,
@@ -46,6 +46,7 @@ export interface EntryOutcome {
 }
 
 const REFUSED: EntryOutcome = { isAccepted: false };
+const WRONG = { code: "invalid_pin" } as const;
 
 const queue = createKeyedQueue();
 /** One entry at a time, so that each is counted before the next is looked at. */
@@ -134,8 +135,19 @@ async function judgeHere<Verdict extends string>(
   });
 }
 
-const judgeEntry = (account: string, pin: Typed) =>
-  judgeHere(account, pin, () => meaningOf(pin, corvelService.get()));
+interface JudgedEntry extends JudgedGuess<string> {
+  /** It counts as wrong, whatever it is, and the server doesn't hear of it. */
+  isUnjudged?: boolean;
+}
+
+/** The reverse PIN erases the chats even then, unseen: whoever is forced to type it has no other. */
+async function judgeEntry(account: string, pin: Typed): Promise<JudgedEntry | undefined> {
+  const judge = () => meaningOf(pin, corvelService.get());
+  if (!(await isPastGuessing(account, pin))) return judgeHere(account, pin, judge);
+  const isReverse = !isForServerToJudge() && (await judge()) === "reverse";
+  const verdict = isReverse ? "reverse" : "wrong";
+  return { verdict, counted: await countGuess(account, "pin", verdict), isUnjudged: true };
+}
 
 const isChangeOpen = (account: string) => Boolean(secrets.pendingSecret.of(account).get());
 
@@ -175,7 +187,7 @@ async function openAhead(account: string, entry: Entry): Promise<EntryOutcome | 
 }
 
 interface Judged {
-  judged: JudgedGuess<string> | undefined;
+  judged: JudgedEntry | undefined;
   wasLocked: boolean;
 }
 
@@ -184,14 +196,16 @@ async function followOnceThere(
   entry: Entry,
   { judged, wasLocked }: Judged,
 ): Promise<EntryOutcome> {
-  const { verifySecurityPIN } = await whatFollows();
+  const { eraseUnseen, verifySecurityPIN } = await whatFollows();
   // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
   const isLockGone = wasLocked && !globalState.showedPinModal;
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
   // The server may have had its say meanwhile.
-  const { counted } = judged ?? (await judgeEntry(account, entry.pin)) ?? {};
-  const { code } = await verifySecurityPIN(entry.pin);
+  const latest = judged ?? (await judgeEntry(account, entry.pin));
+  const { verdict, counted, isUnjudged } = latest ?? {};
+  if (isUnjudged && verdict === "reverse") await eraseUnseen();
+  const { code } = isUnjudged ? WRONG : await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = counted ?? (await countGuess(account, "pin"));
     return refuseWrongPin(account, wrongCount);
@@ -203,16 +217,16 @@ async function followOnceThere(
   const outcome = code === "empty_app" ? await showEmptyApp(account, entry) : REFUSED;
   if (counted) await tolerate("Taking the attempt back", counted.takeBack());
   if (code === "empty_app") {
-    await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
+    await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
   }
   return outcome;
 }
 
 async function follow(account: string, entry: Entry, state: Judged): Promise<EntryOutcome> {
-  const { verdict, counted } = state.judged ?? {};
+  const { verdict, counted, isUnjudged } = state.judged ?? {};
   // The start may come to the sign-out only long after somebody can tell that the PIN was wrong.
   if (counted && isOneTooMany(counted.wrongCount)) await noteLockout(account);
-  if (!(await settleChange(account, entry.pin))) return REFUSED;
+  if (!isUnjudged && !(await settleChange(account, entry.pin))) return REFUSED;
   const outcome = verdict === "real" && (await openAhead(account, entry));
   return outcome || followOnceThere(account, entry, state);
 }
@@ -269,10 +283,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const verdict = isChangeOpen(account) ? undefined : judged?.verdict;
   if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
   if (verdict ? verdict === "right" : await passesAsPin(pin)) {
-    // A decoy forgives no guesses at the real PIN.
-    const forgive = async () =>
-      isConcealing() ? judged?.counted?.takeBack() : forgiveGuesses(account, "pin", pin);
-    await tolerate("Forgiving the wrong attempts", forgive());
+    await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
     if (hasLeft()) return { isRight: false };
     admitOwner(account, pin);
     return { isRight: true };

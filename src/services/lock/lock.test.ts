@@ -28,7 +28,10 @@ const HOUR_MS = 3_600_000;
 const wrongCountOf = async (phone: Guarded) =>
   (await phone.dbService.getLockedAccount(phone.userNumber))?.wrongCount;
 
-const NO_LOCKOUT = { startTime: null, totalDuration: null, guessedAt: null };
+const NO_LOCKOUT = {
+  ...{ startTime: null, totalDuration: null, guessedAt: null },
+  ...{ hidden: 0, hiddenSince: null },
+};
 
 const loadWithStart = async () => ({
   ...(await load()),
@@ -36,6 +39,19 @@ const loadWithStart = async () => ({
   ...(await import("@/core/state/startedUp")),
   ...(await import("../erasing/cutShort")),
 });
+
+const loadWithGuesses = async () => ({
+  ...(await load()),
+  ...(await import("@/services/security/guesses")),
+});
+
+/** So many wrong PINs, with the decoy PIN after every other one. */
+async function guessBesideDecoy(phone: Guarded, count: number): Promise<void> {
+  for (let guess = 1; guess <= count; guess++) {
+    await enter(phone, WRONG_PIN);
+    if (guess % 2 === 0 || guess === count) await enter(phone, DECOY_PIN);
+  }
+}
 
 async function chatting() {
   const { server, ada, ben } = await guardedFriends();
@@ -356,10 +372,7 @@ describe("wrong PINs", () => {
     { when: "while the lockout runs", laterMs: 0 },
     { when: "after it has run out", laterMs: HOUR_MS },
   ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs }) => {
-    const killed = await openGuardedWith(await openServer(), async () => ({
-      ...(await load()),
-      ...(await import("@/services/security/guesses")),
-    }));
+    const killed = await openGuardedWith(await openServer(), loadWithGuesses);
     for (const _ of [1, 2, 3]) await enter(killed, WRONG_PIN);
     vi.spyOn(killed.dbService, "updateRememberedAccountPassword").mockReturnValue(
       new Promise(() => {}),
@@ -431,25 +444,129 @@ describe("wrong PINs", () => {
     expect(ada.isOwnerHere()).toBe(false);
   });
 
-  test("only the real PIN forgives them: neither the decoy does, nor a PIN that needn't be entered", async () => {
+  test("a PIN that needn't be entered forgives none", async () => {
     const ada = await openGuarded(await openServer());
-    await switchOnDecoyPin(ada);
     await enter(ada, PIN, true);
     await ada.dbService.addLockedAccount(ada);
     await ada.unlockIfWaived();
-    for (const entry of [WRONG_PIN, DECOY_PIN, WRONG_PIN, DECOY_PIN]) await enter(ada, entry);
-    expect(await wrongCountOf(ada)).toBe(3);
+    expect(await wrongCountOf(ada)).toBe(1);
+  });
 
+  test("whoever types the decoy in between wins no guess, and the owner gets in by signing in", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/account/login/flow/SignIn")),
+    }));
+    await switchOnDecoyPin(ada);
+    await switchOnReversePin(ada);
+    await guessBesideDecoy(ada, 7);
+    expect(await enter(ada, PIN), "the eighth is still judged").toBe(true);
+
+    await guessBesideDecoy(ada, 8);
+    const late = [PIN, REVERSE_PIN, DECOY_PIN, PIN, PIN, PIN, PIN];
+    const outcomes: boolean[] = [];
+    for (const entry of late) outcomes.push(await enter(ada, entry));
+    expect(outcomes).toEqual(late.map((entry) => entry === DECOY_PIN));
+    expect(ada.globalState.currentUser).toBeNull();
+
+    ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
+    const signIn = new ada.SignIn(ada.userNumber);
+    expect(await signIn.onLoginPin(PIN)).toEqual({ kind: "signedIn" });
+    expect(await enter(ada, PIN)).toBe(true);
+  });
+
+  test("a day later they are forgiven, whatever was typed meanwhile, unless only the phone says so", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/time/serverClock")),
+    }));
+    await switchOnDecoyPin(ada);
+    await guessBesideDecoy(ada, 8);
+    async function enterAfter(hours: number, isToldTime = true): Promise<boolean> {
+      vi.setSystemTime(Date.now() + hours * HOUR_MS);
+      if (isToldTime) ada.setClock(Date.now(), Date.now());
+      return enter(ada, PIN);
+    }
+    expect(await enterAfter(23)).toBe(false);
+    expect(await enterAfter(2, false)).toBe(false);
+    expect(await enterAfter(0)).toBe(true);
+  });
+
+  test("an owner who has chosen a decoy, tries it out and then mistypes gets in by his PIN", async () => {
+    const ada = await openGuarded(await openServer());
     await enter(ada, PIN);
-    expect(await wrongCountOf(ada)).toBeUndefined();
+    for (const _ of [1, 2]) await ada.mayTryDecoy();
+    await switchOnDecoyPin(ada);
+    for (const entry of [DECOY_PIN, WRONG_PIN, WRONG_PIN, WRONG_PIN]) await enter(ada, entry);
+    expect(await enter(ada, PIN)).toBe(true);
+  });
+
+  test.each([true, false])(
+    "the reverse PIN erases even where each PIN counts as wrong, and looks like one (ended at once: %s)",
+    async (isEnded) => {
+      const { ben, ...phones } = await chatting();
+      let { ada } = phones;
+      await switchOnDecoyPin(ada);
+      await switchOnReversePin(ada);
+      await guessBesideDecoy(ada, 8);
+      ada.checkSixDigit();
+      const entries = [await ada.handlePinCallback(WRONG_PIN)];
+      await enter(ada, DECOY_PIN);
+      ada.checkSixDigit();
+      entries.push(await ada.handlePinCallback(REVERSE_PIN));
+      expect(entries[1]).toEqual(entries[0]);
+      expect([ada.isAppLocked(), ada.alerts()]).toEqual([true, []]);
+      if (isEnded) {
+        ada = await ada.restart();
+        await ada.finishOwedErasures();
+      }
+      await eventually(() => textsOf(ada, ben)).toEqual([]);
+      if (!isEnded) await eventually(() => textsOf(ben, ada)).toEqual([]);
+    },
+  );
+
+  test("no series of them tells a decoy or a reverse PIN from the real one", async () => {
+    const server = await openServer();
+    type Step = { isWrong: boolean; isAtPage: boolean; isKilled: boolean };
+
+    /** What somebody sees who types them and the one that he was given, be it at the lock or at a page of the open app. */
+    async function watch(given: typeof PIN, steps: Step[]): Promise<unknown[]> {
+      let ada = await openGuardedWith(server, loadWithGuesses);
+      await switchOnDecoyPin(ada);
+      await switchOnReversePin(ada);
+      const seen: unknown[] = [];
+      for (const { isWrong, isAtPage, isKilled } of steps) {
+        if (isKilled) ada = await ada.restart();
+        const pin = isWrong ? WRONG_PIN : given;
+        const isOpen = seen.length > 0 && !isKilled && !ada.isAppLocked();
+        if (!(isAtPage && isOpen)) ada.checkSixDigit();
+        const warning = ada.warningOnRecord();
+        const outcome = ada.isAppLocked() ? ada.handlePinCallback(pin) : ada.provePin(pin);
+        seen.push([warning, await outcome, ada.alerts(), await ada.lockoutOf(ada.userNumber)]);
+        await ada.chatsErased();
+        if (!ada.globalState.currentUser) return [...seen, "signed out"];
+      }
+      return seen;
+    }
+
+    for (const _ of Array.from({ length: 4 })) {
+      const steps = Array.from({ length: 16 }, () => ({
+        isWrong: Math.random() < 0.6,
+        isAtPage: Math.random() < 0.4,
+        isKilled: Math.random() < 0.1,
+      }));
+      const real = await watch(PIN, steps);
+      for (const given of [DECOY_PIN, REVERSE_PIN]) {
+        expect(await watch(given, steps), `${given}: ${JSON.stringify(steps)}`).toEqual(real);
+      }
+    }
   });
 });
 
 test("decoys that are tried out in the open phone are guesses, and the third asks for the PIN", async () => {
-  const ada = await openGuardedWith(await openServer(), async () => ({
-    ...(await load()),
-    ...(await import("@/services/security/guesses")),
-  }));
+  const ada = await openGuardedWith(await openServer(), loadWithGuesses);
   expect([await ada.mayTryDecoy(), await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([
     true,
     true,

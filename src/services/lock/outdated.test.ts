@@ -612,6 +612,19 @@ test("a start without a lock still reports to the server, though it hears of the
   expect(server.store.devices.find(device)?.details.appVersion).toBe(APP_VERSION);
 });
 
+test("the lock speaks of the change until a decoy or the new PIN was typed, and then no more", async () => {
+  const { ada, laptop } = await openTwo();
+  await laptop.savePin("1379");
+  await eventually(ada.changeToTell).toBeTruthy();
+  let phone = await restart(ada);
+  expect(phone.changeToTell()).toBeTruthy();
+  expect(await enter(phone, DECOY_PIN)).toBe(true);
+  expect(phone.changeToTell()).toBeUndefined();
+  phone = await restart(phone);
+  expect(phone.changeToTell()).toBeUndefined();
+  expect(await enter(phone, PIN), "the change holds all the same").toBe(false);
+});
+
 test.each([false, true])(
   "a verdict on the old PIN that comes later than word of the new one opens nothing (changed before: %s)",
   async (isChangedBefore) => {
@@ -631,6 +644,7 @@ test.each([false, true])(
       return verdict;
     });
     expect(await ada.checkPin(pin, "signIn")).toMatchObject({ kind: "refused" });
+    expect(await ada.dbService.getLockedAccount(ada.userNumber), "it was no guess").toBeNull();
     expect(ada.mayShowChats()).toBe(false);
     expect(await ada.checkPin(typed("1379"), "signIn")).toEqual({ kind: "accepted" });
     expect(ada.mayShowChats()).toBe(true);

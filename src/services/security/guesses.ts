@@ -6,16 +6,23 @@ import type { Typed } from "@/core/typed";
 // Single files, not `dbService`: the lock's judge loads ahead of all else.
 import {
   addWrongAttempt,
+  countBesideDecoy,
   deleteLockedAccount,
   type GuessedSecret,
   getLockouts,
+  hideWrongAttempts,
   type Lockout,
   passAttempt,
   restoreLockedAccount,
 } from "@/db/accounts/lockouts";
 import { resetWrongPinCount, updateWrongPinCount } from "@/db/accounts/users";
 import { EWrongPinTimes } from "@/db/accounts/wrongPinTimes";
+import { createHash } from "@/wire/digest";
 import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
+import { isDecoy } from "./pinMeaning";
+
+/** With a decoy in between, so many are judged in a day. An owner who mistypes, or tries his decoy out, has fewer. */
+const GUESSES_BESIDE_DECOY = 8;
 
 export interface CountedGuess {
   /** What was on record before it. */
@@ -26,11 +33,23 @@ export interface CountedGuess {
   takeBack(): Promise<void>;
 }
 
-/** The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. */
-export async function countGuess(account: string, secret: GuessedSecret): Promise<CountedGuess> {
-  const { before, after } = await addWrongAttempt(account, 1, secret);
+/** When the reverse PIN was typed, if it was that. 0 would say never, and a clock can be set that far back. */
+const reverseTypedNow = (verdict?: string) =>
+  verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
+
+/**
+ * The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. `verdict` is
+ * for one that counts as wrong whatever it was.
+ */
+export async function countGuess(
+  account: string,
+  secret: GuessedSecret,
+  verdict?: string,
+): Promise<CountedGuess> {
+  const { before, after } = await addWrongAttempt(account, 1, secret, reverseTypedNow(verdict));
   // The earlier ones no longer count.
-  if (after?.wrongCount === 1 && secret === "pin") await beginWarningsAnew(account);
+  const isBegunAnew = before && after && after.wrongCount <= before.wrongCount;
+  if (isBegunAnew && secret === "pin") await beginWarningsAnew(account);
   return {
     before,
     wrongCount: after?.wrongCount ?? 1,
@@ -56,9 +75,7 @@ export async function judgeGuess<Verdict extends string>(
 ): Promise<JudgedGuess<Verdict>> {
   const verdict = await judge();
   if (verdict === "wrong") return { verdict, counted: await countGuess(account, secret) };
-  // 0 would say that it was never typed, and a clock can be set that far back.
-  const reverseTypedAt = verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
-  await passAttempt(account, secret, reverseTypedAt);
+  await passAttempt(account, secret, reverseTypedNow(verdict));
   return { verdict };
 }
 
@@ -84,13 +101,33 @@ export async function forgetGuesses(account: string, secret: GuessedSecret): Pro
   await beginWarningsAnew(account);
 }
 
-/** The account's own secret was just typed, which forgives the guesses at it, and at no other. */
-export function forgiveGuesses(
+async function isDecoyOf(account: string, pin: Typed): Promise<boolean> {
+  const user = corvelService.get();
+  return user.userNumber === account && isDecoy(await createHash(pin), user);
+}
+
+/**
+ * The account's own secret was just typed, which forgives the guesses at it, and at no other. So does the reverse PIN: whoever
+ * knows that knows the real one. A decoy only seems to, or the next wrong ones would tell that it is one.
+ */
+export async function forgiveGuesses(
   account: string,
   secret: GuessedSecret,
-  _right: Typed,
+  right: Typed,
 ): Promise<void> {
-  return forgetGuesses(account, secret);
+  if (secret !== "pin" || !(await isDecoyOf(account, right))) return forgetGuesses(account, secret);
+  await hideWrongAttempts(account);
+  await beginWarningsAnew(account);
+}
+
+/**
+ * A decoy seems to forgive the guesses, and mustn't win anybody new ones. After too many since the real PIN was last typed,
+ * nothing but a decoy opens the lock, until a day has gone by or the owner has signed in anew.
+ */
+export async function isPastGuessing(account: string, pin: Typed): Promise<boolean> {
+  if (!corvelService.get().isDecoyPinEnabled) return false;
+  const [count, isDecoys] = await Promise.all([countBesideDecoy(account), isDecoyOf(account, pin)]);
+  return !isDecoys && count >= GUESSES_BESIDE_DECOY;
 }
 
 const warningAfter = (onScreenCount: number) => wrongAttemptInfo(onScreenCount - 1);
@@ -101,7 +138,7 @@ export const warningOnRecord = (): WrongAttemptInfo => ({
   isOnRecord: true,
 });
 
-/** The warning after a wrong PIN. It has a count of its own, since a decoy PIN must look like the real one. */
+/** The warning after a wrong PIN. The record has its count too, for a lock that has just come. */
 export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo> {
   const row = await updateWrongPinCount(account);
   const onScreenCount = row?.onScreenCount ?? 1;

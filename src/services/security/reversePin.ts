@@ -234,23 +234,16 @@ export interface ReversePinOptions {
   isReported?: boolean;
 }
 
-/**
- * Erases the account's chats and calls, here and at its friends', and opens an empty chat list. Those here may be years of
- * chats, and go last, behind that list: whoever looks on mustn't notice, and the next start would go on with them. Others
- * hear of it from this run alone if nobody opens the app again.
- */
-export async function applyRversePin({
-  target = Screens.messages,
-  isReported,
-}: ReversePinOptions = {}): Promise<PinCheckResult> {
-  const account = requireCurrentUser();
-  // From here on, the chats are given up for certain, though they may go only once others have been told.
+/** From here on, the chats are given up for certain, though they may go only once others have been told. */
+async function giveUp(account: string): Promise<number> {
   noteErasure(Promise.resolve(true), account);
   const upTo = await dbService.stampErasure(account);
   await noteWipe(account, upTo);
-  // What is noted is erased all the same, by the next start at the latest.
-  if (currentUserNumber() !== account) return { code: "undecided" };
-  await setReversePinApplied();
+  return upTo;
+}
+
+/** Gives the server's refusal, if there was one, and what resolves once the chats here have gone. */
+async function eraseEverywhere(account: string, upTo: number, isReported?: boolean) {
   // Without a line nobody else can hear of it yet, and nothing here has to wait.
   const early = isSocketConnected() ? undefined : eraseOwed(account);
   const refusal = await eraseAtServer(account, isReported);
@@ -261,7 +254,24 @@ export async function applyRversePin({
   };
   if (!early) await close();
   // Once more, since a full disk may have had no room for that before.
-  const erased = (early ?? eraseOwed(account)).then(close);
+  return { refusal, erased: (early ?? eraseOwed(account)).then(close) };
+}
+
+/**
+ * Erases the account's chats and calls, here and at its friends', and opens an empty chat list. Those here may be years of
+ * chats, and go last, behind that list: whoever looks on mustn't notice, and the next start would go on with them. Others
+ * hear of it from this run alone if nobody opens the app again.
+ */
+export async function applyRversePin({
+  target = Screens.messages,
+  isReported,
+}: ReversePinOptions = {}): Promise<PinCheckResult> {
+  const account = requireCurrentUser();
+  const upTo = await giveUp(account);
+  // What is noted is erased all the same, by the next start at the latest.
+  if (currentUserNumber() !== account) return { code: "undecided" };
+  await setReversePinApplied();
+  const { refusal, erased } = await eraseEverywhere(account, upTo, isReported);
   if (refusal !== undefined) {
     await erased;
     if (currentUserNumber() !== account) return { code: "undecided" };
@@ -272,4 +282,16 @@ export async function applyRversePin({
   if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "empty_app" };
+}
+
+/** For a lock that says "wrong" to each PIN by now. The same goes, and whoever looks on learns nothing of it. */
+export async function eraseUnseen(): Promise<void> {
+  const account = requireCurrentUser();
+  const upTo = await giveUp(account);
+  const erase = async () => {
+    const { refusal, erased } = await eraseEverywhere(account, upTo);
+    await erased;
+    if (refusal !== undefined) callOff(account);
+  };
+  inBackground("Erasing behind the lock", erase());
 }

@@ -5,6 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
+import { stopTellingOfChange } from "@/core/changedPin";
 import { socketEmitter } from "@/core/commands";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -127,6 +128,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
       // A decoy doesn't wait for a code that only a PIN chosen at the lock has made due, as `isCodeOwed` has it.
       await Promise.all([
         setReversePinApplied("decoy"),
+        stopTellingOfChange(),
         openEmptyApp(user.isPinUnconfirmed ? Screens.messages : target),
       ]);
       return { code: "empty_app" };

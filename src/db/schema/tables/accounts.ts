@@ -16,6 +16,8 @@ const wrongGuesses = defineTable({
     wrongCount: "INTEGER DEFAULT 1",
     startTime: "INTEGER",
     guessedAt: "INTEGER",
+    hidden: "INTEGER DEFAULT 0",
+    hiddenSince: "INTEGER",
   },
 });
 

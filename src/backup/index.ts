@@ -14,6 +14,7 @@ import {
   savePendingChange,
   setFullBackupRequester,
   setPendingChangesUploader,
+  uploadAsAppIsLeft,
   uploadPendingChangesNow,
 } from "./journal";
 import { onPinChanged } from "./keys/service";
@@ -69,6 +70,7 @@ export const engine: BackupEngine = {
   backUpBeforeMove,
   savePendingChange,
   uploadPendingChangesNow,
+  uploadAsAppIsLeft,
   stopBackupMediaQueue,
   purgeBackupForAccount: destroyBackups,
   forgetOnPhone,

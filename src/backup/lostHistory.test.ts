@@ -87,7 +87,7 @@ test.each(Object.entries(LOSSES))(
     await eventually(() => rowWith(phone, ben, "new")).toBeDefined();
     await phone.savePendingChange("DELETE FROM messages WHERE isMessageFor = ?", [userNumber]);
     await phone.backup.catchUp("app-active");
-    await phone.backup.uploadPendingChangesNow(userNumber, "test");
+    await phone.backup.uploadAsAppIsLeft(userNumber);
     expect(phone.RestoreOfferStore.getPending()).not.toBeNull();
     expect(await phone.runBackupNow()).toEqual({ ok: false, outcome: "held" });
     expect(stored()).toEqual(before);

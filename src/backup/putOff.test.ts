@@ -46,7 +46,7 @@ test("a backup whose restore was put off stays as it is for months, and then bri
   await say(phone, ben, "still here");
   expect(await phone.countJournalLines(userNumber)).toBeGreaterThan(0);
   await phone.backup.catchUp("app-active");
-  await phone.backup.uploadPendingChangesNow(userNumber, "test");
+  await phone.backup.uploadAsAppIsLeft(userNumber);
   expect(await phone.runScheduledBackup("test")).toMatchObject({ ok: false });
   expect(await phone.runBackupNow()).toEqual({ ok: false, outcome: "held" });
   expect(await phone.backup.backUpBeforeMove()).toBe(false);
@@ -82,7 +82,7 @@ test("until a restore that was put off, the journal notes only what is erased, f
   expect(await lines()).toBe(3);
 
   expect(await phone.restoreFromActiveSource()).toBe(true);
-  await phone.backup.uploadPendingChangesNow(userNumber, "test");
+  await phone.backup.uploadAsAppIsLeft(userNumber);
   await phone.goOffline();
   const third = await signInOnNewPhone(server, ada, ada.pin);
   expect(await third.restoreFromActiveSource()).toBe(true);

@@ -98,7 +98,7 @@ test.each(["the PIN", "the recovery phrase"])(
     // What happens after a backup is in its journal.
     await ada.addEditMessage(first, "Hello, Ben");
     await ada.dbService.deleteMessagebyCreated(regretted);
-    await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+    await ada.backup.uploadAsAppIsLeft(ada.userNumber);
     const before = await historyOn(ada, chats);
     expect(before).toMatchObject({ messages: { length: 9 }, call: "missed" });
     expect(before.messages.flatMap(({ files }) => files)).not.toContain("missing");

@@ -37,7 +37,7 @@ function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageR
       { type: Type.text, sealed: "regretted" },
       { content: "", isMsgDeleted: true },
     ],
-    [{ type: Type.text, sealed: "fleeting", messageType: "bubble", duration: 5 }],
+    [{ type: Type.text, sealed: "fleeting", messageType: "bubble", duration: 5 }, {}],
     [
       { type: Type.image, sealed: { path: FILE, text: "old" } },
       { content: JSON.stringify(picture) },

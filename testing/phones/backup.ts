@@ -58,6 +58,8 @@ export async function load() {
     ...(await loadLinking()),
     ...(await loadBackup()),
     ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/app/lifecycle/appState")),
+    ...(await import("@/app/lifecycle/line")),
     ...(await import("@/services/erasing/erase")),
     ...(await import("@/services/security/reversePin")),
     ...(await import("@/account/login/flow/SignIn")),

@@ -12,7 +12,7 @@ import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { emptyIdleCache } from "@/services/files/cleanUp";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
-import { catchUpBackup } from "@/services/session/catchUpBackup";
+import { catchUpBackup, finishBackup } from "@/services/session/catchUpBackup";
 import { provideLineRules } from "./appState";
 
 /** The time in which a call's last words, and its notice, can still leave. */
@@ -52,6 +52,7 @@ function disconnect(): void {
   if (!prefs.isIncomingCall.get()) {
     prefs.isPinVerified.set(false);
   }
+  void finishBackup();
   inBackground("Emptying the caches", emptyIdleCache());
   hangUp();
 }

@@ -127,6 +127,11 @@ export async function countJournalLines(account: string): Promise<number> {
   return inTurn(account, async () => (await readLines(getPendingChangesFilePath(account))).length);
 }
 
+/** With all changes that have been reported by now. */
+export function statJournal(account: string) {
+  return inTurn(account, () => device.files.stat(getPendingChangesFilePath(account)));
+}
+
 /** A copy that stays as it is while the journal grows. False when there is no journal. */
 export function copyJournal(account: string, to: string): Promise<boolean> {
   return inTurn(account, async () => {

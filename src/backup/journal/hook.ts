@@ -8,7 +8,7 @@ import { isBackupEnabled } from "../settings";
 import { RestoreOfferStore } from "../state/offerStore";
 import { isRunInProgress } from "../state/runs";
 import { appendChange, clearPendingChanges } from "./file";
-import { countUnsent } from "./upload";
+import { countUnsent, notePressing } from "./upload";
 
 /** Counted since the app started, for anybody who looks into a journal that misses something. */
 export const session = { saved: 0, bytes: 0, savedByKind: {}, skipped: {} };
@@ -33,6 +33,7 @@ function hasBackup(account: string): boolean {
 
 /** A message goes, or leaves a tombstone. */
 const ERASES = /^\s*DELETE|\bisMsgDeleted = /i;
+const EDITS = /\bedited = /i;
 
 /** Hears of each statement that has changed messages in a way that others than this phone can tell. */
 export async function savePendingChange(
@@ -52,6 +53,7 @@ export async function savePendingChange(
   }
 
   count(session.savedByKind, `messages ${sql.trim().slice(0, 6).toUpperCase()}`);
+  if (ERASES.test(sql) || EDITS.test(sql)) notePressing(account);
   const { changes, bytes } = await appendChange(account, key, sql, params);
   session.saved += changes;
   session.bytes += bytes;

@@ -7,5 +7,6 @@ export { savePendingChange } from "./hook";
 export {
   setFullBackupRequester,
   setPendingChangesUploader,
+  uploadAsAppIsLeft,
   uploadPendingChangesNow,
 } from "./upload";

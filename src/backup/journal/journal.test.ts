@@ -1,6 +1,7 @@
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { at, received, store } from "@testing/messages";
 import { beforeEach, expect, test, vi } from "vitest";
+import { prefs } from "@/core/prefs";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { wipeAllTraces } from "@/db/engine/traces";
@@ -14,6 +15,7 @@ import {
   savePendingChange,
   setFullBackupRequester,
   setPendingChangesUploader,
+  uploadAsAppIsLeft,
   uploadPendingChangesNow,
 } from ".";
 import { dropChangesAlreadyInBackup, readPendingChanges } from "./file";
@@ -101,7 +103,7 @@ test("backup switched on anew begins another journal", async () => {
   expect(await erased()).toHaveLength(1);
 });
 
-test("fifteen changes go up, never onto another phone's backup, and too many ask for a new one", async () => {
+test("fifteen changes go up, never onto another phone's backup or as the chats go from this one, and too many ask for a new one", async () => {
   const upload = vi.fn(async (_account: string, path: string) => phone.files.exists(path));
   const requestFullBackup = vi.fn();
   setPendingChangesUploader(upload);
@@ -109,13 +111,34 @@ test("fifteen changes go up, never onto another phone's backup, and too many ask
   backupPrefs.othersBackupAt.of(ME).set(1_700_000_600_000);
   await Promise.all(Array.from({ length: 15 }, (_, n) => erase(String(n))));
   await uploadPendingChangesNow(ME, "test");
+  backupPrefs.othersBackupAt.of(ME).set(0);
+  prefs.ERASURE_OWED.of(ME).set(true);
+  await uploadAsAppIsLeft(ME);
   expect(upload).not.toHaveBeenCalled();
 
-  backupPrefs.othersBackupAt.of(ME).set(0);
+  prefs.ERASURE_OWED.of(ME).remove();
   await phone.files.append(getPendingChangesFilePath(ME), "x".repeat(5 * 1024 * 1024));
   await erase("16");
   await vi.waitFor(() => expect(upload).toHaveResolvedWith(true), 20_000);
   expect(requestFullBackup).toHaveBeenCalledOnce();
+});
+
+test("of many erasures the first goes up at once, and the others together as the app is left", async () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000);
+  const sent: number[] = [];
+  setPendingChangesUploader(async (_account, path) => {
+    sent.push((await phone.files.readText(path)).trim().split("\n").length);
+    return true;
+  });
+  await erase("0");
+  await vi.waitFor(() => expect(sent).toEqual([1]));
+  await Promise.all([erase("1"), uploadAsAppIsLeft(ME)]);
+  expect(sent).toEqual([1, 2]);
+  for (let n = 2; n < 20; n++) await erase(String(n));
+  expect(sent).toEqual([1, 2]);
+  await uploadAsAppIsLeft(ME);
+  expect(sent).toEqual([1, 2, 20]);
+  clock.mockRestore();
 });
 
 test("a clock that is set back by a month puts the next changes off no longer", async () => {

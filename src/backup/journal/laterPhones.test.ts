@@ -1,5 +1,6 @@
 import { holdAnswer } from "@testing/phones/answers";
 import {
+  type BackupPhone,
   backUp,
   backupFriends,
   letPass,
@@ -18,10 +19,14 @@ import {
   textsOf,
 } from "@testing/phones/chatting";
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
+import { noteDevices } from "@testing/phones/messenger";
 import { signInOn } from "@testing/phones/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { EGroupEvents, EMsgTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
+import { BACKUP_TRAIL_OBJECT } from "../names";
+
+vi.mock("@/ui/shell/keyboard");
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
   const { server, ada, ben } = await backupFriends();
@@ -46,7 +51,7 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   await ada.groupActions.deleteForMe(groupId);
   await ada.eraseChatForMe(chatOf(ada, ada));
   await eventually(() => ada.countJournalLines(ada.userNumber)).toBeGreaterThan(3);
-  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.backup.uploadAsAppIsLeft(ada.userNumber);
   await ada.goOffline();
 
   const second = await signInOnNewPhone(server, ada, ada.pin);
@@ -60,7 +65,7 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   const row = await rowWith(second, ben, "stays");
   if (row) await second.addEditMessage(row, "stays, too");
   await eventually(() => second.countJournalLines(ada.userNumber)).toBeGreaterThan(before);
-  await second.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await second.backup.uploadAsAppIsLeft(ada.userNumber);
   const third = await signInOnNewPhone(server, ada, ada.pin);
   expect(await third.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(third, ben)).toEqual(["typo", "stays, too"]);
@@ -80,7 +85,7 @@ test("words that the server refuses after the backup don't stand for the old one
   expect(await wordsOn(ada, groupId)).toEqual(["Hello"]);
   refusal.letThrough();
   await allTold(ada);
-  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.backup.uploadAsAppIsLeft(ada.userNumber);
   await ada.goOffline();
 
   const second = await signInOnNewPhone(server, ada, ada.pin);
@@ -113,7 +118,7 @@ test("what was erased before another account had its turn comes back on no later
   const before = await second.countJournalLines(ada.userNumber);
   await second.dbService.deleteMessagebyCreated(late);
   await eventually(() => second.countJournalLines(ada.userNumber)).toBeGreaterThan(before);
-  await second.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await second.backup.uploadAsAppIsLeft(ada.userNumber);
 
   expect(await textsOf(await restoreByPhrase(), ben)).toEqual([]);
 });
@@ -128,12 +133,101 @@ test("a chat that I erase on my tablet after the backup comes back on no later p
   await tablet.eraseChatForMe(chatOf(ada, ben));
   await eventually(() => textsOf(ada, ben)).toEqual([]);
   await eventually(() => ada.countJournalLines(ada.userNumber)).toBeGreaterThan(0);
-  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.backup.uploadAsAppIsLeft(ada.userNumber);
   await ada.goOffline();
 
   const second = await signInOnNewPhone(server, ada, ada.pin);
   expect(await second.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(second, ben)).toEqual([]);
+});
+
+const WAYS_TO_LEAVE: Record<string, (phone: BackupPhone) => unknown> = {
+  "leave the app": ({ device }) => device.setAppState("background"),
+  "log out": (phone) => phone.signoutProcess(),
+  "log out and take the chats along": (phone) =>
+    phone.signoutProcess({ account: phone.userNumber, isDeleteData: true }),
+};
+
+test.each(Object.entries(WAYS_TO_LEAVE))(
+  "what I erase or edit just before I %s comes back on no later phone",
+  async (_, leave) => {
+    const { server, ada, ben } = await backupFriends();
+    await say(ada, ben, "erased");
+    const typo = await say(ada, ben, "tpyo");
+    await ada.sendText({ to: ada.userNumber, text: "erased with its chat" });
+    await switchOn(ada);
+    await backUp(ada);
+    ada.watchAppState();
+    ada.watchLine();
+    onTestFinished(() => ada.device.screen.killApp());
+    const journal = () =>
+      server.store.backupObjects.find(ada.userNumber, `${ada.userNumber}/${BACKUP_TRAIL_OBJECT}`);
+    const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+    const erased = await rowWith(ada, ben, "erased");
+    await ada.eraseForMe(route, [erased?.created ?? ""]);
+    await eventually(journal).not.toBeNull();
+    const first = journal();
+    await ada.eraseChatForMe(chatOf(ada, ada));
+    await ada.addEditMessage(typo, "typo");
+    await leave(ada);
+    await eventually(journal).not.toEqual(first);
+    await ada.goOffline();
+
+    const second = await signInOnNewPhone(server, ada, ada.pin);
+    expect(await second.restoreFromActiveSource()).toBe(true);
+    expect(await textsOf(second, ben)).toEqual(["typo"]);
+    expect(await textsOf(second, ada)).toEqual([]);
+  },
+);
+
+test("what I erased for myself on my tablet stays gone on a new phone that connects before it restores", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const tablet = await ada.openSecondDevice();
+  await noteDevices(ada, tablet);
+  const bens: MessageRecord[] = [];
+  for (const name of ["Walkers", "Cooks", "Singers"]) {
+    const { groupId } = await ben.groupActions.create({ name, members: [ada.userNumber] });
+    await joinWhenInvited(ada, groupId);
+    bens.push(await sayIn(groupId, ben, "Ben's"));
+    await eventually(() => wordsOn(ada, groupId)).toEqual(["Ben's"]);
+    await sayIn(groupId, ada, "Ada's");
+    await eventually(() => wordsOn(tablet, groupId)).toEqual(["Ben's", "Ada's"]);
+  }
+  const [walkers = "", cooks = "", singers = ""] = bens.map((message) => message.conversationId);
+  const regretted = await say(ada, ben, "erased");
+  await say(ben, ada, "stays");
+  await ada.sendText({ to: ada.userNumber, text: "erased with its chat" });
+  for (const phone of [ada, tablet]) {
+    await eventually(() => textsOf(phone, ben)).toEqual(["erased", "stays"]);
+    await eventually(() => textsOf(phone, ada)).toHaveLength(1);
+  }
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await tablet.eraseForMe(route, [regretted.created]);
+  await tablet.eraseChatForMe(chatOf(ada, ada));
+  await tablet.groupActions.eraseForMe(walkers, bens.slice(0, 1));
+  await tablet.groupActions.eraseOwnForMe(cooks);
+  await tablet.groupActions.eraseAllForMe(singers);
+  await allTold(tablet);
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.goOnline();
+  await say(ben, second, "new");
+  await sayIn(singers, ben, "New");
+  await eventually(() => textsOf(second, ben)).toEqual(["new"]);
+  await eventually(() => wordsOn(second, singers)).toEqual(["New"]);
+  await caughtUp(server, second);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await eventually(() => wordsOn(second, cooks)).toEqual(["Ben's"]);
+  expect({
+    ben: (await textsOf(second, ben)).toSorted(),
+    notes: await textsOf(second, ada),
+    walkers: await wordsOn(second, walkers),
+    singers: await wordsOn(second, singers),
+  }).toEqual({ ben: ["new", "stays"], notes: [], walkers: ["Ada's"], singers: ["New"] });
 });
 
 test("what is erased on a later phone goes from an earlier one to which the account returns, and no more", async () => {

@@ -3,15 +3,20 @@ import { createSharedRuns } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { isErasureDue } from "@/services/erasing/deadline";
 import { isBackupUndecided } from "../decision";
 import { qlog } from "../log";
 import { isVemmoDestination } from "../settings";
 import { isPurgeOwed } from "../state/pendingPurges";
 import { untilPurged } from "../state/untilPurged";
-import { copyJournal, getPendingChangesFilePath } from "./file";
+import { copyJournal, getPendingChangesFilePath, statJournal } from "./file";
 
-/** Stores the copy at the path where a restore finds it; resolves with whether it is stored. */
-export type PendingChangesUploader = (account: string, path: string) => Promise<boolean>;
+/** Stores the copy at the path where a restore finds it, unless `purged`; resolves with whether it is stored. */
+export type PendingChangesUploader = (
+  account: string,
+  path: string,
+  purged: AbortSignal,
+) => Promise<boolean>;
 
 const CHANGES_TO_UPLOAD = 15;
 const QUIET_GAP_MS = 30_000;
@@ -35,6 +40,8 @@ export function setFullBackupRequester(next: (reason: string) => void): void {
 interface Progress {
   /** Since the last upload that succeeded. */
   unsentChanges: number;
+  /** Whether one of them takes something back, which the next phone would show again. */
+  isPressing: boolean;
   lastAttemptAt: number;
   lastFullRequestAt: number;
   isPutOff: boolean;
@@ -49,6 +56,7 @@ const sharedRun = createSharedRuns<void>();
 function progressOf(account: string): Progress {
   const progress = progresses.get(account) ?? {
     unsentChanges: 0,
+    isPressing: false,
     lastAttemptAt: Number.NEGATIVE_INFINITY,
     lastFullRequestAt: Number.NEGATIVE_INFINITY,
     isPutOff: false,
@@ -66,17 +74,23 @@ async function putOff(account: string, ms: number): Promise<void> {
   await uploadPendingChangesNow(account, "after the quiet gap");
 }
 
-async function upload(account: string, store: PendingChangesUploader): Promise<void> {
+async function upload(
+  account: string,
+  store: PendingChangesUploader,
+  isAppLeft: boolean,
+): Promise<void> {
   const purged = untilPurged(account);
   const progress = progressOf(account);
   const path = getPendingChangesFilePath(account);
-  const { size = 0, modified } = (await device.files.stat(path)) ?? {};
+  const { size = 0, modified } = (await statJournal(account)) ?? {};
   const state = `${size} ${modified} ${isVemmoDestination(account)}`;
   // An upload is asked for whenever the app is opened, and a month's changes are megabytes.
   if (state === progress.stored) return;
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
   const wait = progress.lastAttemptAt + gap - performance.now();
-  if (wait > 0) return inBackground("Uploading the backup journal", putOff(account, wait));
+  if (wait > 0 && !(isAppLeft && progress.isPressing)) {
+    return inBackground("Uploading the backup journal", putOff(account, wait));
+  }
   if (
     size > OVERSIZED_BYTES &&
     performance.now() - progress.lastFullRequestAt > FULL_BACKUP_GAP_MS
@@ -86,16 +100,20 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   }
 
   const copy = `${path}.sending`;
-  const count = progress.unsentChanges;
-  if (!(await copyJournal(account, copy))) return;
+  const { unsentChanges: count, isPressing } = progress;
+  progress.isPressing = false;
+  let isStored = false;
   try {
-    if (purged.aborted) return;
-    if (await store(account, copy)) {
-      progress.unsentChanges -= count;
-      progress.stored = state;
-    }
+    if (!(await copyJournal(account, copy)) || purged.aborted) return;
+    isStored = await store(account, copy, purged);
     progress.lastAttemptAt = performance.now();
+    if (!isStored) return;
+    progress.unsentChanges -= count;
+    progress.stored = state;
+    // Something was taken back since the copy was made.
+    if (progress.isPressing) inBackground("Uploading the backup journal", putOff(account, gap));
   } finally {
+    progress.isPressing ||= isPressing && !isStored;
     await device.files.remove(copy);
   }
 }
@@ -104,6 +122,8 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
 function hasPlace(account: string): boolean {
   // The stored one has a journal of its own, which this phone's may not replace.
   if (isBackupUndecided(account)) return false;
+  // Chats may go from this phone alone, and the backup stay.
+  if (isErasureDue(account)) return false;
   // A restore has still to fetch the journal that lies there.
   if (backupPrefs.replayOwedSince.of(account).isStored()) return false;
   // What the server holds is about to go, and the journal would stay behind.
@@ -114,19 +134,37 @@ function hasPlace(account: string): boolean {
  * Puts the journal beside the snapshot that it belongs to. A caller that asks during an upload
  * waits for that one.
  */
-export async function uploadPendingChangesNow(account: string, reason: string): Promise<void> {
+export async function uploadPendingChangesNow(
+  account: string,
+  reason: string,
+  isAppLeft = false,
+): Promise<void> {
   if (!uploader || !account || !hasPlace(account)) return;
   const store = uploader;
   await sharedRun(account, () => {
     qlog("journal: uploading —", reason);
-    return upload(account, store);
+    return upload(account, store, isAppLeft);
   });
+}
+
+/** Another phone may take the account over before the app is opened again. So nothing that presses waits any longer. */
+export async function uploadAsAppIsLeft(account: string): Promise<void> {
+  const upload = () => uploadPendingChangesNow(account, "the app is left", true);
+  await upload();
+  // It may have waited for one that had begun too early.
+  if (progressOf(account).isPressing) await upload();
+}
+
+/** To be called before the change is written: the app may be left meanwhile. */
+export function notePressing(account: string): void {
+  progressOf(account).isPressing = true;
 }
 
 export function countUnsent(account: string, changes: number): void {
   const progress = progressOf(account);
   progress.unsentChanges += changes;
-  if (progress.unsentChanges < CHANGES_TO_UPLOAD) return;
-  const reason = `every ${CHANGES_TO_UPLOAD} changes`;
+  const { isPressing, unsentChanges } = progress;
+  if (!isPressing && unsentChanges < CHANGES_TO_UPLOAD) return;
+  const reason = isPressing ? "something was taken back" : `every ${CHANGES_TO_UPLOAD} changes`;
   inBackground("Uploading the backup journal", uploadPendingChangesNow(account, reason));
 }

@@ -4,6 +4,7 @@ import {
   type BackupPhone,
   backUp,
   backupFriends,
+  openBackupPhone,
   openBlankBackupPhone,
   signInOnNewPhone,
   switchOn,
@@ -358,6 +359,35 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
   device.setConnected(true);
   await eventually(phone.isMediaRestorePending).toBe(false);
   expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([sound, ["1001", "1002"]]);
+});
+
+test("an account that is added while another's files are on their way gets its own behind them", async () => {
+  const { server, ada } = await adaWhoKeeps({ 1001: { type: "voice", content: "Yarvo/ada.m4a" } });
+  const ben = await openBackupPhone(server, "Ben");
+  await keep(ben, { 1002: { type: "voice", content: "Yarvo/ben.m4a" } });
+  for (const phone of [ada, ben]) {
+    await switchOn(phone);
+    await backUp(phone);
+  }
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const { backupFiles } = phone.device;
+  const fetch = backupFiles.downloadBackupFile;
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (place, ...rest) => {
+    if (place.key.startsWith(`${ada.userNumber}/tiles/`)) await held;
+    return fetch(place, ...rest);
+  });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await eventually(phone.isMediaRestoreRunning).toBe(true);
+  await signInOn(phone, ben);
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  expect(phone.isMediaRestorePending(ben.userNumber)).toBe(true);
+  goOn();
+  await eventually(() => phone.isMediaRestorePending(ben.userNumber)).toBe(false);
+  expect(Object.keys(await filesOn(phone))).toContain("ben.m4a");
 });
 
 test("ten files that fail end a restore if the line is dead, and not if they are broken", async () => {

@@ -1,9 +1,10 @@
 /** Brings an account's files back, while the person reads the messages that name them. */
 import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { backupAccount } from "../account";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
 import { getRestoreSource, isMediaRestorePending } from "../state/restore";
 import { type MediaSource, restoreStagingFolder } from "./fetch";
@@ -39,6 +40,13 @@ function sourceOf(account: string): MediaSource {
   return kind === "vemmo" ? { vemmoFolder: dir } : {};
 }
 
+/** Another account may have been added meanwhile, and have found this in its way. */
+function startForPresent(before: string): void {
+  const account = backupAccount();
+  if (account === before || !isMediaRestorePending(account)) return;
+  inBackground("Restoring media", startMediaRestore(account));
+}
+
 let isRunning = false;
 
 export const isMediaRestoreRunning = (): boolean => isRunning;
@@ -50,7 +58,7 @@ export async function sweepMediaRestore(): Promise<void> {
 
 /**
  * Resolves with false when it runs already or could not begin; what is owed then waits for the next
- * start.
+ * start, or for the end of another account's.
  */
 export async function startMediaRestore(
   account: string,
@@ -73,6 +81,7 @@ export async function startMediaRestore(
   } finally {
     isRunning = false;
     publishMediaProgress({ ...getMediaRestoreProgress(), active: false, quon: account }, true);
+    startForPresent(account);
     if (!isMediaRestorePending(account)) await startBackgroundMediaQueue(account, "resume");
   }
 }

@@ -111,7 +111,7 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
     const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
       const answer = await send(url, init);
       const isLastLook = String(url).includes("/objects/backups?");
-      if (isLastLook) await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+      if (isLastLook) await ada.backup.uploadAsAppIsLeft(ada.userNumber);
       return answer;
     });
     onTestFinished(() => spy.mockRestore());

@@ -418,6 +418,21 @@ test("a chat that was away at the backup gets back how its owner protects himsel
   expect(await dbService.maySaveFrom(chatOfGroups(ME)), "as was chosen since").toBe(true);
 });
 
+test("a call that was deleted before a backup brings it comes back in no list", async () => {
+  await addChat(CHAT);
+  const call = (id: string) => ({
+    type: "missedCall",
+    content: JSON.stringify({ id, from: FRIEND, status: "missed" }),
+  });
+  await store(received(1, call("deleted")), received(2, call("kept")));
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+  // As another device of the account tells it.
+  await dbService.deleteCallLog("deleted");
+  expect(await restore(snapshot)).toBe(true);
+  expect((await dbService.getAllCallLogs()).map(({ id }) => id)).toEqual(["kept"]);
+});
+
 const followAllChats = async () => saveForChat(GROUP, await looksOf(""));
 
 /** Each choice for a chat as a backup may hold it, how its owner takes it back, and what the chat has then. */

@@ -176,6 +176,7 @@ async function merge(
     await db.detach(SCHEMA);
   }
   await eraseHereToo(erased, account);
+  await dbService.deleteMarkedCalls(account);
   await changeHereToo(changed, account);
 }
 

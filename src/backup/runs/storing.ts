@@ -28,7 +28,11 @@ async function putIntoMirror(account: string, path: string): Promise<boolean> {
 }
 
 /** The journal's uploader: resolves with whether the copy is stored. */
-export async function uploadPendingChangesFile(account: string, path: string): Promise<boolean> {
+export async function uploadPendingChangesFile(
+  account: string,
+  path: string,
+  purged: AbortSignal,
+): Promise<boolean> {
   try {
     if (isVemmoDestination(account)) return await putIntoMirror(account, path);
     if (await askWhetherHeld(account)) return false;
@@ -40,7 +44,7 @@ export async function uploadPendingChangesFile(account: string, path: string): P
       return false;
     }
     const objectKey = `${folder}/${BACKUP_TRAIL_OBJECT}`;
-    return (await putToBackupBucket(path, objectKey, "pending", account)) !== undefined;
+    return (await putToBackupBucket(path, objectKey, "pending", account, purged)) !== undefined;
   } catch (error) {
     logFailure("Uploading the change journal", error);
     return false;

@@ -45,7 +45,7 @@ export const SNAPSHOT_TIME_TABLE = "snapshot";
 /** Fails where such a choice was made here after the snapshot: that one holds, be it to have none. */
 const unlessSince = (type: string) => `NOT EXISTS (SELECT 1 FROM main.erasedMessages e
   WHERE e.erasedFor = conversations.isChatFor AND e.chatId = conversations.chatId
-    AND e.messageId = 'setting ${type}' AND e.erasedAt > (SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}))`;
+    AND e.messageId = 'setting ${type}' AND e.erasedAt >= (SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}))`;
 
 const unlessChosen = (column: string, condition: string) =>
   `${column} = iif(${condition} AND ifnull(${column}, '') IN ('', 0), excluded.${column}, ${column})`;

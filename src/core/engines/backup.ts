@@ -13,6 +13,8 @@ export interface BackupEngine {
   /** The change journal. It is told of each statement that a restored message would lack. */
   savePendingChange(sql: string, params: readonly SqlParam[]): Promise<void>;
   uploadPendingChangesNow(account: string, reason: string): Promise<unknown>;
+  /** Stores what was erased or edited a moment ago, for the next phone. */
+  uploadAsAppIsLeft(account: string): Promise<unknown>;
   /** Stops the upload of an account's media. */
   stopBackupMediaQueue(account: string): Promise<void>;
   /** Destroys an account's backup, now or as soon as the server can be reached. */

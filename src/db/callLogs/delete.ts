@@ -123,6 +123,20 @@ export async function deleteCallLog(...ids: string[]): Promise<void> {
   if (named.length > 0) await (await deletionOfCalls(named))();
 }
 
+/** For after a restore: a call may have been deleted here, or on another device, before the backup brought it. */
+export async function deleteMarkedCalls(account: string): Promise<void> {
+  const nameOf = (id: string) => deletedCall(id, account).created;
+  const marks = `SELECT messageId FROM erasedMessages WHERE erasedFor = ? AND chatId = '' AND author = ?`;
+  const rows = await readRows<{ messageId: string }>(marks, [account, account]);
+  const marked = new Set(rows.map(({ messageId }) => messageId));
+  const scope: CallScope = {
+    condition: `? || id IN (${marks})`,
+    params: [nameOf(""), account, account],
+    includes: ({ id }) => marked.has(nameOf(id)),
+  };
+  await deleteCalls(scope, account);
+}
+
 export function deleteCalllogsByNumber(
   number: string,
   account = currentAccount(),

@@ -15,7 +15,12 @@ import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/erasures";
 import type { Incoming, MessageHandler } from "@/messaging/arrivals/incoming";
 import { clearUpAfter } from "@/messaging/chats/clearUp";
-import { idsShape, leaveTombstones, outcomeIfMissing } from "@/messaging/receive/effects/changes";
+import {
+  eraseHereToo,
+  idsShape,
+  leaveTombstones,
+  outcomeIfMissing,
+} from "@/messaging/receive/effects/changes";
 import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { parseJson } from "@/wire/json";
@@ -126,15 +131,15 @@ export const eraseForMe: MessageHandler = async (incoming) => {
   const ids = checked(idsShape, erased);
   const extent = { upTo: stampOf(incoming), account };
   if (ids) {
-    const reach = { account, author: authorOf(message) };
-    const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
-    await clearUpAfter(deleted, incoming);
+    await eraseHereToo(incoming, ids, authorOf(message));
   } else if (erased === WHOLE_GROUP) {
     const { keptOutUpTo: seenUpTo, had } = asGroupMessage(message);
     await eraseWhole(chatId, { ...extent, seenUpTo, had, madeElsewhere: true });
   } else if (erased === OWN_MESSAGES) {
+    const ifMissing = outcomeIfMissing(account);
     // Unsent messages stay: otherwise nobody would ever get them.
     await eraseWrittenBy(account, chatId, { ...extent, onlySent: true });
+    return ifMissing;
   }
   return "done";
 };

@@ -18,23 +18,16 @@ export function eraseForEveryone(route: Route, ids: readonly string[]): Erased {
   });
 }
 
-function remove(route: Route, ids: readonly string[], to: string, author?: string): Erased {
+/** Only the account's other devices are told: the partner may have yet to see a message that disappears. */
+export function eraseForMe(route: Route, ids: readonly string[], author?: string): Erased {
   const { account, chatId } = route;
   return commitAndTellChat(route, {
     change: () => dbService.getAnddeleteMessagesByArrayIds(chatId, ids, account, author),
-    tell: () => emitDeleteForMeMessageArray(to, ids, chatId),
+    tell: () => emitDeleteForMeMessageArray(account, ids, chatId),
   });
 }
 
-/** The account's other devices follow this. The partner's phone deletes only disappearing messages. */
-export function eraseForMe(route: Route, ids: readonly string[]): Erased {
-  return remove(route, ids, partnerOf(route));
-}
-
-/**
- * For own messages that never arrived: only the account's other devices are told. In a group, somebody
- * else's may have the same id.
- */
+/** For own messages that never arrived. In a group, somebody else's may have the same id. */
 export function discard(route: Route, ids: readonly string[]): Erased {
-  return remove(route, ids, route.account, route.account);
+  return eraseForMe(route, ids, route.account);
 }

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 
 const DELAY_MS = 5000;
@@ -12,4 +13,13 @@ export function catchUpBackup(trigger: "app-start" | "app-active"): void {
     if (!currentUserNumber() || !isSameAccount()) return;
     backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
   }, DELAY_MS);
+}
+
+/**
+ * Stores what was erased or edited a moment ago, before the account is left: the next phone would show it again. An engine
+ * that isn't at work yet has heard of no change. Never rejects.
+ */
+export async function finishBackup(account = currentUserNumber()): Promise<void> {
+  const finished = backupEngine.ifLoaded()?.uploadAsAppIsLeft(account);
+  if (finished) await tolerate("Uploading the backup journal", finished);
 }

@@ -20,6 +20,7 @@ import { sessionLeft } from "../erasing/deadline";
 import { erasePeopleOf, noteErasureOwed } from "../erasing/erase";
 import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
+import { finishBackup } from "./catchUpBackup";
 import { fetchAndEmitUDIDs, takesLinkedAlong } from "./devices";
 import { isErasureOrdered } from "./erasureOrder";
 import { noteFormer } from "./formerAccount";
@@ -66,6 +67,7 @@ export type SignOutOptions = Manner & Extent;
 
 /** Somebody waits for the start page. */
 const ORDER_WAIT_MS = 3000;
+const BACKUP_WAIT_MS = 3000;
 
 const ACCOUNT_MODALS = ["SignoutModal", "ChatImageModal", "ChatVideoModal"] as const;
 
@@ -167,6 +169,16 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
   };
 }
 
+/** Ahead of all else, since nothing joins the backup of an account whose chats are to go from here. */
+async function storeLastChanges(account: string, parting: Parting): Promise<void> {
+  const { isSignedIn, isDeviceChange, skipServerLogout, isForGuesses } = parting;
+  const hasSession = isSignedIn && !isDeviceChange && !skipServerLogout && isSocketConnected();
+  // Behind the lock, the app was left before.
+  if (!hasSession || isForGuesses || !mayShowChats()) return;
+  const stored = withDeadline(finishBackup(account), BACKUP_WAIT_MS, "The backup's last changes");
+  await tolerate("Storing the last changes", stored);
+}
+
 /** Notes what is to be erased, so that the next start goes on with it if the app is killed. */
 async function noteWhatGoes(
   account: string,
@@ -229,6 +241,7 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
   const parting = partingOf(account, options, await isToErase(account, options));
+  await storeLastChanges(account, parting);
   await noteWhatGoes(account, parting);
   await noteFormer(account, parting.makesWay === true && !parting.isDeleteData);
   const ended = parting.isSignedIn ? await endSession(account, parting) : undefined;

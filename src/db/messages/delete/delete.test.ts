@@ -81,16 +81,20 @@ describe("deleting for everyone", () => {
 
 test("a peer's delete reaches no further than it is allowed", async () => {
   const bubble = { messageType: "bubble" };
-  await store(own(1), received(1), received(2, bubble), received(3));
-  await store(received(2, { ...bubble, conversationId: OTHER_CHAT }));
+  await store(own(1), received(1), received(2, bubble), received(3), received(4, bubble));
+  const elsewhere = received(2, { ...bubble, conversationId: OTHER_CHAT });
+  await store(elsewhere);
+  for (const seen of [received(2), elsewhere]) {
+    await dbService.setBubbleMessageStartTime(seen, at(5));
+  }
 
   await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, [at(1)], { author: FRIEND });
-  await dbService.getAnddeleteMessagesByArrayIdsForMe(CHAT, [at(2), at(3)], {
-    onlyDisappearing: true,
+  await dbService.getAnddeleteMessagesByArrayIdsForMe(CHAT, [at(2), at(3), at(4)], {
+    onlySeen: true,
   });
   expect((await read(own(1))).content).toBe("message 1");
   expect((await read(received(1))).isMsgDeleted).toBe(true);
-  expect([await left(), await left(OTHER_CHAT)]).toEqual([[1, 1, 3], [2]]);
+  expect([await left(), await left(OTHER_CHAT)]).toEqual([[1, 1, 3, 4], [2]]);
 });
 
 test("a delete that fails says so, and leaves the message and the chat whole", async () => {

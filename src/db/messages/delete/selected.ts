@@ -72,18 +72,19 @@ export function getAnddeleteMessagesByArrayIds(
   return thenMarkReplies(chat, shred(and(chat, oneOf("created", createds), byAuthor(author))));
 }
 
+/** `onlySeen` spares all but disappearing messages that their reader has seen. */
 export function getAnddeleteMessagesByArrayIdsForMe(
   chatId: string,
   createds: readonly string[],
-  options: Reach & { onlyDisappearing?: boolean } = {},
+  options: Reach & { onlySeen?: boolean } = {},
 ): Promise<MessageRecord[]> {
-  const { author, onlyDisappearing, account = currentAccount() } = options;
+  const { author, onlySeen, account = currentAccount() } = options;
   const chat = inChat(account, chatId);
   const rows = and(
     chat,
     oneOf("created", createds),
     byAuthor(author),
-    onlyDisappearing && DISAPPEARING,
+    onlySeen && `${DISAPPEARING} AND isBubbleMsgSeen = 1`,
   );
   return thenMarkReplies(chat, eraseRows(rows, [markersFor(rows), removal(rows)]));
 }

@@ -148,6 +148,6 @@ export async function processAllMessages(batch: unknown, isSequel = false): Prom
   if (chats.length > 0) await Promise.all(chats.map(processSingleChatAndFriend));
   else if (closeBatchIfDone()) {
     await conversationsMerged();
-    void resendPending();
+    speakUp();
   }
 }

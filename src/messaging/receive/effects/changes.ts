@@ -62,14 +62,29 @@ export const processDeleteForEveryone: MessageHandler = async (incoming) => {
   return "done";
 };
 
-/** The account's own devices follow every deletion. A friend's phone deletes only disappearing messages with them. */
+/** Follows another device of the account. With an `author`, only his messages go. */
+export async function eraseHereToo(chat: Chat, ids: string[], author?: string): Promise<void> {
+  const { chatId, account } = chat;
+  const reach = { account, author };
+  const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
+  await clearUpAfter(deleted, chat);
+  await keepOutMissing(chat, ids, { deleted, author });
+}
+
+/**
+ * A friend says this of disappearing messages whose time has run out. With an earlier release he also says it of what he
+ * has erased for himself, so nothing goes that its reader hasn't seen.
+ */
 export const processDeleteForMe: MessageHandler = async (incoming) => {
   const { message, chatId, account, isOwnCopy } = incoming;
   const ids = checked(idsShape, unwrapJson(message.content));
   if (!ids) return "done";
-  const reach = { onlyDisappearing: !isOwnCopy, account };
-  const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
-  await clearUpAfter(deleted, incoming);
+  if (isOwnCopy) await eraseHereToo(incoming, ids);
+  else {
+    const reach = { onlySeen: true, account };
+    const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
+    await clearUpAfter(deleted, incoming);
+  }
   return "done";
 };
 

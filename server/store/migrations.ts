@@ -823,6 +823,12 @@ const NAMES_NOBODY = "ALTER TABLE devices ADD COLUMN namesNobody INTEGER NOT NUL
 
 const FORMER_PINS = "ALTER TABLE devices ADD COLUMN formerReversedPin TEXT NOT NULL DEFAULT ''";
 
+/** A query has to say these conditions word for word to be given the index. */
+const TAKING_AWAY_FIRST = `
+  CREATE INDEX inboxErasures ON inbox (inboxId)
+  WHERE NOT kind GLOB 'message *' AND body ->> 'isErasure' IS TRUE;
+  CREATE INDEX inboxTakingBack ON inbox (inboxId) WHERE kind = 'message deleteMessages'`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -886,4 +892,5 @@ export const MIGRATIONS: readonly string[] = [
   TAKEN_BACK_BY_EACH,
   NAMES_NOBODY,
   FORMER_PINS,
+  TAKING_AWAY_FIRST,
 ];

@@ -117,10 +117,11 @@ export const LIMITS = {
   socketOpeningsByAddress: { most: 500, per: "address", within: SECOND },
   // With those that are open. No app waits as long as so many take.
   socketsWantedByAddress: { most: 4750, per: "address" },
-  // Socket events beyond these wait; socket/turns/lanes.ts says how they are counted.
+  // An account's socket events beyond these wait, and a network has less of each commit. socket/turns/lanes.ts says how they
+  // are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
-  // Of the processor. Whoever has had his share waits; by address, all that one owner may have count as one.
+  // The same, of the processor. By address, all that one owner may have count as one.
   workMs: { most: 2000, per: "account", within: 10 * SECOND },
   workMsByAddress: { most: 4000, per: "address", within: 10 * SECOND },
   // Pongs, acknowledgements and tests of the line, which wait for no turn. Past this, lines that send many are cut.

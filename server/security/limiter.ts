@@ -106,6 +106,8 @@ export function createLimiter(
     hold,
     /** Refuses when `key` hasn't `amount` left of its share. */
     check,
+    /** How much `key` has had of its share. */
+    used: (name: RateName, key: string) => used(name, key),
     /** Whether `key` has anything left of its share, or of this part of it. */
     hasLeft: (name: RateName, key: string, part = 1) => used(name, key) < most(name) * part,
     /** Never refuses. What it returns gives the amount back. */

@@ -81,6 +81,7 @@ export function inTurn(
 export function inLane(hub: Hub, connection: Connection, work: () => void): void {
   hub.lanes.take(connection, 0, {
     what: "A greeting",
+    isGreeting: true,
     work() {
       work();
       return false;

@@ -30,17 +30,20 @@ export const MESSAGE_KIND = "message ";
 
 const IS_OF = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
-const IS_TAKING_BACK = `kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`;
 /** From the account itself, or from somebody to whom it has written. Thousands of others may have taken something back. */
 const IS_FROM_KNOWN = `(sender = inbox.account OR EXISTS (
   SELECT 1 FROM members WHERE members.account = inbox.account AND hasWritten AND chatId =
     '${EChatIdInitial.singleChatPrefix}' || min(sender, inbox.account) || '_' || max(sender, inbox.account)))`;
 const IS_LISTED = "position IN (SELECT value FROM json_each(?))";
-const IS_ERASURE = `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS TRUE`;
+const IN_ORDER = "inbox INDEXED BY inboxInOrder WHERE";
+const MESSAGES = `${IN_ORDER} ${IS_MESSAGE}`;
+/** These have indexes of their own. Among a hundred thousand notices, each opening of the app would take long to find them. */
+const ERASURES = `inbox INDEXED BY inboxErasures WHERE NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS TRUE`;
+const TAKING_BACK = `inbox INDEXED BY inboxTakingBack WHERE kind = '${MESSAGE_KIND}${EMsgTypes.deleteMessages}'`;
 const PARTS = {
-  erasures: IS_ERASURE,
-  knownErasures: `${IS_ERASURE} AND ${IS_FROM_KNOWN}`,
-  notices: `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
+  erasures: ERASURES,
+  knownErasures: `${ERASURES} AND ${IS_FROM_KNOWN}`,
+  notices: `${IN_ORDER} NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
 };
 
 export type InboxPart = keyof typeof PARTS;
@@ -78,8 +81,7 @@ export function inboxStore(db: Database) {
     db.all(
       sizeRow,
       `SELECT position, conversationId AS chat, octet_length(body) AS bytes
-       FROM inbox INDEXED BY inboxInOrder
-       WHERE ${IS_OF} AND position > ? AND position <= ? AND ${which}
+       FROM ${which} AND ${IS_OF} AND position > ? AND position <= ?
        ORDER BY position LIMIT ${READ_FOR_PAGE}`,
       ...[account, udid, after, upTo],
     );
@@ -171,20 +173,20 @@ export function inboxStore(db: Database) {
      * then so many bytes by others. Each still has to be handed over in its turn.
      */
     takenBackFor: (device: DeviceRef, upTo: number, mostOfStrangers: number) => [
-      ...itemsAt(onOnePage(device, `${IS_TAKING_BACK} AND ${IS_FROM_KNOWN}`, [0, upTo]).positions),
+      ...itemsAt(onOnePage(device, `${TAKING_BACK} AND ${IS_FROM_KNOWN}`, [0, upTo]).positions),
       ...itemsAt(
-        onOnePage(device, `${IS_TAKING_BACK} AND NOT ${IS_FROM_KNOWN}`, [0, upTo], mostOfStrangers)
+        onOnePage(device, `${TAKING_BACK} AND NOT ${IS_FROM_KNOWN}`, [0, upTo], mostOfStrangers)
           .positions,
       ),
     ],
 
     /** Whether word of what strangers have erased takes more than that. */
     hasStrangersErasuresBeyond: (device: DeviceRef, upTo: number, mostBytes: number) =>
-      onOnePage(device, `${IS_ERASURE} AND NOT ${IS_FROM_KNOWN}`, [0, upTo], mostBytes).hasMore,
+      onOnePage(device, `${ERASURES} AND NOT ${IS_FROM_KNOWN}`, [0, upTo], mostBytes).hasMore,
 
     /** The oldest messages there, as many as fit onto a page. They don't count as handed over. */
     messagesFor: (device: DeviceRef, stretch: Stretch) =>
-      itemsAt(onOnePage(device, IS_MESSAGE, stretch).positions),
+      itemsAt(onOnePage(device, MESSAGES, stretch).positions),
 
     /** Which of a chat's messages don't wait for the device: it has them, or never will. */
     notWaiting(
@@ -221,7 +223,7 @@ export function inboxStore(db: Database) {
 
     /** Where the oldest messages lie, for whoever chooses which of them to `take` first. */
     placesOf: (device: DeviceRef, stretch: Stretch): Waiting[] =>
-      sizesOf(device, IS_MESSAGE, stretch),
+      sizesOf(device, MESSAGES, stretch),
 
     take,
 

@@ -828,6 +828,12 @@ const REPLACED_BY_PROOF = `
   ALTER TABLE devices ADD COLUMN replacedByProof INTEGER NOT NULL DEFAULT 0;
   UPDATE devices SET replacedByProof = 1 WHERE formerReversedPin <> ''`;
 
+/** A query has to say these conditions word for word to be given the index. */
+const TAKING_AWAY_FIRST = `
+  CREATE INDEX inboxErasures ON inbox (inboxId)
+  WHERE NOT kind GLOB 'message *' AND body ->> 'isErasure' IS TRUE;
+  CREATE INDEX inboxTakingBack ON inbox (inboxId) WHERE kind = 'message deleteMessages'`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -892,4 +898,5 @@ export const MIGRATIONS: readonly string[] = [
   NAMES_NOBODY,
   FORMER_PINS,
   REPLACED_BY_PROOF,
+  TAKING_AWAY_FIRST,
 ];

@@ -25,6 +25,12 @@ export const FIRST_PAGE = 16 * 1024;
 const SMALLEST_PAGE = 4 * 1024;
 /** Beside a flood, a slow line may take a second for each page. */
 const LETS_PASS_EVERY_MS = 100;
+/**
+ * Of the account's share of the processor. If the line breaks, the next greeting needs the rest, and so does whatever the
+ * owner does himself.
+ */
+const SHARE_FOR_PAGES = 0.5;
+const LOOK_AGAIN_AFTER = 250;
 /** Earlier releases of the app don't say what they have taken in. */
 const SILENT_APP_TAKES_MS = 10 * SECOND;
 
@@ -188,7 +194,7 @@ export function handOver(
     else {
       hub.turns.afterCommit(() => {
         if (value === "page") {
-          void lastPage.then(goOn);
+          void lastPage.then(goOnWithPages);
           lastPage = new Promise(afterArrival);
         } else if (value === "arrival" || line.unsent() > MOST_AHEAD) afterArrival(goOn);
         else goOn();
@@ -200,6 +206,11 @@ export function handOver(
     inLane(hub, connection, () => {
       if (socket.connected && isServed()) step();
     });
+
+  function goOnWithPages(): void {
+    if (hub.limiter.hasLeft("workMs", connection.account, SHARE_FOR_PAGES)) goOn();
+    else setTimeout(goOnWithPages, LOOK_AGAIN_AFTER).unref();
+  }
 
   /** What waits for no page needn't wait for the next one either. */
   function letPassMeanwhile(): void {

@@ -235,23 +235,21 @@ const lastLists = new WeakMap<Connection, Map<string, symbol>>();
  */
 export function repeatLists(hub: Hub, caller: Connection, id: string): void {
   const { account } = caller;
+  const last = lastLists.get(caller) ?? new Map<string, symbol>();
+  lastLists.set(caller, last);
+  const own = Symbol(id);
   function describe(): object | undefined {
-    const place = placeIn(hub, id, account);
+    const place = last.get(id) === own ? placeIn(hub, id, account) : null;
     // A phone would ask for a group that it has just deleted.
     if (!place?.own || !keepsGroup(place.own)) return undefined;
     const view = recordFrom(viewOf(hub, place.group, account));
     const groupInfo = Object.fromEntries(LISTS.map((name) => [name, view[name]]));
     return { type: EGroupTypes.REQUEST_TO_JOIN_GROUP, groupId: id, from: account, groupInfo };
   }
-  const event = describe();
-  if (!event) return;
-  const last = lastLists.get(caller) ?? new Map<string, symbol>();
-  lastLists.set(caller, last);
-  const own = Symbol(id);
   hub.turns.afterCommit(() => last.set(id, own));
-  hub.post.sendInOrder(caller, caller, [EGroupEvents.GROUP_CONFIG, event], id, {
+  hub.post.sendInOrder(caller, caller, [EGroupEvents.GROUP_CONFIG], id, {
     isAnswered: true,
-    reread: () => (last.get(id) === own ? describe() : undefined),
+    reread: describe,
   });
 }
 

@@ -109,23 +109,27 @@ interface Delivery extends Pick<Parcel, "item"> {
   reread?: (() => unknown) | undefined;
 }
 
+/** An event with its payload. Without one, `reread` gives that after the commit, if the event is to leave at all. */
+type Said = readonly [event: string, payload?: unknown];
+
 /** Sealed at once, and once more if it was shelved. */
 function contentOf(
   { codec, socket }: Connection,
-  [event, payload]: readonly [event: string, payload: unknown],
+  [event, payload]: Said,
   reread?: Delivery["reread"],
 ) {
-  let wrapped: SocketTransportPayload | undefined = codec.wrap(payload);
+  const wrap = (given: unknown) => (given ? codec.wrap(given) : undefined);
+  let wrapped = wrap(payload ?? reread?.());
   function leave(): boolean {
-    const again = wrapped ? undefined : reread?.();
-    if (again) wrapped = codec.wrap(again);
+    wrapped ??= wrap(reread?.());
     if (wrapped) socket.emit(event, wrapped);
     return wrapped !== undefined;
   }
   const shelve = () => {
     wrapped = undefined;
   };
-  return { bytes: String(wrapped.data).length, leave, shelve: reread && shelve };
+  const bytes = String(wrapped?.data ?? "").length;
+  return { bytes, leave, shelve: reread && shelve };
 }
 
 type Rebuild = (body: unknown) => unknown;
@@ -181,7 +185,7 @@ export function createPost(
   function sendInOrder(
     connection: Connection,
     sender: Asker,
-    [event, payload]: readonly [event: string, payload: unknown],
+    [event, payload]: Said,
     groupId?: string,
     { isErasure = false, isAnswered = false, item, reread }: Delivery = {},
   ): void {
@@ -344,7 +348,7 @@ export function createPost(
     sendInCall(
       connection: Connection,
       { callId, sender, isAnswered, isCurrent, reread }: InCall,
-      said: readonly [event: string, payload: unknown],
+      said: Said,
     ): void {
       const { account, line } = connection;
       const hasShare = () => isAnswered || isKnown(sender, account);

@@ -37,7 +37,6 @@ import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { overfull } from "../../http/unsent";
-import { LIMITS } from "../../limits";
 import { createLimiter } from "../../security/limiter";
 import { MINUTE, SECOND } from "../../time";
 import { createShares } from "../turns/shares";
@@ -606,42 +605,6 @@ test("a slow phone has its time to show its token, though others come all the wh
   expect(await goOn()).toBe(400);
 });
 
-/** So many accounts behind one address do all that they may. */
-function spendShareOfAddress(accounts: number) {
-  const limiter = createLimiter({ limits: {}, limitsOff: null });
-  const shares = createShares(limiter, { commits: () => 0 });
-  const address = "192.0.2.1";
-  const neighbourCalled = (account: string) => ({ account, address, line: { network: address } });
-  const crowd = Array.from({ length: accounts }, (_, index) => neighbourCalled(String(index)));
-  const had = { events: 0, workMs: 0 };
-  function serve(connection: ReturnType<typeof neighbourCalled>): boolean {
-    if (!shares.mayBegin(connection) || !shares.hasLeft(connection)) return false;
-    limiter.count("events", connection.account);
-    limiter.count("eventsByAddress", address);
-    shares.charge({ connection, bytes: 0 }, 0.4);
-    had.events += 1;
-    had.workMs += 0.4;
-    return true;
-  }
-  while (crowd.filter(serve).length > 0);
-  return { had, serveNeighbour: () => serve(neighbourCalled("quiet")) };
-}
-
-test("hundreds behind one address get no more than its share, and a neighbour still has a little", () => {
-  const { had, serveNeighbour } = spendShareOfAddress(400);
-  expect(had.events).toBeLessThan(LIMITS.eventsByAddress.most * 1.2);
-  expect(had.workMs).toBeLessThan(LIMITS.workMsByAddress.most * 1.2);
-  expect(serveNeighbour()).toBe(true);
-});
-
-test("where twenty have spent the share of their address, a neighbour still writes all the time", () => {
-  const { had, serveNeighbour } = spendShareOfAddress(20);
-  expect(had.workMs).toBeLessThan(LIMITS.workMsByAddress.most * 1.4);
-  let served = 0;
-  while (serveNeighbour()) served += 1;
-  expect(served).toBeGreaterThan(100);
-});
-
 describe("how fast, for a whole network", () => {
   withAdaAndBob({ limits: { signalsByAddress: 50 } });
 
@@ -668,27 +631,23 @@ describe("how fast, for a whole network", () => {
   });
 });
 
-describe("how fast, behind one address", () => {
-  withAdaAndBob({ limits: { workMs: 20_000, workMsByAddress: 500 } });
-
-  test("whoever uses up the share of all has to wait, and his neighbours don't", async () => {
-    onTestFinished(() => void vi.useRealTimers());
-    const [loud, neighbour] = [await connect(ada), await connect(bob)];
-    vi.setSystemTime(Date.now());
-    vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementationOnce(() => {
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1100);
-    });
-    await loud.ask("DELETE_USER_PRIVACY", { messageId: "1" });
-    let isServed = false;
-    const next = loud.settle().then(() => {
-      isServed = true;
-    });
-    await loud.testLine();
-    expect(await neighbour.ask("chatConfig", toAda("1"))).toMatchObject(OK);
-    expect(isServed).toBe(false);
-    vi.setSystemTime(Date.now() + MINUTE);
-    await next;
+test("a network that has had its share goes on with less of each commit", () => {
+  const limiter = createLimiter({ limits: { workMsByAddress: 100 }, limitsOff: null });
+  let commits = 0;
+  const shares = createShares(limiter, { commits: () => commits });
+  const [address, network] = ["192.0.2.1", "192.0.2.1"];
+  const servedInOne = Array.from({ length: 6 }, () => {
+    commits += 1;
+    for (let served = 0; ; served++) {
+      const event = {
+        connection: { account: String(served), address, line: { network } },
+        bytes: 0,
+      };
+      if (shares.mustGiveWay(event)) return served;
+      shares.charge(event, 1);
+    }
   });
+  expect(servedInOne).toEqual([30, 30, 30, 16, 10, 10]);
 });
 
 describe("how fast", () => {

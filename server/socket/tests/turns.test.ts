@@ -6,9 +6,12 @@ import { addDevice, openRawSocket, PATIENCE, rawEnvelope } from "@testing/raw/ra
 import { newStore } from "@testing/store";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { createLimiter } from "../../security/limiter";
 import type { Steps } from "../../steps";
 import { SECOND } from "../../time";
+import type { Connection } from "../line/connections";
 import { createErrands } from "../turns/errands";
+import { createLanes } from "../turns/lanes";
 import { createTurns } from "../turns/turns";
 
 function workFor(ms: number): void {
@@ -103,6 +106,64 @@ test("however often an errand is asked for while it runs, it only runs once more
   errands.run(asker("eve"), "space", () => makeSpace(40));
   await expect.poll(() => heard.length).toBe(4);
   expect(heard).toEqual(["begins", "ends", "begins", "ends"]);
+});
+
+/** Of one network. `take` gives an account an event that takes so long, and `served` has the names of those that are done. */
+async function openLanes() {
+  const turns = await openTurns();
+  const onFailure = (error: unknown) => {
+    throw error;
+  };
+  const errands = createErrands(turns, (_, error) => onFailure(error));
+  const lanes = createLanes(createLimiter({ limits: {}, limitsOff: null }), turns, errands);
+  const served: string[] = [];
+  function take(account: string, ms: number, { isGreeting = false, what = account } = {}): void {
+    const connection = {
+      ...asker(account),
+      line: { network: "192.0.2.1", isTrusted: true },
+      socket: { connected: true },
+    } as Connection;
+    function work(): boolean {
+      workFor(ms);
+      served.push(what);
+      return false;
+    }
+    lanes.take(connection, 0, { what, isGreeting, work, onFailure });
+  }
+  return { take, served, commits: turns.commits };
+}
+
+test.each([
+  ["come back", true],
+  ["write", false],
+])(
+  "where dozens behind one address %s again and again, whoever has had little goes first",
+  async (_name, isGreeting) => {
+    const { take, served } = await openLanes();
+    const crowd = Array.from({ length: 60 }, (_, index) => numberOf(index));
+    for (const account of crowd) take(account, 10, { isGreeting });
+    await expect.poll(() => served.length).toBe(crowd.length);
+    for (const account of crowd) take(account, 10, { isGreeting });
+    await expect.poll(() => served.length).toBeGreaterThan(crowd.length);
+    take("newcomer", 10, { isGreeting: true });
+    take("writer", 0);
+    const before = served.length;
+    await expect.poll(() => served.length).toBe(2 * crowd.length + 2);
+    const [writer, newcomer] = ["writer", "newcomer"].map((name) => served.indexOf(name) - before);
+    expect(writer).toBeLessThan(10);
+    expect(newcomer).toBeLessThan(20);
+  },
+);
+
+test("a phone that comes back with much to say isn't held up by its own words, which keep their order", async () => {
+  const { take, served, commits } = await openLanes();
+  for (const neighbour of ["a", "b", "c"]) take(neighbour, 19);
+  take("phone", 3, { isGreeting: true, what: "greeting" });
+  const words = Array.from({ length: 40 }, (_, index) => `word ${index}`);
+  for (const what of words) take("phone", 0, { what });
+  await expect.poll(() => served.length).toBe(44);
+  expect(served.slice(3)).toEqual(["greeting", ...words]);
+  expect(commits()).toBeLessThan(50);
 });
 
 async function openPhone() {

@@ -4,8 +4,10 @@
  */
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
+import { SECOND } from "../../time";
 import type { Connection } from "../line/connections";
 import type { Errands } from "./errands";
+import { createGivingWay } from "./givingWay";
 import { createShares } from "./shares";
 import type { Turn, Turns } from "./turns";
 
@@ -23,10 +25,18 @@ const UNTRUSTED_AT_ONCE = 32;
 /** An event counts once more for each of these. */
 const BYTES_PER_COUNT = 4096;
 const LOOK_AGAIN_AFTER = 250;
+/**
+ * Where a network's events have to give way, each also lets pass what comes there so much later, for each millisecond of the
+ * processor that its account has lately had. A greeting, which may be one of hundreds, counts as much from the start.
+ */
+const LETS_PASS_PER_MS = SECOND;
+const GREETING_MS = 5;
+const MOST_MS = 10;
 
 /** Work that concerns thousands gives true while something of it is left, and goes on in another turn. */
 export interface LaneTurn extends Omit<Turn, "work"> {
   work(): boolean;
+  isGreeting?: boolean;
 }
 
 interface Waiting {
@@ -42,6 +52,10 @@ interface Lane {
   inTurn: number;
   /** Events that are in turn and still to be served, oldest first. */
   unserved: Set<Waiting>;
+  /** Those of them that had to give way. They wait together, or the later ones would pass the first for nothing. */
+  putOff: Waiting[];
+  /** Among all who give way. The lane keeps it until something of it is served, also if its phone comes anew meanwhile. */
+  place?: number | undefined;
   pause?: NodeJS.Timeout | undefined;
 }
 
@@ -51,12 +65,14 @@ const nameOf = (account: string, isPatient = false) => (isPatient ? `${account} 
 const emptyLane = (name: string): Lane => ({
   ...{ name, waiting: [], bytes: 0, inTurn: 0 },
   unserved: new Set(),
+  putOff: [],
 });
 
 export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const lanes = new Map<string, Lane>();
   const untrusted = createFairQueue(UNTRUSTED_AT_ONCE);
   const shares = createShares(limiter, turns);
+  const givingWay = createGivingWay(turns);
   const byNetwork = new Map<string, number>();
 
   function hold(lane: Lane, { line: { network } }: Connection, bytes: number): void {
@@ -71,7 +87,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     (bytes > NEVER_MUCH && (byNetwork.get(network) ?? 0) > MOST_IN_NETWORK);
 
   const mayGo = (connection: Connection) =>
-    shares.mayBegin(connection) &&
+    limiter.hasLeft("events", connection.account) &&
     !errands.hasMany(connection.account) &&
     shares.hasLeft(connection);
 
@@ -90,14 +106,26 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     }
   }
 
-  /** The event waits behind those who have had less, and until its own account has some of its share left. */
-  function takeNextTurn(lane: Lane, next: Waiting): void {
-    const { connection } = next;
-    const again = () => takeTurn(lane, next);
-    if (!shares.hasLeft(connection)) {
-      setTimeout(() => takeNextTurn(lane, next), LOOK_AGAIN_AFTER).unref();
-    } else if (shares.hasJustWorked(connection)) queueMicrotask(again);
-    else again();
+  function placeOf({ connection, turn }: Waiting): number {
+    const least = turn.isGreeting ? GREETING_MS : 0;
+    const had = Math.max(least, limiter.used("workMs", connection.account));
+    return performance.now() + Math.min(MOST_MS, had) * LETS_PASS_PER_MS;
+  }
+
+  /** What the lane has put off goes on once its account has some of its share left, and then in the order of its network. */
+  function awaitPlace(lane: Lane, place: number, connection: Connection): void {
+    if (shares.hasLeft(connection)) {
+      givingWay.add(connection.line.network, place, () => {
+        for (const next of lane.putOff.splice(0)) takeTurn(lane, next);
+      });
+    } else setTimeout(() => awaitPlace(lane, place, connection), LOOK_AGAIN_AFTER).unref();
+  }
+
+  function giveWay(lane: Lane, next: Waiting): void {
+    lane.putOff.push(next);
+    if (lane.putOff.length > 1) return;
+    lane.place ??= placeOf(next);
+    awaitPlace(lane, lane.place, next.connection);
   }
 
   function takeTurn(lane: Lane, next: Waiting): void {
@@ -123,8 +151,10 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
         next.turn.onFailure(error);
       },
       onEnd() {
+        givingWay.chooseSoon();
+        if (!isPutOff) lane.place = undefined;
         if (isPutOff || goesOn) {
-          takeNextTurn(lane, next);
+          giveWay(lane, next);
           return;
         }
         lane.unserved.delete(next);
@@ -138,14 +168,15 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   }
 
   function start(lane: Lane, next: Waiting): void {
-    const { account, address } = next.connection;
+    const { account, address, line } = next.connection;
     const amount = Math.ceil(next.bytes / BYTES_PER_COUNT);
     hold(lane, next.connection, -next.bytes);
     lane.inTurn += 1;
     lane.unserved.add(next);
     limiter.count("events", account, amount);
     limiter.count("eventsByAddress", address, amount);
-    takeTurn(lane, next);
+    if (givingWay.isAnyoneWaitingIn(line.network)) giveWay(lane, next);
+    else takeTurn(lane, next);
   }
 
   function advance(lane: Lane): void {

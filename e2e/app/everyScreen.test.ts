@@ -6,6 +6,7 @@ import { openWorld, type Phone } from "../harness";
 import { register, unlock } from "../steps/accounts";
 import { fixture } from "../steps/picking";
 import { findFlaws } from "../steps/reading";
+import { findLosses } from "./everyScreen/losses";
 import type * as EveryScreen from "./everyScreen/probe";
 
 /** `type` is the browser's font size, 16 unless somebody needs it larger. */
@@ -39,6 +40,7 @@ async function lookAtAll(phone: Phone): Promise<string[]> {
         ].map((fault) => `${where}: ${fault}`),
       );
       await phone.screenshot(`screen ${screen.kind} ${screen.name}`);
+      faults.push(...(await findLosses(phone, screen)).map((fault) => `${where}: ${fault}`));
       await inside.leave(screen);
     } catch (error) {
       throw new Error(`${where}: ${error}`, { cause: error });
@@ -48,7 +50,7 @@ async function lookAtAll(phone: Phone): Promise<string[]> {
 }
 
 test(
-  "every screen opens and can be read, in both themes and on a small phone",
+  "every screen opens, can be read in both themes and on a small phone, and loses nothing typed by a slip",
   async () => {
     const world = await openWorld({ probe: new URL("./everyScreen/probe.ts", import.meta.url) });
     for (const name of ["sideways.jpg", "clip.mp4", "lease.pdf"]) {

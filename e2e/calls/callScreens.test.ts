@@ -210,6 +210,7 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await callScreen(ben, "connected");
   await ben.tap("Back to the chats");
   await ben.tap("Close");
+  await ben.tap("Yes");
   await leaveChat(ben);
   await moving(ben, "theirPicture").toBe(true);
   await ben.tap("Return to the call");

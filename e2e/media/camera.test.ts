@@ -139,6 +139,9 @@ test("a photo, a video and a video note go from the camera to a friend", async (
   await ada.hide();
   await ada.bringBack();
   await unlock(ada);
+  // Nor does a slip of the back key take it.
+  await ada.page.keyboard.press("Escape");
+  await ada.tap("No");
   await ada.tap("Delete video");
   await recordNote(ada);
   // A person who puts the phone away after "Send" has sent the video.

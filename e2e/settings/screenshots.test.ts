@@ -3,7 +3,7 @@ import type { Phone } from "../harness";
 import { frontScreen, unlock } from "../steps/accounts";
 import { openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
-import { openSetting } from "../steps/settings";
+import { dismiss, openSetting } from "../steps/settings";
 
 async function openPolicy(phone: Phone) {
   await openSetting(phone, "Screenshot protection");
@@ -20,7 +20,9 @@ test("whom screenshots are forbidden is chosen, told to them, and there after a 
   const contacts = frontScreen(ada, "ssBlockContactSelector");
   await contacts.getByRole("button", { name: "Ben" }).click();
   await contacts.getByRole("button", { name: "Done" }).click();
-  await policy.getByRole("button", { name: "Save" }).click();
+  // As by a slip.
+  await policy.getByTestId("back").click();
+  await dismiss(ada, "Save your changes?", "Save");
   await policy.waitFor({ state: "detached" });
   await openChat(ben, "Ada");
   await ben.sees("Ada turned on screenshot protection");

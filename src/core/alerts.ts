@@ -54,8 +54,11 @@ export const toastRequest = createStore<ToastRequest | undefined>(undefined);
 let lastId = 0;
 let closeToast: (() => void) | undefined;
 
-function alert(content: AlertContent): void {
-  alertRequests.set([...alertRequests.get(), { ...content, id: ++lastId }]);
+/** The result takes it away unanswered. */
+function alert(content: AlertContent): () => void {
+  const request = { ...content, id: ++lastId };
+  alertRequests.set([...alertRequests.get(), request]);
+  return () => answerAlert(request);
 }
 
 /**

@@ -25,7 +25,7 @@ const panel = () => ({
   settingNavigation: ignore,
 });
 const toFriend = ({ friend }: Scene) => ({
-  to: { kind: "person", name: friend.userName, user: friend } as const,
+  to: { kind: "person", name: friend.userName, user: { ...friend, appVersion: "9" } } as const,
   bubbleDuration: 0,
   callback: ignore,
 });

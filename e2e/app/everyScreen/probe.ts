@@ -56,6 +56,8 @@ const SELECTORS = {
   modal: (name: string) => `[data-testid="modal_${name}"]`,
 };
 
+export const selectorOf = ({ kind, name }: Screen) => SELECTORS[kind](name);
+
 const elementOf = ({ kind, name }: Screen) => document.querySelector(SELECTORS[kind](name));
 
 function isMoving(): boolean {
@@ -122,10 +124,17 @@ export async function open(screen: Screen): Promise<void> {
   await settled();
 }
 
+/** As the app itself does, unasked. */
+export function takeAway({ kind, name }: Screen): void {
+  if (kind === "modal") emitModalData(name, false);
+  else navigationEmit({ type: "reset", routeName: "messages" });
+}
+
 /** Clears away all that lies over the screens. */
-export async function leave({ kind, name }: Screen): Promise<void> {
+export async function leave(screen: Screen): Promise<void> {
+  const { kind, name } = screen;
   if (kind === "modal") {
-    emitModalData(name, false);
+    takeAway(screen);
     await settled();
   }
   // Until it is answered, the offer comes back over everything.

@@ -170,7 +170,7 @@ function hasField(path: string, seen = new Set<string>()): boolean {
   return /<(textarea|TextField)\b/.test(code) || draws.some((view) => hasField(view, seen));
 }
 
-test("a lock closes no modal in which somebody has written, unless that was to prove something", () => {
+test("neither a lock nor a slip closes a modal in which somebody has written, unless that proves something", () => {
   const code = readdirSync(ROWS).map((file) => readFileSync(join(ROWS, file), "utf8"));
   const rows = [...code.join("").matchAll(/^ {2}(\w+): \{[^}]*?import\(\s*"([^"]+)"/gm)];
   expect(rows).toHaveLength(Object.keys(modals).length);
@@ -179,7 +179,7 @@ test("a lock closes no modal in which somebody has written, unless that was to p
     const isKept = new RegExp(`useFilled\\(\\s*"${name}"`).test(readFileSync(path, "utf8"));
     return hasField(path) && !isKept ? name : [];
   });
-  const proofs = ["ChangePinAlert", "PrivatePhraseModal", "SecurityQuestionModal"];
+  const proofs = ["ChangePinAlert", "DocumentModal", "PrivatePhraseModal", "SecurityQuestionModal"];
   expect(closing.sort()).toEqual(proofs);
 });
 

@@ -1751,6 +1751,7 @@ const texts: TextTable = {
   INVITATION_IS_COPIED: "«{0}» ينسخ الدعوة التي أوصلتك إلى هنا. الصقها في التطبيق تحت «{1}».",
   USE_THE_TAB: "استخدام علامة التبويب",
   SAVE_CHANGES_QUESTION: "حفظ التغييرات؟",
+  DISCARD_QUESTION: "هل تريد حذف ما بدأته؟",
   INVITATION_WAITS_FOR_ACCOUNT: "لديك دعوة. أنشئ حسابًا أو سجّل الدخول لتُفتح لك.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "لا حاجة إلى رقم هاتف. اسم ورمز PIN فقط.",
   CREATE_NEW_ACCOUNT: "إنشاء حساب",

@@ -1840,6 +1840,7 @@ const texts: TextTable = {
     "”{0}” kopierer den invitation, der førte dig hertil. Sæt den ind i appen under ”{1}”.",
   USE_THE_TAB: "Brug fanen",
   SAVE_CHANGES_QUESTION: "Gem dine ændringer?",
+  DISCARD_QUESTION: "Kassér det, du er begyndt på?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Du er inviteret. Opret en konto, eller log ind, så åbner invitationen.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Intet telefonnummer. Kun et navn og en pinkode.",

@@ -1919,6 +1919,7 @@ const texts: TextTable = {
     "„{0}“ kopiert die Einladung, die dich hergeführt hat. Füge sie in der App unter „{1}“ ein.",
   USE_THE_TAB: "Im Tab weitermachen",
   SAVE_CHANGES_QUESTION: "Änderungen speichern?",
+  DISCARD_QUESTION: "Begonnenes verwerfen?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Du wurdest eingeladen. Erstelle ein Konto oder melde dich an, dann öffnet sich die Einladung.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Ohne Telefonnummer. Nur ein Name und eine PIN.",

@@ -1856,6 +1856,7 @@ const texts: TextTable = {
     "“{0}” copia la invitación que te trajo aquí. Pégala en la aplicación, en “{1}”.",
   USE_THE_TAB: "Usar la pestaña",
   SAVE_CHANGES_QUESTION: "¿Guardar los cambios?",
+  DISCARD_QUESTION: "¿Descartar lo que has empezado?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Tienes una invitación. Crea una cuenta o inicia sesión y se abrirá.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sin número de teléfono. Solo un nombre y un PIN.",

@@ -1797,6 +1797,7 @@ const texts: TextTable = {
     "«{0}» دعوتی را که شما را به اینجا آورد کپی می‌کند. آن را در برنامه، در «{1}» جای‌گذاری کنید.",
   USE_THE_TAB: "استفاده در همین برگه",
   SAVE_CHANGES_QUESTION: "تغییرات ذخیره شود؟",
+  DISCARD_QUESTION: "آنچه شروع کرده‌اید حذف شود؟",
   INVITATION_WAITS_FOR_ACCOUNT: "شما دعوت شده‌اید. حساب بسازید یا وارد شوید تا دعوت باز شود.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "شماره تلفن لازم نیست. فقط یک نام و یک پین.",
   CREATE_NEW_ACCOUNT: "ساختن حساب",

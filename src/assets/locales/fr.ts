@@ -1907,6 +1907,7 @@ const texts: TextTable = {
     "« {0} » copie l’invitation que vous avez ouverte. Collez-la dans l’application, sous « {1} ».",
   USE_THE_TAB: "Utiliser l’onglet",
   SAVE_CHANGES_QUESTION: "Enregistrer vos modifications ?",
+  DISCARD_QUESTION: "Abandonner ce que vous avez commencé ?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Vous êtes invité. Créez un compte ou connectez-vous, et l’invitation s’ouvrira.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sans numéro de téléphone. Juste un nom et un code PIN.",

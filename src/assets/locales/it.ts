@@ -1868,6 +1868,7 @@ const texts: TextTable = {
   INVITATION_IS_COPIED: "“{0}” copia l’invito che hai aperto. Incollalo nell’app, in “{1}”.",
   USE_THE_TAB: "Usa la scheda",
   SAVE_CHANGES_QUESTION: "Salvare le modifiche?",
+  DISCARD_QUESTION: "Scartare ciò che hai iniziato?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Hai ricevuto un invito. Crea un account o accedi, e l’invito si aprirà.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Senza numero di telefono. Solo un nome e un PIN.",

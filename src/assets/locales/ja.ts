@@ -1857,6 +1857,7 @@ const texts: TextTable = {
     "「{0}」をタップすると、開いた招待がコピーされます。アプリの「{1}」に貼り付けてください。",
   USE_THE_TAB: "タブのまま使う",
   SAVE_CHANGES_QUESTION: "変更を保存しますか？",
+  DISCARD_QUESTION: "未完了の内容を破棄しますか？",
   INVITATION_WAITS_FOR_ACCOUNT:
     "招待が届いています。アカウントを作成するかログインすると、招待が開きます。",
   CREATE_ACCOUNT_WITHOUT_PHONE: "電話番号はいりません。名前とPINだけです。",

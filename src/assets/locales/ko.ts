@@ -1810,6 +1810,7 @@ const texts: TextTable = {
   INVITATION_IS_COPIED: "“{0}”을 탭하면 받은 초대가 복사돼요. 앱의 “{1}”에 붙여넣어 주세요.",
   USE_THE_TAB: "탭에서 사용",
   SAVE_CHANGES_QUESTION: "변경 사항을 저장할까요?",
+  DISCARD_QUESTION: "하던 작업을 버릴까요?",
   INVITATION_WAITS_FOR_ACCOUNT: "초대를 받았어요. 계정을 만들거나 로그인하면 초대가 열려요.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "전화번호는 필요 없어요. 이름과 PIN만 있으면 돼요.",
   CREATE_NEW_ACCOUNT: "계정 만들기",

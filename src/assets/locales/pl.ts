@@ -1853,6 +1853,7 @@ const texts: TextTable = {
     "„{0}” kopiuje zaproszenie, które cię tu przywiodło. Wklej je w aplikacji, w „{1}”.",
   USE_THE_TAB: "Zostań przy karcie",
   SAVE_CHANGES_QUESTION: "Zapisać zmiany?",
+  DISCARD_QUESTION: "Odrzucić to, co rozpoczęto?",
   INVITATION_WAITS_FOR_ACCOUNT: "Masz zaproszenie. Załóż konto lub zaloguj się, a się otworzy.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Bez numeru telefonu. Wystarczą nazwa i PIN.",
   CREATE_NEW_ACCOUNT: "Załóż konto",

@@ -1878,6 +1878,7 @@ const texts: TextTable = {
   INVITATION_IS_COPIED: "“{0}” copia o convite que trouxe você até aqui. Cole-o no app, em “{1}”.",
   USE_THE_TAB: "Usar a aba",
   SAVE_CHANGES_QUESTION: "Salvar as alterações?",
+  DISCARD_QUESTION: "Descartar o que você começou?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Você recebeu um convite. Crie uma conta ou entre, e o convite se abrirá.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sem número de telefone. Só um nome e um PIN.",

@@ -1878,6 +1878,7 @@ const texts: TextTable = {
     "„{0}” copiază invitația care te-a adus aici. Lipește-o în aplicație, la „{1}”.",
   USE_THE_TAB: "Folosește fila",
   SAVE_CHANGES_QUESTION: "Salvezi modificările?",
+  DISCARD_QUESTION: "Renunți la ce ai început?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Ai primit o invitație. Creează un cont sau intră în cont, iar invitația se va deschide.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Fără număr de telefon. Doar un nume și un PIN.",

@@ -1857,6 +1857,7 @@ const texts: TextTable = {
     "”{0}” kopierar inbjudan som ledde dig hit. Klistra in den i appen under ”{1}”.",
   USE_THE_TAB: "Använd fliken",
   SAVE_CHANGES_QUESTION: "Spara dina ändringar?",
+  DISCARD_QUESTION: "Släng det du har påbörjat?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Du är inbjuden. Skapa ett konto eller logga in, så öppnas inbjudan.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Inget telefonnummer behövs. Bara ett namn och en PIN-kod.",

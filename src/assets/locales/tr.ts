@@ -1856,6 +1856,7 @@ const texts: TextTable = {
     "“{0}” düğmesi sizi buraya getiren daveti kopyalar. Daveti uygulamada “{1}” bölümüne yapıştırın.",
   USE_THE_TAB: "Sekmede devam et",
   SAVE_CHANGES_QUESTION: "Değişiklikler kaydedilsin mi?",
+  DISCARD_QUESTION: "Başladığınız şey silinsin mi?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "Davet edildiniz. Hesap oluşturun veya giriş yapın, davetiniz açılacak.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Telefon numarası gerekmez. Yalnızca bir ad ve bir PIN kodu.",

@@ -1852,6 +1852,7 @@ const texts: TextTable = {
     "“{0}” sẽ sao chép lời mời đã đưa bạn đến đây. Hãy dán vào ứng dụng, ở mục “{1}”.",
   USE_THE_TAB: "Dùng tab này",
   SAVE_CHANGES_QUESTION: "Lưu thay đổi?",
+  DISCARD_QUESTION: "Bỏ những gì bạn đang làm dở?",
   INVITATION_WAITS_FOR_ACCOUNT: "Bạn được mời. Hãy tạo tài khoản hoặc đăng nhập, lời mời sẽ mở ra.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Không cần số điện thoại. Chỉ cần tên và mã PIN.",
   CREATE_NEW_ACCOUNT: "Tạo tài khoản",

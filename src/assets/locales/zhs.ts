@@ -1747,6 +1747,7 @@ const texts: TextTable = {
   INVITATION_IS_COPIED: "轻点“{0}”可复制你打开的邀请，然后在应用的“{1}”中粘贴。",
   USE_THE_TAB: "在标签页中使用",
   SAVE_CHANGES_QUESTION: "要保存更改吗？",
+  DISCARD_QUESTION: "要放弃未完成的内容吗？",
   INVITATION_WAITS_FOR_ACCOUNT: "你收到了邀请。创建账号或登录后，邀请就会打开。",
   CREATE_ACCOUNT_WITHOUT_PHONE: "不需要手机号，只要一个名字和 PIN 码。",
   CREATE_NEW_ACCOUNT: "创建账号",

@@ -1747,6 +1747,7 @@ const texts: TextTable = {
   INVITATION_IS_COPIED: "按「{0}」可複製你開啟的邀請，然後在應用程式的「{1}」中貼上。",
   USE_THE_TAB: "使用分頁",
   SAVE_CHANGES_QUESTION: "要儲存變更嗎？",
+  DISCARD_QUESTION: "要捨棄未完成的內容嗎？",
   INVITATION_WAITS_FOR_ACCOUNT: "你收到了邀請。建立帳戶或登入後，邀請就會開啟。",
   CREATE_ACCOUNT_WITHOUT_PHONE: "不需要電話號碼，只需要一個名字和 PIN 碼。",
   CREATE_NEW_ACCOUNT: "建立帳戶",

@@ -10,8 +10,7 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { showAlertIfOffline } from "@/ui/kit/offline";
-import { useFilled } from "@/ui/shell/modals/filled";
-import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import form from "../number/form.module.css";
 import { NameField } from "../number/NameField";
 
@@ -21,7 +20,6 @@ export function UserDetailModal({ otherUser, callback }: PropsOfModal<"UserDetai
   const [error, setError] = useState<string>();
   const [isSaving, setSaving] = useState(false);
   const trimmed = trim(name);
-  useFilled("UserDetailModal", name !== otherUser.userName);
 
   async function save(): Promise<void> {
     if (!trimmed || isSaving) return;
@@ -37,8 +35,9 @@ export function UserDetailModal({ otherUser, callback }: PropsOfModal<"UserDetai
   }
 
   const leave = () => callback({ status: "ERROR", data: null });
-  useUnsaved({
-    isChanged: trimmed !== "" && trimmed !== otherUser.userName && !isSaving,
+  useFilled("UserDetailModal", {
+    isChanged: trimmed !== otherUser.userName,
+    asks: trimmed !== "" && !isSaving,
     save: () => void save(),
     leave,
   });

@@ -9,8 +9,8 @@ import { FieldError, TextField } from "@/ui/kit/fields/TextField";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
-import { useFilled } from "@/ui/shell/modals/filled";
 import { useBackHandler } from "@/ui/shell/navigation/place";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { REPORT_REASONS, type Reason } from "./reasons";
 import styles from "./report.module.css";
 
@@ -63,7 +63,11 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
   const [comments, setComments] = useState("");
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string>();
-  useFilled("ReportUser", chosen !== undefined);
+  const goBack = useFilled("ReportUser", {
+    isChanged: chosen !== undefined,
+    asks: trim(comments) !== "" && !isSending,
+    leave: () => callback("CLOSE_NOW"),
+  });
   // Nobody leaves while the report is sent: the opener still has to act on it, by a block, for one.
   useBackHandler(() => isSending);
   const isComplete = chosen && !(chosen.needsWords && !trim(comments));
@@ -97,7 +101,7 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
       <SettingHeaderComponent
         title={translateText("REPORT")}
         showText
-        onBack={isSending ? undefined : () => callback("CLOSE_NOW")}
+        onBack={isSending ? undefined : goBack}
       />
       <ScrollArea className={styles.page}>
         <ReasonList

@@ -81,7 +81,7 @@ export async function processURLData(
   const isBlockedByMe = statusCode === "not_possible" && userNumber;
   const text = isBlockedByMe ? "ALERT_BLOCKED_BY_ME" : REFUSAL_TEXTS.get(statusCode);
   if (text) {
-    return alertService.alert({
+    return void alertService.alert({
       title: "Yarvo",
       message: translateText(text),
       buttons: [

@@ -7,6 +7,7 @@ import { saveScreenshotPolicy } from "@/services/security/screenshotSettings";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { ESSBlockMode } from "@/wire/enums";
 import { attemptHere } from "../page/changeSetting";
 import { SettingPage } from "../page/SettingPage";
@@ -105,11 +106,19 @@ export function BlockOnScreenShot() {
     setSaving(false);
   }
 
+  const goBack = useUnsaved({
+    isChanged,
+    asks: !isSaving,
+    save: () => void handleSave(),
+    leave,
+  });
+
   return (
     <SettingPage
       title="SCREENSHOT_PROTECTION"
       icon="ScreenShotProtection"
       lead="SCREENSHOTS_NOT_ENFORCED"
+      onBack={goBack}
       action={
         <TextButton disabled={!isChanged || isSaving} onClick={handleSave}>
           {translateText("SAVE")}

@@ -23,9 +23,9 @@ declare module "@/core/navigation" {
 }
 
 function PhraseSetUp() {
-  const { isBusy, save, goBack } = useSetUp();
   const [phrase, setPhrase] = useState("");
   const [hint, setHint] = useState("");
+  const { isBusy, save, goBack } = useSetUp({ isChanged: phrase !== "" || hint !== "" });
 
   return (
     <Screen>

@@ -45,9 +45,12 @@ const isComplete = (slot: Slot): slot is ChosenAnswer =>
 function QuestionsSetUp() {
   const [slots, setSlots] = useState<Slot[]>(() => Array(PAGES).fill({ answer: "" }));
   const [page, setPage] = useState(0);
-  const { isBusy, save, goBack } = useSetUp(() => {
-    if (page > 0) setPage(page - 1);
-    return page > 0;
+  const { isBusy, save, goBack } = useSetUp({
+    isChanged: slots.some(({ answer }) => answer !== ""),
+    goBackWithin() {
+      if (page > 0) setPage(page - 1);
+      return page > 0;
+    },
   });
   const slot = slots[page] ?? { answer: "" };
   const question = slot.index === undefined ? undefined : globalState.securityQuestions[slot.index];

@@ -2,15 +2,23 @@ import { useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
+
+interface SetUp {
+  isChanged: boolean;
+  /** True if there was an earlier page to go back to. */
+  goBackWithin?(): boolean;
+}
 
 /** For a page that closes once what is set up on it has been saved. */
-export function useSetUp(goBackWithin: () => boolean = () => false) {
+export function useSetUp({ isChanged, goBackWithin }: SetUp) {
   const isStillHere = useStillHere();
   const leave = useLeave();
   const [isBusy, setBusy] = useState(false);
 
+  const leaveAfterAsking = useUnsaved({ isChanged, asks: !isBusy, leave });
   function goBack(): true {
-    if (!goBackWithin()) leave?.();
+    if (!goBackWithin?.()) leaveAfterAsking?.();
     return true;
   }
   useBackHandler(goBack);

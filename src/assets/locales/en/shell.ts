@@ -24,6 +24,7 @@ export const shell = {
     "“{0}” copies the invitation that led you here. Paste it in the app, under “{1}”.",
   USE_THE_TAB: "Use the tab",
   SAVE_CHANGES_QUESTION: "Save your changes?",
+  DISCARD_QUESTION: "Discard what you’ve started?",
   INVITATION_WAITS_FOR_ACCOUNT:
     "You’ve been invited. Create an account or log in, and your invitation opens.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "No phone number needed. Just a name and a PIN.",

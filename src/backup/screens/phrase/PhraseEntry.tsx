@@ -7,6 +7,7 @@ import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { useBusy } from "@/ui/kit/useBusy";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { showBackupApiError } from "../errors";
 import { isWholePhrase, PhraseInput } from "./PhraseInput";
 import { PhrasePage } from "./PhrasePage";
@@ -26,6 +27,7 @@ export function PhraseEntry({ onBack, onOpened, onExhausted }: PhraseEntryProps)
   const [typed, setTyped] = useState("");
   const [isBusy, whileBusy] = useBusy();
   const [failures, setFailures] = useState(0);
+  const goBack = useUnsaved({ isChanged: typed !== "", asks: !isBusy, leave: onBack });
 
   async function recover(): Promise<unknown> {
     const account = currentUserNumber();
@@ -52,7 +54,7 @@ export function PhraseEntry({ onBack, onOpened, onExhausted }: PhraseEntryProps)
       button={isBusy ? "BACKUP_PHRASE_RECOVERING" : "BACKUP_PHRASE_RECOVER_BUTTON"}
       canGoOn={isWholePhrase(typed)}
       isBusy={isBusy}
-      onBack={onBack}
+      onBack={goBack}
       onContinue={() => inBackground("Opening a backup", whileBusy(recover))}
     >
       <PhraseInput value={typed} onChange={setTyped} editable={!isBusy} />

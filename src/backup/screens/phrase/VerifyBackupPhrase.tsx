@@ -11,6 +11,7 @@ import { type TextKey, translateText } from "@/core/texts";
 import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { showBackupApiError } from "../errors";
 import { switchOnAfterPhrase } from "../setUp";
 import { isWholePhrase, PhraseInput } from "./PhraseInput";
@@ -39,6 +40,7 @@ function PhraseCheck({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
   const { phrase, settings, callBack } = params;
   const [typed, setTyped] = useState("");
   const [isBusy, whileBusy] = useBusy();
+  const goBack = useUnsaved({ isChanged: typed !== "", asks: !isBusy, leave });
 
   async function confirm(): Promise<void> {
     const account = currentUserNumber();
@@ -65,7 +67,7 @@ function PhraseCheck({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
       button="BACKUP_PHRASE_VERIFY_BUTTON"
       canGoOn={isWholePhrase(typed)}
       isBusy={isBusy}
-      onBack={leave}
+      onBack={goBack}
       onContinue={() => void whileBusy(confirm)}
     >
       <PhraseInput value={typed} onChange={setTyped} editable={!isBusy} />

@@ -14,9 +14,10 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useSpared } from "@/ui/shell/modals/filled";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { MemberPage } from "./MemberPage";
 import { type GroupWords, NamePage } from "./NamePage";
@@ -34,7 +35,12 @@ function NewGroup() {
   const [isChoosing, setChoosing] = useState(false);
   const [isCreating, setCreating] = useState(false);
   const chosen = useChosenPeople();
-  useFilled("CreateGroupModal", words.name !== "" || words.description !== "");
+  const leave = useFilled("CreateGroupModal", {
+    isChanged: words.name !== "" || words.description !== "",
+    // A name alone is soon typed again.
+    asks: trim(words.description) !== "" && !isCreating,
+    leave: close,
+  });
   const isStillHere = useStillHere();
 
   function goOn(): void {
@@ -46,9 +52,10 @@ function NewGroup() {
   }
 
   function goBack(): void {
-    if (!isChoosing) close();
-    chosen.clear();
-    setChoosing(false);
+    if (isChoosing) {
+      chosen.clear();
+      setChoosing(false);
+    } else leave?.();
   }
 
   useBackHandler(() => {
@@ -105,7 +112,7 @@ function MoreMembers({ groupId }: { groupId: string }) {
   const [group, setGroup] = useState<ChatDetails>();
   const [isAdding, setAdding] = useState(false);
   const chosen = useChosenPeople();
-  useFilled("CreateGroupModal", chosen.people.length > 0);
+  useSpared("CreateGroupModal", chosen.people.length > 0);
   const isStillHere = useStillHere();
 
   useEffect(() => {

@@ -10,9 +10,8 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
-import { useFilled } from "@/ui/shell/modals/filled";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
-import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { type GroupWords, NamePage } from "../create/NamePage";
 
 declare module "@/core/modals" {
@@ -32,7 +31,6 @@ export function EditGroupProfileModal({
   const [isSaving, setSaving] = useState(false);
   const isStillHere = useStillHere();
   const isChanged = words.name !== name || words.description !== description;
-  useFilled("EditGroupProfileModal", isChanged);
 
   async function save(): Promise<void> {
     if (!trim(words.name)) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));
@@ -53,8 +51,9 @@ export function EditGroupProfileModal({
     }
   }
 
-  useUnsaved({
-    isChanged: isChanged && !isSaving,
+  useFilled("EditGroupProfileModal", {
+    isChanged,
+    asks: !isSaving,
     save: () => void save(),
     leave: close,
   });

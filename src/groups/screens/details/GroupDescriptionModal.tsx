@@ -7,9 +7,8 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
-import { useFilled } from "@/ui/shell/modals/filled";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
-import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import styles from "../create/create.module.css";
 import { DescriptionField } from "../create/NamePage";
 
@@ -29,7 +28,6 @@ export function GroupDescriptionModal({
   const [text, setText] = useState("");
   const [isSaving, setSaving] = useState(false);
   const isStillHere = useStillHere();
-  useFilled("GroupDescriptionModal", text !== "");
 
   async function save(): Promise<void> {
     setSaving(true);
@@ -42,8 +40,9 @@ export function GroupDescriptionModal({
     }
   }
 
-  const goBack = useUnsaved({
-    isChanged: trim(text) !== "" && !isSaving,
+  const goBack = useFilled("GroupDescriptionModal", {
+    isChanged: trim(text) !== "",
+    asks: !isSaving,
     save: () => void save(),
     leave: closeCallBack,
   });

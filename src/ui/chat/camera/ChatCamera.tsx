@@ -9,7 +9,7 @@ import type { LiveCamera } from "@/device";
 import { browseMultipleImages, type Photo, readPhoto } from "@/services/pickers/photos";
 import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import styles from "./camera.module.css";
 import { Finder, FlashButton, FlipButton } from "./Finder";
 import { ImageStack } from "./ImageStack";
@@ -40,6 +40,10 @@ function Camera({ studio, image, videoOnly, added, onAdd, callback }: StackProps
   const coming = useRef<Promise<Photo | undefined>>(undefined);
   const [frames, setFrames] = useState(0);
   const stack = [...(image ?? []), ...added];
+  const leave = useFilled("ChatCameraModal", {
+    isChanged: added.length > 0,
+    leave: () => callback(),
+  });
 
   function refusal(): (() => void) | undefined {
     const most = globalState.imagesSelectionLimitFromGallery;
@@ -99,7 +103,7 @@ function Camera({ studio, image, videoOnly, added, onAdd, callback }: StackProps
         <i key={frames} className={styles.frame} style={{ "--frame-time": `${FRAME_MS}ms` }} />
       )}
       <header className={styles.header} inert={isRecording} data-away={isRecording || undefined}>
-        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={() => callback()} />
+        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={leave} />
         <span className="grow" />
         <FlashButton flash={flash} />
         {stack.length > 0 && <FlipButton studio={studio} />}
@@ -151,7 +155,6 @@ function Camera({ studio, image, videoOnly, added, onAdd, callback }: StackProps
 /** Takes photos or a video for a chat. It sends nothing. */
 export function ChatCamera(props: CameraProps) {
   const [added, setAdded] = useState<readonly Photo[]>([]);
-  useFilled("ChatCameraModal", added.length > 0);
   const opening = { side: globalState.lastInAppCameraPhase, shortSide: SHORT_SIDE };
   const studio = useStudio(opening, {
     onClip: (clip) => props.callback({ clip }),

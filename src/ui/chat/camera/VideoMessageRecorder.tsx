@@ -9,7 +9,7 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { formatNumber } from "@/wire/numbers";
 import { savedNameOrAlias } from "../session/peer";
 import { ClipPlayer } from "./ClipPlayer";
@@ -84,8 +84,13 @@ interface StageProps extends RecorderProps {
 }
 
 function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StageProps) {
-  const isRecording = useStore(studio, ({ phase }) => phase === "recording");
+  const phase = useStore(studio, (state) => state.phase);
+  const isRecording = phase === "recording";
   const seconds = useStore(studio, (state) => state.seconds);
+  const leave = useFilled("VideoMessageCameraModal", {
+    isChanged: clip !== undefined || phase !== "ready",
+    leave: onClose,
+  });
   const flash = useFlash(studio, true);
 
   async function handleSend(recorded: Video): Promise<void> {
@@ -96,7 +101,7 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
   return (
     <Screen background="start" data-theme="dark" className={styles.recorder}>
       <header className={styles.top}>
-        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={onClose} />
+        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={leave} />
         <Logo size={36} />
         <div>{!clip && !isRecording && <FlashButton flash={flash} />}</div>
       </header>
@@ -150,7 +155,6 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
 /** Records a short square video and plays it back. It sends nothing. */
 export function VideoMessageRecorder(props: RecorderProps) {
   const [clip, setClip] = useState<Video>();
-  useFilled("VideoMessageCameraModal", clip !== undefined);
   const studio = useStudio(
     { side: "front", shortSide: NOTE_SIDE },
     {

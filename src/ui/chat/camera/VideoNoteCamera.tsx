@@ -3,6 +3,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { EAllModals, type ModalUpdateEvent, modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import { createBackHandlers } from "@/device/shared/backHandlers";
 import { initSendMessage } from "@/messaging/control/chats/opening";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { isSpared } from "@/ui/shell/modals/filled";
@@ -51,8 +52,12 @@ export function VideoNoteCamera() {
   const [request, setRequest] = useState<Request>();
   const close = useCallback(() => setRequest(undefined), []);
   const chat = use(PlaceContext);
+  const [backHandlers] = useState(createBackHandlers);
   // The way back leads from the camera to the chat, also while the recorder's code has yet to come.
-  const place = useMemo(() => ({ ...chat, leave: close }), [chat, close]);
+  const place = useMemo(
+    () => ({ ...chat, leave: close, backHandlers }),
+    [chat, close, backHandlers],
+  );
 
   useLocalEvent(modalUpdates, (event) => {
     if (!isOurs(event)) return;
@@ -80,7 +85,7 @@ export function VideoNoteCamera() {
   return (
     <CoverUnderCall
       open
-      onClose={close}
+      onClose={() => backHandlers.press() || close()}
       label={translateText("VIDEO_MESSAGE")}
       animation="fade"
       wide

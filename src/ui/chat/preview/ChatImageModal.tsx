@@ -8,7 +8,7 @@ import { cropImageonEdit, type Photo, readPhotos } from "@/services/pickers/phot
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Pager } from "@/ui/kit/frame/Pager";
 import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
 import { useKeptCaption } from "./keptCaption";
@@ -34,9 +34,16 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   );
   const [chosenIndex, setActiveImageIndex] = useState(entries.length - 1);
   const sendOnce = useSendOnce(close);
-  useFilled("ChatImageModal");
-  const words = entries.map(({ text }) => text).filter(Boolean);
-  const noteMessage = useKeptCaption(chatId, words.join("\n"));
+  const words = entries
+    .map(({ text }) => text)
+    .filter(Boolean)
+    .join("\n");
+  const leave = useFilled("ChatImageModal", {
+    isChanged: true,
+    asks: words !== "" && words !== caption,
+    leave: () => close(),
+  });
+  const noteMessage = useKeptCaption(chatId, words);
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
@@ -83,7 +90,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
       caption={active.text}
       onCaptionChange={(text) => changeActive({ text })}
       onSend={() => void sendOnce(sendNow)}
-      onClose={() => close()}
+      onClose={leave}
       tools={
         <>
           <IconButton

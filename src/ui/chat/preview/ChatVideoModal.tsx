@@ -6,7 +6,7 @@ import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { usePauseOnInterruption } from "../session/interruptions";
 import { useKeptCaption } from "./keptCaption";
 import { PreviewFrame } from "./PreviewFrame";
@@ -54,7 +54,11 @@ export function ChatVideoModal({
 }: PropsOfModal<"ChatVideoModal">) {
   const [caption, setCaption] = useState(words);
   const sendOnce = useSendOnce(close);
-  useFilled("ChatVideoModal");
+  const leave = useFilled("ChatVideoModal", {
+    isChanged: true,
+    asks: caption !== "" && caption !== words,
+    leave: () => close(),
+  });
   const noteMessage = useKeptCaption(opening.chatId, caption);
   const choosing = useSendChoices({ ...opening, medium: "VIDEO" });
 
@@ -75,7 +79,7 @@ export function ChatVideoModal({
       caption={caption}
       onCaptionChange={setCaption}
       onSend={() => void sendOnce(sendNow)}
-      onClose={() => close()}
+      onClose={leave}
     >
       <Player file={image.file} />
     </PreviewFrame>

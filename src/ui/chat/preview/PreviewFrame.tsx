@@ -34,7 +34,7 @@ interface FrameProps {
   caption: string;
   onCaptionChange(text: string): void;
   onSend(): void;
-  onClose(): void;
+  onClose: (() => void) | undefined;
   /** At the header's end, under the medium, and before the caption. */
   tools?: ReactNode;
   strip?: ReactNode;

@@ -4,10 +4,10 @@ import type { ModalName, Spared } from "@/core/modals";
 const filled = new Set<ModalName>();
 
 /**
- * For a modal in which somebody writes, chooses or records what is stored nowhere else. Once it is filled, neither a
- * lock nor a tapped message closes it.
+ * Once the modal is filled, neither a lock nor a tapped message closes it. A person who goes back isn't asked: this is
+ * for what is chosen again with a few taps. A modal with more than that calls `useFilled`.
  */
-export function useFilled(name: ModalName, isFilled = true): void {
+export function useSpared(name: ModalName, isFilled = true): void {
   useEffect(() => {
     if (!isFilled) return;
     filled.add(name);

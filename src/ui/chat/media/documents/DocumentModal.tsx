@@ -10,7 +10,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useSpared } from "@/ui/shell/modals/filled";
 import { useSendOnce } from "../../preview/useSendOnce";
 import { AudioPlayer } from "../voice/AudioPlayer";
 import { KindCard, Loading } from "./cards";
@@ -75,7 +75,7 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
   const close = () => callBack();
   const sendOnce = useSendOnce(close);
   useWhenGone(path, close);
-  useFilled("DocumentModal", sending !== undefined);
+  useSpared("DocumentModal", sending !== undefined);
 
   useEffect(() => {
     initializeDocument(file, kind).then(setShown, (error: unknown) => {

@@ -9,7 +9,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { catchSecondTap } from "@/ui/kit/layers/secondTap";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
-import { useFilled } from "@/ui/shell/modals/filled";
+import { useSpared } from "@/ui/shell/modals/filled";
 import styles from "../share.module.css";
 import { offerForForwarding } from "../targets/offers";
 import { ShareMediaComponent, TargetAvatar } from "../targets/ShareMediaComponent";
@@ -44,7 +44,7 @@ function Chip({ target, onRemove }: { target: Target; onRemove(): void }) {
 function Picker({ data, fromChat, callBack }: Props) {
   const [selected, setSelected] = useState<readonly Target[]>([]);
   const [isSending, setSending] = useState(false);
-  useFilled("ShareMediaModal", selected.length > 0);
+  useSpared("ShareMediaModal", selected.length > 0);
 
   function toggleItemSelection(target: Target): void {
     dismissKeyboard();

@@ -78,10 +78,10 @@ export function tokenStore(db: Database) {
       return row && row.expiresAt > Date.now() ? row : null;
     },
 
-    /** Whether the token's device has shown the password within the last minutes. */
+    /** Whether the token's device has shown the password within the last minutes. A clock may have been put back since. */
     isNew(token: string): boolean {
       const row = rowOf(token);
-      return row?.kind === "user" && row.expiresAt - LIFE.user > Date.now() - NEW_FOR;
+      return row?.kind === "user" && Math.abs(row.expiresAt - LIFE.user - Date.now()) < NEW_FOR;
     },
 
     isNewest(token: string): boolean {

@@ -61,6 +61,8 @@ export interface Context {
   readInTurn: ReadInTurn;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;
+  /** In which network an account takes its turns, wherever it comes from. */
+  networkFor(asker: Asker): string;
   /** The origin of links and file addresses. Known once the server listens. */
   publicUrl(): string;
 }

@@ -168,6 +168,10 @@ export const LIMITS = {
   // Once the address has spent its share. Of whom less than this waits, he goes on writing, and anybody else may add this
   // much: nobody there is silenced, and a thousand accounts fill no disk.
   storedKbAmongMany: { most: 2 * 1024, per: "account", within: DAY },
+  // The same, of the last of the disk, which is for those who read. Nobody may add words to that, but all else: what is taken
+  // back, above all.
+  lastKbByAddress: { most: 8 * 1024, per: "address", within: DAY },
+  lastKbAmongMany: { most: 32, per: "account", within: DAY },
 } as const satisfies Record<string, Limit>;
 
 export type LimitName = keyof typeof LIMITS;

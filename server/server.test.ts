@@ -108,13 +108,13 @@ test("what a killed server has left half written goes, even if nothing else can 
   expect(takeFaults()).toHaveLength(1);
 });
 
-test("what waits for phones outlasts a clock that is a month ahead for a moment", async () => {
+test("what waits for phones outlasts a clock that is two days ahead for a moment", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
   await server.restart();
   const sweep = vi.spyOn(server.store, "sweep");
   const now = Date.now();
-  vi.setSystemTime(now + 30 * 24 * 3_600_000);
+  vi.setSystemTime(now + 2 * DAY);
   vi.advanceTimersByTime(5 * 60_000);
   vi.setSystemTime(now + 6 * 60_000);
   expect(sweep).not.toHaveBeenCalled();
@@ -122,20 +122,24 @@ test("what waits for phones outlasts a clock that is a month ahead for a moment"
   await expect.poll(() => sweep.mock.calls.length).toBe(1);
 });
 
-test("a clock that is a month ahead at the start takes nothing from those who were here", async () => {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const month = 30 * DAY;
-  vi.setSystemTime(Date.now() + month);
-  await server.restart();
-  const sweep = vi.spyOn(server.store, "sweep");
-  vi.advanceTimersByTime(HOUR);
-  vi.setSystemTime(Date.now() - month);
-  vi.advanceTimersByTime(HOUR);
-  expect(sweep).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(DAY);
-  await expect.poll(() => sweep.mock.calls.length).toBeGreaterThan(0);
-});
+test.each(["at the start", "later"])(
+  "a clock that is a month ahead %s takes nothing from those who were here",
+  async (moment) => {
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const month = 30 * DAY;
+    if (moment === "later") await server.restart();
+    vi.setSystemTime(Date.now() + month);
+    if (moment === "at the start") await server.restart();
+    const sweep = vi.spyOn(server.store, "sweep");
+    vi.advanceTimersByTime(HOUR);
+    vi.setSystemTime(Date.now() - month);
+    vi.advanceTimersByTime(HOUR);
+    expect(sweep).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(DAY);
+    await expect.poll(() => sweep.mock.calls.length).toBeGreaterThan(0);
+  },
+);
 
 test("the address to watch fails where nothing can be written, or soon can't", async () => {
   const watched = await startTestServer();

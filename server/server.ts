@@ -26,6 +26,7 @@ import { openGroupKeys } from "./security/groupKeys";
 import { createHasher } from "./security/hashing";
 import { createLimiter } from "./security/limiter";
 import { createLookups } from "./security/lookups";
+import { createNetworks } from "./security/networks";
 import { addOfficialAccounts } from "./seed/officialAccounts";
 import { type Settings, StartError } from "./settings";
 import { serveSite } from "./site";
@@ -87,6 +88,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     underWay: createUnderWay(),
     readInTurn: createReadingTurns(settings.reportFault),
     addressOf: createAddressReader(settings.trustedProxies),
+    networkFor: createNetworks(),
     publicUrl,
   };
   const sockets = serveSockets(app.server, context);

@@ -3,7 +3,7 @@ import type { Context } from "./context";
 import { DAY, MINUTE } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
-/** Nobody comes for this long only where the server was off, or starts under a clock that is ahead. */
+/** Nobody comes for this long only where the server was off, or the clock has leapt ahead. */
 const LONGEST_ABSENCE = 3 * DAY;
 /** In milliseconds. Hundreds of thousands of rows may run out together, and everybody waits while some are deleted. */
 const REST = 100;
@@ -13,8 +13,8 @@ const ROUNDS_OF_GRACE = DAY / SWEEP_EVERY;
 /** Clears out what has expired. */
 export function startSweeper({ settings, store, events }: Context) {
   const { mediaLifeMs, reportFault } = settings;
-  const lastInUse = store.lastInUse() ?? Date.now();
-  let grace = Date.now() - lastInUse > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0;
+  const graceSince = (time: number) => (Date.now() - time > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0);
+  let grace = graceSince(store.lastInUse() ?? Date.now());
   const expired = [
     sweepStore,
     releaseHeld,
@@ -52,6 +52,7 @@ export function startSweeper({ settings, store, events }: Context) {
   let lastRound = Date.now();
   const rounds = setInterval(() => {
     const hasLeapt = Date.now() - lastRound > 2 * SWEEP_EVERY;
+    grace = Math.max(grace, graceSince(lastRound));
     lastRound = Date.now();
     // A clock that is wrong for a moment would make everything look expired.
     if (!hasLeapt) swept = swept.then(sweep);

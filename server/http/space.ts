@@ -1,22 +1,16 @@
 import type { Context } from "../context";
+import { isDiskFull } from "../disk";
 import type { LimitName } from "../limits";
 import { refuse } from "../refusal";
 import { networkOf } from "../security/address";
-import type { Store } from "../store";
 import { LEAST_SIZE } from "../store/storageUse";
 import { createTally } from "../tally";
-
-/** On a full disk not even a deletion can be written down, and nothing would ever make space. */
-export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
-/** Of the places for files. What else runs on the machine needs some, too. */
-const PLACES_LEFT = 1000;
-
-export const isDiskFull = ({ bytesFree, placesFree }: Store): boolean =>
-  bytesFree() < LEFT_TO_DATABASE || placesFree() < PLACES_LEFT;
 
 /** Accounts that have more than this part of what one may have leave the last of the space to the others. */
 const MUCH = 1 / 64;
 const SHARE_WITH_MUCH = 0.8;
+/** By no more than this part, something may be larger than what it takes the place of. Then nobody has too much for it. */
+const GROWTH = 1 / 8;
 /**
  * Accounts that have no more than this part still find room where their network has had its own: somebody who comes there
  * with all that he has stored elsewhere mustn't keep his neighbours from sending a picture.
@@ -113,8 +107,8 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     limiter.hold(shelf.inAll, inAll / ofAll);
     limiter.hold("storedPercentByAddress", percent / ofNetwork);
   }
-  function sharesWith(own: number): Shares {
-    const part = own / limiter.most(shelf.ofAccount);
+  function sharesWith(own: number, isAnew: boolean): Shares {
+    const part = isAnew ? 0 : own / limiter.most(shelf.ofAccount);
     const ofAll = part > MUCH ? SHARE_WITH_MUCH : 1;
     return { ofAll, ofNetwork: part > LITTLE ? ofAll : NETWORKS_SHARE_WITH_LITTLE };
   }
@@ -139,14 +133,15 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
 
   /** `receive` takes the bytes through `fitting`, and says how many have come in the end. */
   return async <Received extends { size: number }>(
-    { account, address, size: announced, replaced = 0 }: Upload,
+    { account, address, size: announced, replaced: former = 0 }: Upload,
     receive: (fitting: (content: Bytes) => Bytes) => Promise<Received>,
   ): Promise<Received> => {
     const size = Math.max(LEAST_SIZE, announced);
+    const replaced = former && Math.max(LEAST_SIZE, former);
     const needed = size - replaced;
     const own = shelf.bytesOf(account) + setAside.of(account) + needed;
     limiter.hold(shelf.ofAccount, own);
-    const shares = sharesWith(own);
+    const shares = sharesWith(own, replaced > 0 && needed <= replaced * GROWTH);
     const network = networkOf(address);
     stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
     hold(spaceWith(network, needed), shares);

@@ -624,9 +624,9 @@ test("a friend's message is told of ahead of all that somebody causes in crowds"
   );
   onTestFinished(service.stop);
   const crowd = Array.from({ length: 200 }, (_, at) => String(300_000_000 + at));
-  const tell = (account: string, udid: string, address: string) => {
+  const tell = (account: string, udid: string, network: string) => {
     const data = { type: "Message", to: account, chatId: "1", pushToken: "", title: "" } as const;
-    service.send({ account, udid }, { topic: "1", data, address });
+    service.send({ account, udid }, { topic: "1", data, network });
   };
   const token = pushes.subscribe("crowd");
   const sent = vi.spyOn(globalThis, "fetch");

@@ -9,7 +9,6 @@ import type { PushAddress, PushData } from "@/wire/push";
 import { createCache } from "../cache";
 import { describeFailure } from "../outside/postJson";
 import { refuse } from "../refusal";
-import { networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
 import { open, seal } from "../security/sealing";
 import type { Settings } from "../settings";
@@ -55,8 +54,8 @@ export interface Letter {
   /** Until this letter has arrived, the phone's next one with the same topic replaces it. */
   topic: string;
   data: PushData;
-  /** The address of whoever has caused it. Nobody's pushes wait behind all that others cause in large groups. */
-  address?: string;
+  /** Where whoever has caused it takes his turns. Nobody's pushes wait behind all that others cause in large groups. */
+  network?: string;
   /** Those of one share keep apart (`pace.ts`), be it a chat or all strangers. Without one, a letter never waits, as a call. */
   share?: string;
   /** How long it is worth delivering. */
@@ -319,7 +318,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       const { account, udid } = phone;
       const { topic } = letter;
       const until = letter.life ? Date.now() + letter.life : Infinity;
-      const path = [networkOf(letter.address ?? ""), account];
+      const path = [letter.network ?? "", account];
       const tries = { failed: 0, refused: 0 };
       const next = { ...letter, phone: { account, udid }, path, sealed, until, tries };
       const busy = lines.get(nameOf(phone))?.get(topic);

@@ -186,6 +186,25 @@ test("however much a few have stored, their neighbours and all others still send
   server.logged.splice(0);
 });
 
+test("where a few have left no space to those who have much, these still replace their snapshot", async () => {
+  const { store } = await serverWith({});
+  const limits = { backupBytes: 6400 * KB, backupBytesInAll: 10_000 * KB };
+  const withSpace = createSpace(
+    { limiter: createLimiter({ limits, limitsOff: "address" }), store },
+    {
+      ...({ ofAccount: "backupBytes", inAll: "backupBytesInAll" } as const),
+      ...{ bytesOf: () => 1000 * KB, bytesFrom: () => 0, bytesInAll: () => 8500 * KB },
+    },
+  );
+  const put = (size: number, replaced: number) =>
+    withSpace({ account: "1", address: "192.0.2.1", size, replaced }, async () => ({ size }));
+  expect(await put(1100 * KB, 1000 * KB)).toBeTruthy();
+  expect(await put(5 * KB, 5 * KB)).toBeTruthy();
+  for (const replaced of [0, 900 * KB]) {
+    await expect(put(replaced + 200 * KB, replaced)).rejects.toThrow(/no room/);
+  }
+});
+
 test("whoever comes into a network with much that he has stored elsewhere keeps nobody there from sending", async () => {
   const limits = { fileBytesInAll: 1000 * KB, storedPercentByAddress: 25 };
   const server = await serverWith({ limits });

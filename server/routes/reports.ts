@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { isDiskFull } from "../disk";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { networkOf } from "../security/address";
@@ -63,6 +64,7 @@ export function reportRoutes({ main, shared, limiter, store }: Workplace): void 
   for (const source of ["jcrash", "ncrash"]) {
     shared.open(`POST crash/${source}`, crashReport, (report, { address }) => {
       limiter.spend("reportsByAddress", `crash ${address}`);
+      if (isDiskFull(store)) return;
       reports.add("crash", null, { ...report, source }, networkOf(address));
     });
   }

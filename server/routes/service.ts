@@ -1,6 +1,6 @@
 import { z } from "zod";
+import { isDiskFull } from "../disk";
 import * as field from "../http/fields";
-import { isDiskFull } from "../http/space";
 import { translateToEnglish } from "../outside/translation";
 import { refuse } from "../refusal";
 import { APP_SETTINGS } from "../seed/appSettings";

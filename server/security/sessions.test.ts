@@ -15,6 +15,7 @@ import { openRawDevice, pinPair, type RawDevice } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { recordFrom } from "@/wire/json";
+import { DAY } from "../time";
 
 withAdaAndBob();
 
@@ -135,6 +136,14 @@ test("a logout that fails half-way ends nothing, so the phone can repeat it", as
   expect((await ada.ask("POST users/logoutsync")).status).toBe("ok");
   const device = { account: ada.number, udid: ada.udid };
   expect(server.store.devices.find(device)?.signedIn).toBe(false);
+});
+
+test("once the clock was put back by a day, no token of that day passes for a new one", async () => {
+  const { tokens } = server.store;
+  expect(tokens.isNew(ada.token)).toBe(true);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - DAY });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(tokens.isNew(ada.token)).toBe(false);
 });
 
 test("the password alone opens no account on a stranger's device, though the phone has signed out", async () => {

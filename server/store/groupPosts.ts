@@ -267,7 +267,7 @@ export function groupPostStore(db: Database) {
     placesOf: ({ account, udid }: DeviceRef, after: number, upTo: number): Waiting[] =>
       db.all(
         sizeRow,
-        `SELECT id AS position, groupId AS chat, octet_length(body) + iif(sender = ?, ${BYTES_PER_AWAITED} *
+        `SELECT id AS position, groupId AS chat, sender AS author, octet_length(body) + iif(sender = ?, ${BYTES_PER_AWAITED} *
            (SELECT count(*) FROM groupCopies AS copies WHERE copies.post = id), 0) AS bytes
          FROM groupCopies JOIN groupPosts ON id = post
          WHERE ${IS_IN_BOX} AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,

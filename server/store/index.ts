@@ -1,5 +1,6 @@
 import { mkdirSync, statfsSync } from "node:fs";
 import { join } from "node:path";
+import { z } from "zod";
 import { absenceStore } from "./absences";
 import { accountStore } from "./accounts";
 import { backupObjectStore } from "./backupObjects";
@@ -99,6 +100,12 @@ export function openStore(folder: string) {
       const { bavail, bsize } = askDisk();
       return bavail * bsize;
     },
+    /** In the database itself. It keeps the space of what was deleted, for what comes next. */
+    bytesReusable: () =>
+      db.get(
+        z.object({ bytes: z.number() }),
+        "SELECT freelist_count * page_size AS bytes FROM pragma_freelist_count, pragma_page_size",
+      )?.bytes ?? 0,
     /** How many files its file system still has a place for. Some have no such end, and say that they have none at all. */
     placesFree() {
       const { files, ffree } = askDisk();

@@ -8,7 +8,13 @@ export const MOST_BYTES = 256 * 1024;
 export const READ_FOR_PAGE = MOST_ITEMS + 1;
 
 /** Something that waits, without what it says. */
-export const sizeRow = z.object({ position: z.number(), chat: z.string(), bytes: z.number() });
+export const sizeRow = z.object({
+  position: z.number(),
+  chat: z.string(),
+  /** In groups. */
+  author: z.string().optional(),
+  bytes: z.number(),
+});
 export type Waiting = z.infer<typeof sizeRow>;
 
 /** Those that fit onto one page, the first in any case. */

@@ -78,11 +78,15 @@ export function tokenStore(db: Database) {
       return row && row.expiresAt > Date.now() ? row : null;
     },
 
-    /** Whether the token's device has shown the password within the last minutes, or since that moment. */
+    /**
+     * Whether the token's device has shown the password within the last minutes, or since that moment. A token from later
+     * than now is none: the clock was put back.
+     */
     isNew(token: string, since = Number.POSITIVE_INFINITY): boolean {
       const row = rowOf(token);
       const shownAt = row?.kind === "user" ? row.expiresAt - LIFE.user : 0;
-      return shownAt >= Math.min(since, Date.now() - NEW_FOR);
+      const now = Date.now();
+      return shownAt >= Math.min(since, now - NEW_FOR) && shownAt < now + NEW_FOR;
     },
 
     isNewest(token: string): boolean {

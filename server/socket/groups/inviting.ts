@@ -116,8 +116,8 @@ export function* invite(
     },
   );
   const to = new Map(invitees.map((account) => [account, EPushTypes.GroupCreated]));
-  const { account: host, address } = caller;
-  hub.pushes.inGroup(group, { to, message, address, host });
+  const network = hub.networkFor(caller);
+  hub.pushes.inGroup(group, { to, message, network, host: caller.account });
 }
 
 /** Joining anew clears what the member was before. What he has of the chat from then he keeps. */
@@ -159,7 +159,7 @@ function letIn(hub: Hub, caller: Connection, { id }: Group, account: string, mes
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: [account], event });
   const news = new Map([[account, EPushTypes.GroupRequestAccepted]]);
-  hub.pushes.inGroup(group, { to: news, message, address: caller.address });
+  hub.pushes.inGroup(group, { to: news, message, network: hub.networkFor(caller) });
 
   const arrival = {
     ...recordAbout(hub, account, EGroupTypes.ADD_USER),

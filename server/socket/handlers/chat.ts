@@ -204,7 +204,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const { type, to, message: given, conversationId, pushData, sealedFor, ...details } = input;
   const { account } = caller;
   const message = vouched(hub, account, given, to);
-  leaveDiskToReaders(hub, message);
+  if (isContent(message.type)) leaveDiskToReaders(hub);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
     return shareDiscard(hub, input, caller);
   }

@@ -1,5 +1,6 @@
 import type { z } from "zod";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { refuse } from "../../refusal";
 import { isSteps, type Steps } from "../../steps";
 import type { Group, GroupDetails } from "../../store/groups";
@@ -217,7 +218,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
   function serve(input: z.infer<typeof groupConfig>, caller: Connection): unknown {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
-    if ("message" in input) leaveDiskToReaders(hub, input.message);
+    if ("message" in input && hasTrait(input.message.type, "content")) leaveDiskToReaders(hub);
     if ("message" in input && !hasSpaceForFarewells(hub, caller, input.message.type)) {
       putOffInGroups(hub, caller);
     }

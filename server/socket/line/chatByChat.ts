@@ -2,6 +2,7 @@
 import type { Steps } from "../../steps";
 import { MOST_ITEMS, READ_FOR_PAGE, type Waiting } from "../../store/page";
 import type { Connection } from "./connections";
+import { leastFirst, noteSaid, type WholeChat } from "./takers";
 
 /** What waits in chats in which the device's owner has never written counts so many times, and as if it were one chat. */
 const WEIGHT_OF_UNANSWERED = 16;
@@ -15,43 +16,45 @@ export interface Backlog {
   send(positions: readonly number[], hasMore: boolean): Steps<boolean>;
 }
 
-interface Chat {
+interface Chat extends WholeChat {
   name: string;
   backlog: Backlog;
   isAnswered: boolean;
-  rank: number;
   /** Numbers alone, since a hundred thousand may wait. */
   positions: number[];
   sizes: number[];
 }
 
-const byRank = (one: Chat, other: Chat) => one.rank - other.rank;
-
 /** However many strangers there are, together they are given little before somebody whom the owner has answered. */
-function inTurns(chats: Chat[]): Chat[] {
+function inTurns(chats: readonly Chat[]): Chat[] {
   let strangers = 0;
-  for (const chat of chats.sort(byRank)) {
-    if (chat.isAnswered) continue;
-    strangers += chat.rank * WEIGHT_OF_UNANSWERED;
-    chat.rank = strangers;
-  }
-  return chats.sort(byRank);
+  const ranked = leastFirst(chats).map(({ chat, rank }) => {
+    if (chat.isAnswered) return { chat, rank };
+    strangers += chat.bytes * WEIGHT_OF_UNANSWERED;
+    return { chat, rank: strangers };
+  });
+  return ranked.sort((one, other) => one.rank - other.rank).map(({ chat }) => chat);
 }
 
-function* chatsIn(backlog: Backlog): Steps<Chat[]> {
+function* chatsIn(backlog: Backlog, account: string): Steps<Chat[]> {
   const { upTo, read, isAnswered } = backlog;
   const chats = new Map<string, Chat>();
   function chatOf(name: string): Chat {
-    const chat = { name, backlog, isAnswered: isAnswered(name), rank: 0, positions: [], sizes: [] };
+    const chat = {
+      ...{ name, backlog, isAnswered: isAnswered(name), bytes: 0 },
+      ...{ authors: new Map(), positions: [], sizes: [] },
+    };
     chats.set(name, chat);
     return chat;
   }
   let after = 0;
   while (after < upTo) {
     const waiting = read(after);
-    for (const { chat: name, position, bytes } of waiting) {
+    for (const { chat: name, author, position, bytes } of waiting) {
       const chat = chats.get(name) ?? chatOf(name);
-      chat.rank += bytes;
+      chat.bytes += bytes;
+      // What the owner says elsewhere keeps back none of the groups in which he talks.
+      if (author && author !== account) noteSaid(chat, author, bytes);
       chat.positions.push(position);
       chat.sizes.push(bytes);
     }
@@ -67,7 +70,7 @@ function* chatsIn(backlog: Backlog): Steps<Chat[]> {
  */
 export function* sendChatByChat(connection: Connection, backlogs: readonly Backlog[]): Steps {
   const lists: Chat[][] = [];
-  for (const backlog of backlogs) lists.push(yield* chatsIn(backlog));
+  for (const backlog of backlogs) lists.push(yield* chatsIn(backlog, connection.account));
   const chats = inTurns(lists.flat());
   const left = new Set(chats.map(({ name }) => name));
   let page: { backlog: Backlog; position: number }[] = [];

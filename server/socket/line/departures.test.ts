@@ -130,7 +130,8 @@ test.each([
   const say = (account: string, chat: string, isAnswered = false) =>
     departures.add({
       ...{ chat, bytes: 300 },
-      from: () => originOf({ network: account, account }, { isKnown: isAnswered, isInGroup: true }),
+      from: () =>
+        originOf({ network: account, account }, "Ada", { isKnown: isAnswered, isInGroup: true }),
       leave: () => left.push(chat) > 0,
     });
   for (let said = 0; said < 3000; said++) {

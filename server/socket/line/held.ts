@@ -1,18 +1,30 @@
 /** What happens while a device's backlog leaves is held behind that. */
+import { isOneToOne } from "@/wire/chatId";
 import type { Connection } from "./connections";
 import type { Parcel } from "./departures";
+import { leastFirst, noteSaid, type WholeChat } from "./takers";
 
-/** Those chats first of which least is held. */
-export function heldByChat(held: readonly Parcel[]) {
-  const chats = new Map<string, { chat: string; bytes: number; parcels: Parcel[] }>();
+interface HeldChat extends WholeChat {
+  chat: string;
+  parcels: Parcel[];
+}
+
+/** In the order in which they may leave. */
+export function heldByChat(held: readonly Parcel[]): HeldChat[] {
+  const chats = new Map<string, HeldChat>();
   for (const parcel of held) {
-    const { chat } = parcel;
-    const known = chats.get(chat) ?? { chat, bytes: 0, parcels: [] };
-    known.bytes += parcel.bytes;
+    const { chat, bytes } = parcel;
+    const known: HeldChat = chats.get(chat) ?? {
+      ...{ chat, bytes: 0 },
+      ...{ authors: new Map(), parcels: [] },
+    };
+    known.bytes += bytes;
+    const [, , author] = parcel.from();
+    if (!isOneToOne(chat)) noteSaid(known, author, bytes);
     known.parcels.push(parcel);
     chats.set(chat, known);
   }
-  return [...chats.values()].sort((one, other) => one.bytes - other.bytes);
+  return leastFirst([...chats.values()]).map((it) => it.chat);
 }
 
 /** Once too much is held, the chats that have most to say are left to the next greeting, and silence no other. */

@@ -13,16 +13,59 @@ export type Origin = readonly [share: string, network: string, account: string];
 /** The share of all to whom the receiver has never written. */
 export const STRANGERS = "strangers";
 
+/** An account, with the one network in which it takes its turns. */
+interface Cause {
+  account: string;
+  network: string;
+}
+
 /**
- * Each network has a share in which the receiver has answered somebody. All others have one between them for what they say in
- * his groups, however many those are, and one for all else.
+ * Whose turn something takes on a receiver's line. The account that has caused it decides that alone, be it said in a chat, a
+ * group or a call. The receiver's own devices have a share, and so has each network in which he has answered somebody. All others
+ * have one between them for what they say in his groups, and one for all else.
  */
 export function originOf(
-  { network, account }: { network: string; account: string },
+  { network, account }: Cause,
+  receiver: string,
   { isKnown, isInGroup }: { isKnown: boolean; isInGroup: boolean },
 ): Origin {
   const shared = isInGroup ? "groups" : STRANGERS;
-  return [isKnown ? network : shared, network, account];
+  const share = account === receiver ? "own" : isKnown ? network : shared;
+  return [share, network, account];
+}
+
+/** A chat of which all that waits leaves together. */
+export interface WholeChat {
+  bytes: number;
+  /**
+   * How much of that each account has said. Empty between two people: nobody's personal words wait for what he says in common
+   * groups.
+   */
+  authors: Map<string, number>;
+}
+
+export function noteSaid({ authors }: WholeChat, account: string, bytes: number): void {
+  authors.set(account, (authors.get(account) ?? 0) + bytes);
+}
+
+/**
+ * Those first in which least waits. But a group comes the later, the more its authors have said in those before it, each for his
+ * part of the group: nobody has more by writing in many.
+ */
+export function leastFirst<Chat extends WholeChat>(chats: readonly Chat[]) {
+  const said = new Map<string, number>();
+  const ranked = chats
+    .toSorted((one, other) => one.bytes - other.bytes)
+    .map((chat) => {
+      let weighed = 0;
+      for (const [author, bytes] of chat.authors) {
+        const before = said.get(author) ?? 0;
+        said.set(author, before + bytes);
+        weighed += before * bytes;
+      }
+      return { chat, rank: chat.bytes + weighed / Math.max(1, chat.bytes) };
+    });
+  return ranked.sort((one, other) => one.rank - other.rank);
 }
 
 interface Head {

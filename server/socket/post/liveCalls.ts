@@ -4,6 +4,7 @@
  */
 import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
 import type { Context } from "../../context";
+import type { Asker } from "../../security/lookups";
 import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import type { Connection, Connections } from "../line/connections";
@@ -85,18 +86,29 @@ export function createLiveCalls(context: Parts) {
   const phonesOf = ({ audience, udid }: Party) =>
     connections.served(audience.account).filter((phone) => udid === null || phone.udid === udid);
 
-  const inCall = ({ id, callee }: LiveCall, { audience }: Party, isCurrent: () => boolean) => ({
-    ...{ callId: id, sender: audience.sender, isCurrent },
-    isAnswered: callee.udid !== null,
+  /** `by` says who has caused it. The audience of either party names the caller. */
+  const inCall = (
+    { id, callee, caller }: LiveCall,
+    party: Party,
+    isCurrent: () => boolean,
+    by: Asker = party.audience.sender,
+  ) => ({
+    ...{ callId: id, sender: by, isCurrent },
+    isAnswered: party === caller || callee.udid !== null,
   });
 
   /** On a slow line it may wait until the call is over. Then only a short word still matters, which may stop what rings. */
-  function tell(call: LiveCall, party: Party, event: string, payload: object): void {
+  function tell(
+    call: LiveCall,
+    party: Party,
+    by: Connection,
+    [event, payload]: readonly [event: string, payload: object],
+  ): void {
     const { id } = call;
     const isShort = event === EScoketEvents.ONCONFIGCHANGE;
     const isCurrent = () => (isShort ? calls.has(id) : call.phase !== "over");
     for (const phone of phonesOf(party)) {
-      post.sendInCall(phone, inCall(call, party, isCurrent), [event, { ...payload, id }]);
+      post.sendInCall(phone, inCall(call, party, isCurrent, by), [event, { ...payload, id }]);
     }
   }
 
@@ -125,7 +137,7 @@ export function createLiveCalls(context: Parts) {
     for (const phone of phonesOf(party)) {
       turns.afterCommit(() => phone.line.departures.dropPast(call.id));
       if (phone.udid === by?.udid) continue;
-      const told = inCall(call, party, () => true);
+      const told = inCall(call, party, () => true, by);
       post.sendInCall(phone, told, [EScoketEvents.ONCONFIGCHANGE, event]);
     }
   }
@@ -273,7 +285,7 @@ export function createLiveCalls(context: Parts) {
         return;
       }
       limiter.count("callSignalsKb", device.account, JSON.stringify(payload).length / KB);
-      tell(call, other, event, { ...payload, from: device.account });
+      tell(call, other, device, [event, { ...payload, from: device.account }]);
     },
 
     /**
@@ -297,7 +309,8 @@ export function createLiveCalls(context: Parts) {
         if (phase === "over") say(endOf({ id, from, to, data: { isForgotten: true } }));
         else say({ action, from, to, id });
         if (phase !== "running") continue;
-        tell(call, other, EScoketEvents.ONCONFIGCHANGE, { action, from: to, to: from });
+        const event = { action, from: to, to: from };
+        tell(call, other, device, [EScoketEvents.ONCONFIGCHANGE, event]);
       }
     },
 

@@ -3,7 +3,6 @@ import type { LRUCache } from "lru-cache";
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
 import { LIMITS } from "../../limits";
-import { networkOf } from "../../security/address";
 import type { Limiter } from "../../security/limiter";
 import type { Asker } from "../../security/lookups";
 import { hasAnswered } from "./gate";
@@ -89,9 +88,12 @@ function aheadOf(name: string, own: Share, shares: Flow["shares"]): number {
   return ahead;
 }
 
+type Ways = Pick<Context, "store" | "limiter" | "networkFor">;
+
 /** The way from a sender to a receiver, which the accounts of a network share, and all networks. */
-function wayTo(to: string, limiter: Limiter, { account, address }: Asker) {
-  const network = networkOf(address);
+function wayTo(to: string, { limiter, networkFor }: Ways, sender: Asker) {
+  const { account } = sender;
+  const network = networkFor(sender);
   const [near, own] = [`${to} ${network}`, `${to} from ${account}`];
   const neighbours = sharesIn(near, limiter);
   const sent = neighbours.get(account) ?? NOTHING;
@@ -134,15 +136,10 @@ function nearnessOf({ store }: Pick<Context, "store">, { account }: Asker, to: s
  * mustn't learn it here, and ahead of any change, or the other would never hear of it. So it counts against the sender in
  * any case, and against others once it is sent, by `countSent`.
  */
-export function mayFollow(
-  context: Pick<Context, "store" | "limiter">,
-  sender: Asker,
-  to: string,
-  message: object,
-): boolean {
+export function mayFollow(context: Ways, sender: Asker, to: string, message: object): boolean {
   const { limiter } = context;
   if (isOff(limiter)) return true;
-  const way = wayTo(to, limiter, sender);
+  const way = wayTo(to, context, sender);
   const share = {
     kilobytes: Math.max(LEAST_TOLD_KB, kilobytesOf(message)),
     nearness: nearnessOf(context, sender, to),
@@ -154,16 +151,11 @@ export function mayFollow(
 }
 
 /** For what is sent to one person. */
-export function countSent(
-  context: Pick<Context, "store" | "limiter">,
-  sender: Asker,
-  to: string,
-  kilobytes: number,
-): void {
+export function countSent(context: Ways, sender: Asker, to: string, kilobytes: number): void {
   if (isOff(context.limiter) || to === sender.account) return;
   const nearness = nearnessOf(context, sender, to);
   const share = { kilobytes: Math.max(LEAST_TOLD_KB, kilobytes), nearness };
-  wayTo(to, context.limiter, sender).count(share);
+  wayTo(to, context, sender).count(share);
 }
 
 const othersAmong = (people: readonly string[], { account }: Asker) =>
@@ -175,7 +167,7 @@ const othersAmong = (people: readonly string[], { account }: Asker) =>
  * people: phones that are away get all of it when they come back.
  */
 export function mayTellAll(
-  context: Pick<Context, "store" | "limiter">,
+  context: Ways,
   sender: Asker,
   people: readonly string[],
   message: object,
@@ -183,7 +175,7 @@ export function mayTellAll(
   const { limiter } = context;
   if (isOff(limiter)) return true;
   const kilobytes = kilobytesOf(message);
-  const ways = othersAmong(people, sender).map((to) => ({ to, way: wayTo(to, limiter, sender) }));
+  const ways = othersAmong(people, sender).map((to) => ({ to, way: wayTo(to, context, sender) }));
   const isFree = ({ to, way }: (typeof ways)[number]) =>
     way.isFree({ kilobytes, nearness: NEARNESS.inGroup }) ||
     way.isFree({ kilobytes, nearness: nearnessOf(context, sender, to) });
@@ -195,12 +187,12 @@ export function mayTellAll(
 
 /** What people are sent in a group may be much more than what the sender says, such as the group's description. */
 export function countTold(
-  { limiter }: Pick<Context, "limiter">,
+  context: Ways,
   sender: Asker,
   people: readonly string[],
   message: object,
 ): void {
-  if (isOff(limiter)) return;
+  if (isOff(context.limiter)) return;
   const share = { kilobytes: kilobytesOf(message), nearness: NEARNESS.inGroup };
-  for (const to of othersAmong(people, sender)) wayTo(to, limiter, sender).count(share);
+  for (const to of othersAmong(people, sender)) wayTo(to, context, sender).count(share);
 }

@@ -31,6 +31,7 @@ import {
   isFromStranger,
   KB,
   LOOK_UP_KB,
+  leaveDiskToReaders,
   mayReach,
   SHARE_WITH_FAREWELLS,
   type SizeLimit,
@@ -147,7 +148,7 @@ interface Live {
 /** Made apart from the message itself, which mustn't stay in the memory for it. */
 const inEnvelope = (envelope: object) => (message: unknown) => ({ ...envelope, message });
 
-/** Whose word it is in which call. */
+/** Whose word it is in which call, and whether the receiver has answered that, or has placed it. */
 interface InCall extends Required<Pick<Parcel, "isCurrent">>, Pick<Delivery, "reread"> {
   callId: string;
   sender: Asker;
@@ -169,14 +170,15 @@ export function createPost(
     turns.afterCommit(() => socket.emit(event, wrapped));
   }
 
-  const isKnown = ({ account }: Asker, to: string) => hasAnswered(context.store, account, to);
-
   /** From whom something comes, for the turns on a receiver's line. */
-  const turnsOf = (sender: Asker, to: string, isInGroup: boolean) => (): Origin =>
-    originOf(
-      { network: networkOf(sender.address), account: sender.account },
-      { isKnown: isKnown(sender, to), isInGroup },
-    );
+  const turnsOf =
+    (sender: Asker, to: string, isInGroup: boolean, isAnswered = false) =>
+    (): Origin => {
+      const { account } = sender;
+      const isKnown = isAnswered || hasAnswered(context.store, account, to);
+      const network = context.networkFor(sender);
+      return originOf({ account, network }, to, { isKnown, isInGroup });
+    };
 
   /**
    * Never ahead of the connection's backlog, and not at all while its line is behind. Those from whom it comes take turns on
@@ -272,6 +274,7 @@ export function createPost(
    * takes that up.
    */
   function putOff(audience: Audience, part = 1): never {
+    leaveDiskToReaders(context);
     const { account, sender } = audience;
     if (!isFromStranger(audience)) {
       turns.run("Unlinking a device", () => unlinkLongAway(context, account));
@@ -341,24 +344,16 @@ export function createPost(
       }
     },
 
-    /**
-     * What belongs to a call, ahead of any backlog. Each call has a share of the line, but for those of strangers that nobody
-     * has answered: they have the strangers' share.
-     */
+    /** What belongs to a call, ahead of any backlog. Whoever is in one with the receiver is no stranger to him there. */
     sendInCall(
       connection: Connection,
       { callId, sender, isAnswered, isCurrent, reread }: InCall,
       said: Said,
     ): void {
       const { account, line } = connection;
-      const hasShare = () => isAnswered || isKnown(sender, account);
-      const place = {
-        ...{ chat: callId, isCurrent },
-        from: () =>
-          hasShare() ? ([callId, callId, callId] as const) : turnsOf(sender, account, false)(),
-      };
+      const from = turnsOf(sender, account, false, isAnswered);
       const content = contentOf(connection, said, reread);
-      turns.afterCommit(() => line.departures.add({ ...place, ...content }));
+      turns.afterCommit(() => line.departures.add({ chat: callId, isCurrent, from, ...content }));
     },
 
     /** For those of the audience who watch the sender. */

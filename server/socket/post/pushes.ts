@@ -29,8 +29,8 @@ const MESSAGES_REMEMBERED = 20_000;
 const ERASED = "erased";
 
 interface Cause {
-  /** Of whoever has caused it. */
-  address?: string;
+  /** Where whoever has caused it takes his turns. */
+  network?: string;
   /**
    * Who has sent an invitation. Receivers who don't know him aren't told the group's name, which he
    * may word as he likes.
@@ -71,7 +71,7 @@ const asText = (isOn: boolean) => (isOn ? "true" : "false");
 
 /** To be used within a turn. */
 export function createPushes(context: Context, connections: Connections, turns: Turns) {
-  const { store, pushService } = context;
+  const { store, pushService, networkFor } = context;
   /** Calls of which phones were told, and which. */
   const rung = new Map<string, Rung>();
 
@@ -162,7 +162,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   function tellOfMessage(phone: DeviceRef, chatId: string, message: Written): void {
     const { account: to } = phone;
-    const { sender, created, type, address } = message;
+    const { sender, created, type, network } = message;
     // Whoever is out of reach for a while gets only the newest of a topic.
     const topic = type === EPushTypes.GroupMention ? `${chatId} ${type}` : chatId;
     const isWanted = () => wantsToHearOf(store, to)(chatId);
@@ -183,7 +183,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       compose() {
         const chat = isWanted() ? chatFor(phone, chatId, message) : null;
         const share = shareOf(to, chatId, message);
-        return chat && { topic, data: { type, to, chatId, ...chat }, address, share };
+        return chat && { topic, data: { type, to, chatId, ...chat }, network, share };
       },
     });
   }
@@ -268,10 +268,11 @@ export function createPushes(context: Context, connections: Connections, turns: 
       { type, created }: { type: EPushTypes; created: string },
     ): void {
       // Not the sender himself: his closed socket would stay for as long as a push waits.
-      const { account: from, address } = sender;
+      const { account: from } = sender;
+      const network = networkFor(sender);
       const chatId = createChatID(from, to);
       for (const phone of phonesOf(to, except)) {
-        tellOfMessage(phone, chatId, { type, created, sender: from, address });
+        tellOfMessage(phone, chatId, { type, created, sender: from, network });
       }
     },
 
@@ -284,11 +285,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
-    ring({ account: to, sender: { address } }: Audience, call: Ringing): void {
+    ring({ account: to, sender }: Audience, call: Ringing): void {
       if (!store.accounts.get(to).profile.enableCallNotification) return;
       const { id, from, hasReached } = call;
       const isAudioCall = asText(call.isAudioCall);
       const dateAdded = String(Date.now());
+      const network = networkFor(sender);
       function begunOn(phone: DeviceRef): CallPush {
         const callerName = nameOf(from, phone);
         return {
@@ -305,7 +307,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
           isWaiting: call.isRinging,
           compose() {
             phones.push(phone);
-            return { topic: id, life: RINGS_FOR, data: begunOn(phone), address };
+            return { topic: id, life: RINGS_FOR, data: begunOn(phone), network };
           },
         });
       }

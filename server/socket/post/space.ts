@@ -2,7 +2,7 @@
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../../context";
-import { LEFT_TO_DATABASE } from "../../http/space";
+import { isLeftToReaders } from "../../disk";
 import type { LimitName } from "../../limits";
 import { refuse } from "../../refusal";
 import { networkOf } from "../../security/address";
@@ -86,15 +86,9 @@ export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audien
   (limiter.hasLeft(DAILY_LIMITS[audience.closeness], pairOf(audience)) &&
     (!isFromStranger(audience) || limiter.hasLeft("kbToStrangers", audience.sender.account)));
 
-/** On a full disk nobody would get what waits for him: that it was handed over is written down, and its deletion too. */
-const LEFT_TO_READERS = LEFT_TO_DATABASE / 2;
-
-/** Puts new words off while the disk is nearly full. All that takes words away, or tells of them, still goes. */
-export function leaveDiskToReaders(
-  { store, settings }: Pick<Context, "store" | "settings">,
-  { type }: { type: string },
-): void {
-  if (!hasTrait(type, "content") || store.bytesFree() >= LEFT_TO_READERS) return;
+/** Puts off what somebody has to say while the disk is nearly full. */
+export function leaveDiskToReaders({ store, settings }: Pick<Context, "store" | "settings">): void {
+  if (!isLeftToReaders(store)) return;
   settings.reportFault("Taking in messages", new Error("The disk is almost full"));
   refuse("inbox_full", { isLasting: true });
 }
@@ -120,46 +114,49 @@ export const isBelow = (
   part: number,
 ): boolean => bytes < limiter.most(name) * KB * part;
 
+type Stored = Pick<Context, "limiter" | "store">;
+
+const limitsNow = ({ store }: Stored) =>
+  isLeftToReaders(store)
+    ? ({ ofAddress: "lastKbByAddress", amongMany: "lastKbAmongMany" } as const)
+    : ({ ofAddress: "storedKbByAddress", amongMany: "storedKbAmongMany" } as const);
+
 /**
- * Whether more may be stored for the sender's address today. Past that, each account there has a little of its own, of
- * which this may take up `part`. `waiting` gives the bytes that wait of his.
+ * Whether more may be stored for the sender's address today: whatever others cause to wait asks here. Past that, each account
+ * there has a little of its own, of which this may take up `part`. `waiting` gives the bytes that wait of his.
  */
 export function mayStore(
-  context: Pick<Context, "limiter">,
+  context: Stored,
   { account, address }: Asker,
   waiting: () => number,
   part: number,
 ): boolean {
   const { limiter } = context;
+  const { ofAddress, amongMany } = limitsNow(context);
   const isStored =
-    limiter.hasLeft("storedKbByAddress", address) ||
-    isBelow(context, "storedKbAmongMany", waiting(), part) ||
-    limiter.hasLeft("storedKbAmongMany", account, part);
-  if (!isStored) limiter.tell("storedKbByAddress");
+    limiter.hasLeft(ofAddress, address) ||
+    isBelow(context, amongMany, waiting(), part) ||
+    limiter.hasLeft(amongMany, account, part);
+  if (!isStored) limiter.tell(ofAddress);
   return isStored;
 }
 
-export function countStored(
-  { limiter }: Pick<Context, "limiter">,
-  { account, address }: Asker,
-  kilobytes: number,
-): void {
-  if (!limiter.hasLeft("storedKbByAddress", address)) {
-    limiter.count("storedKbAmongMany", account, kilobytes);
-  }
-  limiter.count("storedKbByAddress", address, kilobytes);
+export function countStored(context: Stored, { account, address }: Asker, kilobytes: number): void {
+  const { limiter } = context;
+  const { ofAddress, amongMany } = limitsNow(context);
+  if (!limiter.hasLeft(ofAddress, address)) limiter.count(amongMany, account, kilobytes);
+  limiter.count(ofAddress, address, kilobytes);
 }
 
 /**
  * The same for what waits for nobody, and of which an inbox says nothing. If it may be stored, it counts. `kilobytes` are
  * what the database takes for it.
  */
-export function spendStored(
-  context: Pick<Context, "limiter">,
-  sender: Asker,
-  kilobytes: number,
-): boolean {
-  const mayGo = mayStore(context, sender, () => Number.POSITIVE_INFINITY, 1);
+export function spendStored(context: Stored, sender: Asker, kilobytes: number): boolean {
+  // Of the last of the disk, one long list could take up more than a hundred accounts may.
+  const isLast = isLeftToReaders(context.store);
+  const part = isLast ? 1 - kilobytes / context.limiter.most("lastKbAmongMany") : 1;
+  const mayGo = mayStore(context, sender, () => Number.POSITIVE_INFINITY, part);
   if (mayGo) countStored(context, sender, kilobytes);
   return mayGo;
 }

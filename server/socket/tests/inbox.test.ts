@@ -147,6 +147,17 @@ describe("the inbox", () => {
     expect(await sender.ask("chatConfig", toBob("2"))).toMatchObject(OK);
   });
 
+  test("on a disk that stays nearly full, what was deleted makes room for new words", async () => {
+    const { store } = server;
+    const sender = await connect(ada);
+    vi.spyOn(store, "bytesFree").mockReturnValue(127 * 1024 ** 2);
+    expect(await sender.ask("chatConfig", toBob("1"))).toMatchObject(refused("inbox_full"));
+    expect(takeFaults()).toHaveLength(1);
+    store.db.run("CREATE TABLE past AS SELECT zeroblob(2 * 1024 * 1024)");
+    store.db.run("DROP TABLE past");
+    expect(await sender.ask("chatConfig", toBob("1"))).toMatchObject(OK);
+  });
+
   test("a note to self goes to the other devices only, a report to oneself nowhere", async () => {
     const tablet = link(ada);
     const phone = await connect(ada);

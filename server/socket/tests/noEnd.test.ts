@@ -1,9 +1,24 @@
 import { LIMITS } from "@server/limits";
 import { openGroupKeys } from "@server/security/groupKeys";
 import { readSettings } from "@server/settings";
-import { ada, befriend, bob, chatId, connect, server, withAdaAndBob } from "@testing/raw/adaAndBob";
+import { takeFaults } from "@testing/faults";
+import {
+  ada,
+  befriend,
+  bob,
+  chatId,
+  connect,
+  eventually,
+  link,
+  server,
+  signUpEve,
+  withAdaAndBob,
+} from "@testing/raw/adaAndBob";
+import { nextTime } from "@testing/raw/rawGroups";
+import { type Credentials, type Heard, openRawSocket, rawEnvelope } from "@testing/raw/rawSocket";
 import { type Suggest, samplesOf } from "@testing/samples";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
+import { z } from "zod";
 import { isRecord, recordFrom } from "@/wire/json";
 
 /** What somebody may have done to others in a day. */
@@ -38,38 +53,54 @@ function newGroup(index: number, keys: { publicKey: string; sealedKey: string })
   return id;
 }
 
-/** Has Ada do everything that many times, and gives what Bob hears of at more than half of them. */
-async function heardOf(times: number) {
+const wordOf = ({ number }: Credentials, created: string, content = "sealed") =>
+  rawEnvelope(number, bob.number, { created, content });
+
+/** All that Ada can do to Bob. Each time she begins, it is in a group of their own. */
+function deedsOfAda(words: readonly string[] = []) {
   const { store, dataFolder, socketEvents } = server;
   const keys = openGroupKeys({ ...readSettings({}), dataFolder }, store).create();
-  const [doer, listener] = [await connect(ada), await connect(bob)];
-  const loud: { name: string; sample: unknown }[] = [];
   let [time, groups] = [Date.now() - 1_000_000, 0];
-  let groupId = "";
+  let [groupId, callId] = [newGroup(groups++, keys), "1"];
   const suggest: Suggest = (name) => [
     ...(/^(chat|conversation)Id$/.test(name) ? [chatId, groupId] : []),
     ...(name === "groupId" ? [groupId] : []),
+    ...(name === "id" ? [callId] : []),
     ...(name === "sealedFor" ? [store.accounts.get(bob.number).publicKey] : []),
     ...(/number|friend|^to$|userId|sender|receiver|admin/i.test(name) ? [bob.number] : []),
-    ...["1", 1, true, "some.name"],
+    ...[...words, "1", 1, true, "some.name"],
   ];
   // What takes everything away comes last, and is told once in each group.
   const events = socketEvents.filter(({ name }) => name !== "GROUP_REVERSE_PIN_TRGIGGERED");
-  for (const { name, shape } of events) {
+  return events.flatMap(({ name, shape }) => {
     const count = shape ? samplesOf(shape, suggest).length : 0;
     expect(count, `something to say in ${name}`).toBeGreaterThan(0);
-    for (let index = 0; index < count; index++) {
-      groupId = newGroup(groups++, keys);
-      if (!store.conversations.chat(ada.number, chatId)) {
-        store.conversations.open(ada.number, bob.number);
-      }
-      const sample = shape && samplesOf(shape, suggest)[index];
-      listener.heard.splice(0);
-      for (let done = 0; done < times; done++) doer.tell(name, anew(sample, time++));
-      await doer.settle();
-      await listener.settle();
-      if (listener.heard.length > times / 2) loud.push({ name, sample });
-    }
+    return Array.from({ length: count }, (_, index) => ({
+      name,
+      begin(call = callId) {
+        groupId = newGroup(groups++, keys);
+        callId = call;
+        if (!store.conversations.chat(ada.number, chatId)) {
+          store.conversations.open(ada.number, bob.number);
+        }
+        const sample = shape && samplesOf(shape, suggest)[index];
+        return { sample, next: () => anew(sample, time++) };
+      },
+    }));
+  });
+}
+
+/** Has Ada do everything that many times, and gives what Bob hears of at more than half of them. */
+async function heardOf(times: number) {
+  const [doer, listener] = [await connect(ada), await connect(bob)];
+  const loud: { name: string; sample: unknown }[] = [];
+  for (const { name, begin } of deedsOfAda()) {
+    const { sample, next } = begin();
+    listener.heard.splice(0);
+    for (let done = 0; done < times; done++) doer.tell(name, next());
+    await doer.settle();
+    await listener.settle();
+    if (listener.heard.length > times / 2) loud.push({ name, sample });
   }
   return loud;
 }
@@ -105,5 +136,73 @@ describe("whoever has just flooded a friend", () => {
       `${name} ${recordFrom(sample).type ?? ""}`.trim(),
     );
     expect(new Set(kinds)).toEqual(new Set(UNASKED));
+  });
+});
+
+describe("on a slow line", () => {
+  withAdaAndBob({ limitsOff: "all" });
+
+  test("whatever somebody does, in ever new chats and calls and from ever new networks, a friend's word comes next", async () => {
+    const eve = await signUpEve();
+    const [phone, friend] = [await connect(bob), await connect(eve)];
+    const homes = await Promise.all(
+      [1, 2, 3, 4].map((home) => {
+        const extraHeaders = { "X-Forwarded-For": `192.0.2.${home}` };
+        return openRawSocket(server, ada, {}, { extraHeaders });
+      }),
+    );
+    const answer = () =>
+      server.store.conversations.updateMember(chatId, bob.number, { hasWritten: true });
+    const readOn = phone.stopReading();
+    await friend.ask("chatConfig", wordOf(eve, "1", "x".repeat(90_000)));
+    phone.heard.length = 0;
+    for (const { name, begin } of deedsOfAda()) {
+      for (const home of homes) {
+        befriend();
+        const call = { receiver: bob.number, isAudioCall: true, pushId: nextTime() };
+        const { data } = recordFrom(await home.ask("UPDATE_ACTIVE_CALL", call));
+        const { next } = begin(String(recordFrom(data).id));
+        answer();
+        await home.ask(name, next());
+      }
+    }
+    await friend.ask("chatConfig", wordOf(eve, "2"));
+    readOn();
+    const isWord = ({ payload }: Heard) => {
+      const { from, message } = recordFrom(payload);
+      return from === eve.number && recordFrom(message).created === "2";
+    };
+    await eventually(() => phone.heard.some(isWord)).toBe(true);
+    const ahead = phone.heard.slice(0, phone.heard.findIndex(isWord)).map(({ event }) => event);
+    expect(ahead.length, [...new Set(ahead)].join()).toBeLessThan(5);
+    for (const { close } of homes) close();
+  });
+});
+
+describe("while the disk is nearly full", () => {
+  withAdaAndBob({ limitsOff: "all", limits: { lastKbByAddress: 0, lastKbAmongMany: 0 } });
+
+  test("nothing that somebody does over and over takes up more of it", async () => {
+    const { db } = server.store;
+    const pages = () =>
+      ["page_count", "freelist_count"]
+        .map((name) => Number(Object.values(db.get(z.looseObject({}), `PRAGMA ${name}`) ?? {})[0]))
+        .reduce((all, free) => all - free);
+    vi.spyOn(server.store, "bytesFree").mockReturnValue(100 * 1024 ** 2);
+    befriend();
+    for (const person of [ada, bob]) link(person);
+    const doer = await connect(ada);
+    const greedy: unknown[] = [];
+    for (const { name, begin } of deedsOfAda(["x".repeat(20_000), "x".repeat(500)])) {
+      const { sample, next } = begin();
+      const before = pages();
+      for (let done = 0; done < TIMES; done++) doer.tell(name, next());
+      await doer.settle();
+      if (pages() - before > TIMES)
+        greedy.push({ name, type: recordFrom(sample).type, pages: pages() - before });
+    }
+    takeFaults();
+    server.logged.length = 0;
+    expect(greedy).toEqual([]);
   });
 });

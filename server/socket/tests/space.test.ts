@@ -626,6 +626,23 @@ describe("a share of the day", () => {
   });
 });
 
+describe("where others have used up what an address may add to a nearly full disk", () => {
+  withAdaAndBob({ limits: { lastKbByAddress: 0 } });
+
+  test("a long list of messages is still taken back, and hardly takes up any of it", async () => {
+    befriend();
+    const sender = await connect(ada);
+    await sender.ask("chatConfig", toBob("1", { content: padding(50) }));
+    vi.spyOn(server.store, "bytesFree").mockReturnValue(100 * 1024 ** 2);
+    const note = vi.spyOn(server.store.conversations, "noteTakenBack");
+    const content = JSON.stringify(Array.from({ length: 5000 }, (_, at) => String(at + 1)));
+    const takingBack = toBob("5001", { type: "deleteMessages", content });
+    expect(await sender.ask("chatConfig", takingBack)).toMatchObject(OK);
+    expect(note).not.toHaveBeenCalled();
+    server.logged.length = 0;
+  });
+});
+
 describe("who asks to join a group again and again", () => {
   withAdaAndBob({ limits: { storedKbByAddress: 100, storedKbAmongMany: 0, groupRequests: 1 } });
 

@@ -242,10 +242,13 @@ test("of two chats that are tapped before either can open, the last one does", a
   await ada.page.keyboard.type(PIN);
   await release();
   const rows = ada.page.locator('[data-testid^="chatRow_"]');
-  const bens = rows.filter({ hasText: "Ben" });
-  // At once: a click waits for frames, which are held back here.
-  await rows.filter({ hasNotText: "Ben" }).first().dispatchEvent("click");
-  await bens.dispatchEvent("click");
+  const bens = await rows.filter({ hasText: "Ben" }).elementHandle();
+  const other = rows.filter({ hasNotText: "Ben" }).first();
+  // In one go: on a busy machine the first could open in between.
+  await other.evaluate((row: HTMLElement, next) => {
+    row.click();
+    (next as HTMLElement).click();
+  }, bens);
   await enterChat(ada);
   await chatScreen(ada).getByRole("heading", { name: "Ben" }).waitFor();
 });

@@ -828,6 +828,11 @@ const REPLACED_BY_PROOF = `
   ALTER TABLE devices ADD COLUMN replacedByProof INTEGER NOT NULL DEFAULT 0;
   UPDATE devices SET replacedByProof = 1 WHERE formerReversedPin <> ''`;
 
+/** Of those who have left before nobody knows when that was. */
+const LEFT_AT = `
+  ALTER TABLE groupMembers ADD COLUMN leftAt INTEGER NOT NULL DEFAULT 0;
+  ${VIEWS_LAST}`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -892,4 +897,5 @@ export const MIGRATIONS: readonly string[] = [
   NAMES_NOBODY,
   FORMER_PINS,
   REPLACED_BY_PROOF,
+  LEFT_AT,
 ];

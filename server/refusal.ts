@@ -33,6 +33,7 @@ export const REASONS = {
 
   group_exists: "There is a group with this id already.",
   group_full: "This group is full.",
+  already_in_group: "Already in the group",
   too_many_groups: "You are in too many groups. Delete one from your list first.",
 
   key_changed: "This person's key has changed.",
@@ -57,7 +58,7 @@ interface Details {
   userNumber?: string;
   /** With `inbox_full`: there is no space, where else too much came at once. */
   isLasting?: boolean;
-  /** With `inbox_full`: none of the invited is in the group yet. Earlier releases take it for a lack of space, and wait too. */
+  /** With `inbox_full`: nobody else is in the group yet. Earlier releases take it for a lack of space, and wait too. */
   awaitsFirst?: boolean;
 }
 

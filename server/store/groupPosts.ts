@@ -207,15 +207,19 @@ export function groupPostStore(db: Database) {
       }
     },
 
-    /** The same for a phone that may have these messages from before, some at a time. */
-    *repeatErasures({ account, udid }: DeviceRef, groupId: string, since: number): Generator<void> {
+    /** The same for a phone that may have these messages from before, some at a time, and no erasure after `upTo`. */
+    *repeatErasures(
+      { account, udid }: DeviceRef,
+      groupId: string,
+      { since, upTo }: { since: number; upTo: number },
+    ): Generator<void> {
       let last = { at: since, id: Number.MAX_SAFE_INTEGER };
       while (true) {
         const next = db.all(
           placeRow,
-          `SELECT at, id FROM groupPosts WHERE groupId = ? AND (at, id) > (?, ?) AND ${ERASURE_OF_SOME}
-           ORDER BY at, id LIMIT ${READ_AT_ONCE}`,
-          ...[groupId, last.at, last.id],
+          `SELECT at, id FROM groupPosts WHERE groupId = ? AND (at, id) > (?, ?) AND at <= ?
+           AND ${ERASURE_OF_SOME} ORDER BY at, id LIMIT ${READ_AT_ONCE}`,
+          ...[groupId, last.at, last.id, upTo],
         );
         db.run(
           `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)

@@ -70,6 +70,8 @@ const MEMBER_COLUMNS = Object.keys(memberRow.shape).join(", ");
 const fullRow = memberRow.extend({
   /** Since when he has had the group's chat: he keeps it as he leaves, until he deletes it. 0 when he has none. */
   chatSince: z.number(),
+  /** Until when he was told what happens in that chat. 0 for whoever is in the group, or has no such chat. */
+  leftAt: z.number(),
   /** When an admin last invited him, let him in or forgave him. 0 for whoever has only come by a public group's link. */
   allowedAt: z.number(),
   /** The group as it was when he had to go, which is all that he may see of it. */
@@ -110,6 +112,7 @@ const NEW_MEMBER: Omit<FullMember, "account"> = {
   mutedMinutes: null,
   muteChosenAt: 0,
   chatSince: 0,
+  leftAt: 0,
   allowedAt: 0,
   lastView: null,
 };
@@ -118,6 +121,11 @@ const NEW_MEMBER: Omit<FullMember, "account"> = {
 function chatSinceOf({ standing, joinedAt, chatSince }: typeof NEW_MEMBER): number {
   if (standing === "joined") return chatSince || joinedAt;
   return standing === "deleted" ? 0 : chatSince;
+}
+
+function leftAtOf(before: typeof NEW_MEMBER, { standing, leftAt }: typeof NEW_MEMBER): number {
+  if (standing === "joined" || standing === "deleted") return 0;
+  return before.standing === "joined" ? Date.now() : leftAt;
 }
 
 export function groupStore(db: Database) {
@@ -346,7 +354,8 @@ export function groupStore(db: Database) {
       if (next.standing !== before.standing || next.request !== before.request) {
         db.run("DELETE FROM groupMembers WHERE groupId = ? AND account = ?", id, account);
       }
-      db.put("groupMembers", { groupId: id, account, ...next, chatSince: chatSinceOf(next) });
+      const times = { chatSince: chatSinceOf(next), leftAt: leftAtOf(before, next) };
+      db.put("groupMembers", { groupId: id, account, ...next, ...times });
     },
   };
 }

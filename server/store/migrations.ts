@@ -834,6 +834,11 @@ const TAKING_AWAY_FIRST = `
   WHERE NOT kind GLOB 'message *' AND body ->> 'isErasure' IS TRUE;
   CREATE INDEX inboxTakingBack ON inbox (inboxId) WHERE kind = 'message deleteMessages'`;
 
+/** Of those who have left before nobody knows when that was. */
+const LEFT_AT = `
+  ALTER TABLE groupMembers ADD COLUMN leftAt INTEGER NOT NULL DEFAULT 0;
+  ${VIEWS_LAST}`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -899,4 +904,5 @@ export const MIGRATIONS: readonly string[] = [
   FORMER_PINS,
   REPLACED_BY_PROOF,
   TAKING_AWAY_FIRST,
+  LEFT_AT,
 ];

@@ -132,7 +132,7 @@ test.each<[string, (store: Store) => unknown]>([
   [
     "repeating what was erased in a group",
     ({ groupPosts }) => [
-      ...groupPosts.repeatErasures({ account: ada, udid: "a" }, "1", 1),
+      ...groupPosts.repeatErasures({ account: ada, udid: "a" }, "1", { since: 1, upTo: 2 }),
       ...groupPosts.erasuresSince("1", 1),
     ],
   ],

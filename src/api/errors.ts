@@ -1,7 +1,9 @@
 import { DeadlineError } from "@/core/async/deadline";
 import { DatabaseOpenError } from "@/device/errors";
 import { ExpectedError, UnreachableError } from "@/wire/expected";
-import type { Refusal } from "@/wire/records/account";
+import { recordFrom } from "@/wire/json";
+import { type Refusal, refusalSchema } from "@/wire/records/account";
+import { checked } from "@/wire/socket/shapes";
 
 export type ApiFailure =
   /** Nothing was sent: the client isn't built, or the path would leave its base URL. */
@@ -49,6 +51,11 @@ export class RefusalError extends ApiError {
     super("refused", `The server refused the request (${refusalCode(data) ?? "no code"})`);
     this.data = data;
   }
+}
+
+/** Why the server has refused an event of the socket. */
+export function refusalIn(reply: unknown): RefusalError {
+  return new RefusalError(checked(refusalSchema, recordFrom(reply).data) ?? "");
 }
 
 const NOBODY: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);

@@ -38,6 +38,12 @@ export function groupStanding(group: Lists, userNumber = currentUserNumber()): G
   return isIn(group.rejectedRequests) ? "refused" : "visitor";
 }
 
+/** Whether somebody knows the group by its link alone, and loses it with his request. */
+export function hasOnlyAsked(group: Lists, userNumber = currentUserNumber()): boolean {
+  const standing = groupStanding({ ...group, pendingRequests: [] }, userNumber);
+  return standing === "visitor" || standing === "refused";
+}
+
 /** How many people wait for this admin to let them in. None do for anybody else. */
 export const countAsking = (group: Lists, userNumber = currentUserNumber()) =>
   groupStanding(group, userNumber) === "admin" ? group.pendingRequests.length : 0;
@@ -50,11 +56,15 @@ export function isAloneIn(group: Lists, userNumber = currentUserNumber()): boole
   );
 }
 
-/** Whether others are invited and nobody has joined yet, so that none of them would get what is written there. */
+/**
+ * Whether others are invited, or ask to join, and nobody is in yet, so that none of them would get what is written
+ * there.
+ */
 export function awaitsFirst(group: Lists, userNumber = currentUserNumber()): boolean {
+  const isComing = (other: string) => groupStanding(group, other) === "invited";
   return (
     isAloneIn(group, userNumber) &&
-    usersOf(group).some((other) => groupStanding(group, other) === "invited")
+    (group.pendingRequests.length > 0 || usersOf(group).some(isComing))
   );
 }
 

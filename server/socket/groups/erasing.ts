@@ -137,18 +137,26 @@ export function repeatToReturner(
   hub.errands.begin(caller, "Repeating what was erased in a group", steps);
 }
 
-/** An earlier phone that the account comes back to still has what was erased in its groups since. */
+/**
+ * An earlier phone that the account comes back to still has what was erased in its groups since. Where the account has
+ * left, that goes as far as it was told then.
+ */
 export function repeatErasures(hub: Hub, caller: Sender): Steps {
   const { account } = caller;
   const { groups, groupPosts } = hub.store;
   function* repeatIn(id: string): Generator<void> {
-    const seat = placeIn(hub, id, account);
-    if (!seat?.own || !hasJoined(seat.own)) return;
-    const { group, own } = seat;
+    const place = placeIn(hub, id, account);
+    if (!place?.own) return;
+    const { group, own } = place;
+    const upTo = hasJoined(own) ? Number.MAX_SAFE_INTEGER : own.leftAt;
+    if (upTo === 0) return;
     // Single messages are told for as long as the server remembers which they were.
-    yield* groupPosts.repeatErasures(caller, id, own.chatSince);
-    const repeat = (erased: Erased, by: string, upTo: number) =>
-      keepInGroup(hub, { ...caller, udid: "" }, group, repeated(hub, erased, by, upTo), [account]);
+    yield* groupPosts.repeatErasures(caller, id, { since: own.chatSince, upTo });
+    const repeat = (erased: Erased, by: string, stamp: number) => {
+      if (stamp > upTo) return;
+      const record = repeated(hub, erased, by, stamp);
+      keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
+    };
     if (group.erasedUpTo > own.joinedAt) repeat(WHOLE_GROUP, account, group.erasedUpTo);
     // Thousands may have been there since.
     for (const eraser of groups.erasersIn(id, own.chatSince)) {

@@ -6,12 +6,9 @@ import type { Connection } from "../line/connections";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, keepsGroup, type Seat, seatIn } from "./rights";
 
-/** A group stays in the list of somebody who had to go or was refused, but not of somebody who has deleted it. */
+/** A group stays in the list of somebody who had to go, but not of somebody who has deleted it, or only asked in vain. */
 export const isListedFor = ({ own }: Seat) =>
-  own !== null &&
-  (keepsGroup(own) ||
-    own.request === "pending" ||
-    (own.request === "refused" && own.standing !== "deleted"));
+  own !== null && (keepsGroup(own) || own.request === "pending");
 
 /** A group's entry in the account's list, or none. */
 export function groupFor(hub: Hub, { account, isFreshSignIn }: Connection, id: string): object[] {

@@ -7,6 +7,7 @@ import { inStretches, mapped, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
 import type { WaitingPost } from "../../store/groupPosts";
 import type { Group, Presence } from "../../store/groups";
+import { fileAt } from "../../views/files";
 import { describeGroup } from "../../views/group";
 import { hidingDelivery } from "../../views/referral";
 import type { Hub } from "../hub";
@@ -62,7 +63,11 @@ export function viewOf(hub: Hub, group: Group, account: string): object {
   const { groups } = hub.store;
   const own = groups.membersOf(group.id).find((member) => member.account === account);
   const lastView = isInside(own) ? null : groups.member(group.id, account)?.lastView;
-  return lastView ?? describeGroup(hub, group, account);
+  if (!lastView) return describeGroup(hub, group, account);
+  const { groupImage, ...view } = lastView;
+  // The group may have had another picture since. A phone that lacks the former one would ask for it again and again.
+  const isPictureGone = groupImage && !fileAt(hub.store, String(groupImage));
+  return isPictureGone ? view : lastView;
 }
 
 export const keyFor = ({ groupKeys, store }: Hub, group: Group, account: string): GroupKeyData =>

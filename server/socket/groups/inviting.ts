@@ -206,8 +206,9 @@ export function uninvite(
 ): void {
   const { group, members } = seat;
   const invitee = members.find(({ account }) => account === userNumber);
-  if (invitee?.standing !== "invited") return;
+  if (!invitee || !isInside(invitee)) return;
   if (unlessOverruled(chosenAt, invitee.invitedAt) === null) refuse("expired");
+  if (hasJoined(invitee)) refuse("already_in_group");
   sendAway(hub, group, userNumber, "uninvited");
   hub.store.groupPosts.dropFor([userNumber], group.id, { types: [EGroupTypes.REQUEST_ADD_USER] });
   const event = { type: EGroupTypes.REMOVE_JOIN_REQUEST, userNumber };

@@ -163,8 +163,9 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   }
   const others = seat.members.filter((member) => member.account !== account);
   const awaitsFirst =
-    !others.some(hasJoined) && others.some(({ standing }) => standing === "invited");
-  // It waits on its author's phone, or it would show as sent and reach none of the invited.
+    !others.some(hasJoined) &&
+    others.some(({ standing, request }) => standing === "invited" || request === "pending");
+  // It waits on its author's phone, or it would show as sent and reach none of those who are about to join.
   if (awaitsFirst && hasTrait(message.type, "content")) {
     refuse("inbox_full", { isLasting: true, awaitsFirst });
   }

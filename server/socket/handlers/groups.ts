@@ -95,7 +95,7 @@ function linkHandlers(router: Router, hub: Hub): void {
     const { id } = seatWith(hub, input.groupId, caller.account, "admin").group;
     hub.limiter.spend("links", caller.account);
     const link = groupLinkOf(hub, store.groups.renewLink(id));
-    // Thousands may have been refused, each with a view of his own.
+    // Thousands may have been refused.
     yield* inStretches(store.groups.refusedIn(id), (account) =>
       store.groups.forgive(id, [account]),
     );
@@ -132,7 +132,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     return seat && cameByLink(seat) ? seat : refuse("expired");
   }
 
-  /** Thousands may ask, and each is left with a view of his own. */
+  /** Thousands may ask, and whoever has been in the group is left with a view of his own. */
   function* endRequests(
     seat: Seat,
     caller: Connection,
@@ -145,8 +145,9 @@ function requestHandlers(router: Router, hub: Hub): void {
       // Another admin may have let him in meanwhile.
       const member = store.groups.member(id, requester);
       if (member?.request !== "pending") return;
-      store.groups.setMember(id, requester, { request, ...(!keepsGroup(member) && unmuted()) });
-      closeView(hub, id, requester);
+      const isKept = keepsGroup(member);
+      store.groups.setMember(id, requester, { request, ...(!isKept && unmuted()) });
+      if (isKept) closeView(hub, id, requester);
       ended.push(requester);
     });
     announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE, ended);
@@ -164,7 +165,7 @@ function requestHandlers(router: Router, hub: Hub): void {
   router.on(
     EGroupEvents.CANCEL_PENDING_INVITE,
     z.object({ groupId, userNumbers: optional(numbers) }),
-    ({ groupId: id, userNumbers }, caller) => {
+    function* ({ groupId: id, userNumbers }, caller): Steps {
       const { account } = caller;
       const seat = seatWith(hub, id, account, userNumbers ? "admin" : "known");
       const named = userNumbers ?? [account];
@@ -172,8 +173,14 @@ function requestHandlers(router: Router, hub: Hub): void {
         .membersAmong(id, named)
         .filter((member) => member.request === "pending")
         .map((member) => member.account);
-      if (requesters.length === 0) return;
-      return endRequests(seat, caller, requesters, userNumbers ? "refused" : "none");
+      if (requesters.length > 0) {
+        yield* endRequests(seat, caller, requesters, userNumbers ? "refused" : "none");
+      }
+      if (!userNumbers || !store.groups.membersAmong(id, named).some(hasJoined)) return;
+      // Another admin was quicker, and this one would believe that he has kept them all out. What fails undoes its own
+      // turn, and the others' requests have ended.
+      yield;
+      refuse("already_in_group");
     },
   );
 

@@ -378,6 +378,26 @@ describe("a group of two", () => {
       ]);
     });
 
+    test("an earlier phone of somebody who has left hears what was erased until then", async () => {
+      const [slip, song] = [await write(phone, "a slip"), await write(phone, "a song")];
+      const type = "GROUP_DELETE_FOR_EVERY_ONE";
+      const erase = (messageId: unknown) =>
+        config(phone, type, { messageId, message: groupMessage(type) });
+      await erase([slip.created]);
+      await erase("GROUP_DELETE_PARTICIPANT_MESSAGES");
+      await erase(type);
+      const message = groupMessage("REMOVE_USER", { content: bob.number });
+      await config(bobs, "CREATE_MESSAGE", { message });
+      await erase([song.created]);
+      const earlier = addDevice(server.store, bob.number, "linked");
+      const told = batchOf(await connect(earlier, { isNewUserLoggedIn: true }));
+      expect(told.map(({ content }) => content)).toEqual([
+        JSON.stringify([slip.created]),
+        '"GROUP_DELETE_FOR_EVERY_ONE"',
+        '"GROUP_DELETE_PARTICIPANT_MESSAGES"',
+      ]);
+    });
+
     test("an erasure dated ahead swallows nothing that is written after it", async () => {
       const type = "GROUP_DELETE_FOR_EVERY_ONE";
       const at = (ms: number) => ({ created: String(ms), time: String(ms) });
@@ -588,6 +608,23 @@ describe("a group of two", () => {
       await show(second);
       await expect.poll(async () => (await fetch(first)).status).toBe(404);
       expect((await fetch(second)).status).toBe(200);
+    });
+
+    test("whoever has left isn't sent to fetch a picture that the group has replaced since", async () => {
+      const show = async () => {
+        const groupImage = await ada.read("POST aws/groupprofile", formWith("GIF89a and so on"));
+        await config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
+        return groupImage;
+      };
+      const first = await show();
+      const message = groupMessage("REMOVE_USER", { content: bob.number });
+      await config(bobs, "CREATE_MESSAGE", { message });
+      expect(await groupsListedFor(bob)).toMatchObject([{ groupImage: first }]);
+      await show();
+      await expect.poll(async () => (await fetch(first)).status).toBe(404);
+      expect(await groupsListedFor(bob)).toEqual([
+        expect.not.objectContaining({ groupImage: first }),
+      ]);
     });
 
     test("a picture stays while one of two groups shows it, and one that none ever showed goes in days", async () => {
@@ -883,12 +920,11 @@ describe("by link", () => {
         expect(await socket.ask(event, { groupId })).toMatchObject(refused);
       }
     }
-    for (const [person, socket] of [
-      [bob, bobs],
-      [cleo, cleos],
+    for (const [person, socket, seen] of [
+      [bob, bobs, { response: { groupName: "Open" } }],
+      [cleo, cleos, refused],
     ] as const) {
       await expectShutTo(socket);
-      const seen = { response: { groupName: "Open" } };
       expect(await socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId })).toMatchObject(seen);
       await socket.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
       await expectShutTo(socket);

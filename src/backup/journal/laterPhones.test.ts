@@ -601,3 +601,28 @@ test("what the others erase before a new phone restores its backup stays away", 
   expect(await textsOf(second, ben)).toEqual(["stays"]);
   expect(await wordsOn(second, groupId)).toEqual(["Yes"]);
 });
+
+test("what was erased in a group before I left it comes back on no later phone", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { groupId } = await ben.groupActions.create({ name: "Walkers", members: [ada.userNumber] });
+  await joinWhenInvited(ada, groupId);
+  const slip = await sayIn(groupId, ben, "a slip");
+  await sayIn(groupId, ben, "a song");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["a slip", "a song"]);
+  await switchOn(ada);
+  await backUp(ada);
+  const tablet = await ada.openSecondDevice();
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  await ben.groupActions.eraseForEveryone(groupId, [slip]);
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["", "a song"]);
+  const device = { account: ada.userNumber, udid: ada.device.info.uniqueId };
+  await eventually(() => server.store.groupPosts.placesOf(device, 0, 1e12)).toEqual([]);
+  await ada.goOffline();
+  await tablet.groupActions.leave(groupId);
+  await allTold(tablet);
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await second.goOnline();
+  await eventually(() => wordsOn(second, groupId)).toEqual(["", "a song"]);
+});

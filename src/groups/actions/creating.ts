@@ -1,5 +1,5 @@
 /** Making a group, and letting people into it. */
-import { RefusalError, refusalCode } from "@/api/errors";
+import { RefusalError, refusalCode, refusalIn } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
@@ -24,7 +24,7 @@ import { joining } from "../record/lists";
 import { pushFields } from "../send/push";
 import { systemMessage } from "../send/system";
 import { groupStanding } from "../standing";
-import { askOfServer, changeGroup, refusalIn, requireGroup } from "./telling";
+import { askOfServer, changeGroup, requireGroup } from "./telling";
 
 export interface NewGroup {
   name: string;
@@ -175,8 +175,12 @@ async function answerRequests(
   userNumbers: readonly string[],
 ): Promise<void> {
   const { account } = await requireGroup(groupId);
-  await askOfServer(eventName, { groupId, userNumbers });
-  inBackground("Reading a group again", refreshGroup(groupId, account));
+  try {
+    await askOfServer(eventName, { groupId, userNumbers });
+  } finally {
+    // A refusal too says that others have answered.
+    inBackground("Reading a group again", refreshGroup(groupId, account));
+  }
 }
 
 export const refuse = (groupId: string, numbers: readonly string[]): Promise<void> =>

@@ -4,12 +4,12 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { inChatOrder } from "@/messaging/arrivals/order";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
-import { usersOf } from "@/wire/records/conversation";
 import { settleGroupKey } from "../keys/groupKeys";
 import { removeAdminOffer } from "../record/banners";
 import { refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
 import { excluding } from "../record/lists";
 import { systemMessage } from "../send/system";
+import { hasOnlyAsked } from "../standing";
 import { askOfServer, changeGroup, requireGroup } from "./telling";
 
 /** Takes an invitation, or joins a public group. */
@@ -58,11 +58,9 @@ export async function withdrawRequest(groupId: string): Promise<void> {
   await inChatOrder(groupId, async () => {
     const group = await dbService.getConversationsbyId(groupId, account);
     if (!group) return;
-    const { removedRequests, rejectedUsers } = group;
-    if ([...usersOf(group), ...removedRequests, ...rejectedUsers].includes(account)) {
-      const pendingRequests = excluding(group.pendingRequests, account);
-      await storeGroupFields(group, { pendingRequests }, account);
-    } else await removeGroup(groupId, account);
+    if (hasOnlyAsked(group, account)) return removeGroup(groupId, account);
+    const pendingRequests = excluding(group.pendingRequests, account);
+    await storeGroupFields(group, { pendingRequests }, account);
   });
 }
 

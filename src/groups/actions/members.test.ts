@@ -12,7 +12,7 @@ import {
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { TransferError } from "@/device/transfer/types";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
@@ -70,8 +70,10 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   expect((await rowOn(dan, groupId)).chatContainIDs).toContain(dan.userNumber);
 });
 
-const standingOn = async (phone: Member, groupId: string) =>
-  groupStanding(await rowOn(phone, groupId), phone.userNumber);
+const standingOf = async (phone: Member, groupId: string, { userNumber }: Member) =>
+  groupStanding(await rowOn(phone, groupId), userNumber);
+
+const standingOn = (phone: Member, groupId: string) => standingOf(phone, groupId, phone);
 
 /** Has somebody leave who was told "welcome", on two devices, and gives the group's link. */
 async function leftGroup() {
@@ -171,6 +173,104 @@ test("an admin who grants a request too late isn't left with a line that somebod
   await ada.goOnline();
   await eventually(() => eventsOn(ada, groupId)).toEqual([]);
   expect((await rowOn(ada, groupId)).chatContainIDs).toEqual([ada.userNumber]);
+});
+
+test.each(["hears of it at once", "was away"])(
+  "a stranger who is refused and %s has the group no more",
+  async (when) => {
+    const { server, members, groupId } = await joinedGroup("Ada");
+    const [ada] = members;
+    const dan = await openMember(server, "Dan");
+    await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+    await dan.groupActions.askToJoin(groupId);
+    if (when === "was away") await dan.goOffline();
+    await ada.groupActions.refuse(groupId, [dan.userNumber]);
+    if (when !== "was away") {
+      await eventually(() => groupOn(dan, groupId)).toBeNull();
+      await dan.goOffline();
+    }
+    await dan.goOnline();
+    await dan.transport.conversationsMerged();
+    await eventually(() => groupOn(dan, groupId)).toBeNull();
+  },
+);
+
+test("whoever has left doesn't ask for a picture that has gone since", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const path = `${ada.device.files.folders.documents}/hill.gif`;
+  await ada.device.files.write(path, new TextEncoder().encode("GIF89a and so on"));
+  await ada.groupActions.setPicture(groupId, { path, mime: "image/gif" });
+  await eventually(async () => (await rowOn(ben, groupId)).thumbLocalUrl).not.toBe("");
+  await ben.groupActions.leave(groupId);
+  await ben.groupActions.refresh(groupId);
+  await ada.groupActions.removePicture(groupId);
+  await ben.dbService.updateConversationsbyId(groupId, { thumbLocalUrl: "" });
+  const { imageUrl } = await rowOn(ben, groupId);
+  await ben.goOffline();
+  await eventually(async () => (await fetch(imageUrl)).status).toBe(404);
+  const fetching = vi.spyOn(globalThis, "fetch");
+  onTestFinished(() => fetching.mockRestore());
+  await ben.goOnline();
+  await ben.transport.conversationsMerged();
+  await allTold(ben);
+  expect(fetching.mock.calls.map(([address]) => address)).not.toContain(imageUrl);
+});
+
+test("a stranger loses the group that an earlier release has kept when he was refused", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await dan.goOffline();
+  await ada.groupActions.refuse(groupId, [dan.userNumber]);
+  const refused = { pendingRequests: [], rejectedRequests: [dan.userNumber] };
+  await dan.dbService.updateConversationsbyId(groupId, refused);
+  await dan.goOnline();
+  await eventually(() => groupOn(dan, groupId)).toBeNull();
+});
+
+test.each([
+  ["that no longer leads anywhere", "expired", "This link is no longer valid."],
+  [
+    "at which the server is too busy to look",
+    "server_busy",
+    "The server is busy. Try again in a moment.",
+  ],
+])("whoever follows a link %s is told so", async (_, statusCode, text) => {
+  const dan = await openMember(await openServer(), "Dan");
+  const refusal = { status: "error", data: { statusCode } };
+  vi.spyOn(dan.socketService, "askServer").mockResolvedValue(refusal);
+  await dan.checkGroupLinkValidOrNot("https://yarvo.example/group/1");
+  await eventually(() => dan.alertRequests.get()).toMatchObject([{ message: text }]);
+});
+
+test.each<[string, "refuse" | "cancelInvitation"]>([
+  ["turn down", "refuse"],
+  ["uninvite", "cancelInvitation"],
+])("an admin who would %s somebody too late is told, and sees him in the group", async (_, way) => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const given = {
+    refuse: () => ada.groupActions.refuse(groupId, [ben.userNumber]),
+    cancelInvitation: () => ada.groupActions.cancelInvitation(groupId, ben.userNumber),
+  };
+  await expect(given[way]()).rejects.toMatchObject({ data: { statusCode: "already_in_group" } });
+  await eventually(() => standingOf(ada, groupId, ben)).toBe("member");
+});
+
+test("an admin who turns down all keeps the others out, though one of them is in already", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  const all = [ben.userNumber, dan.userNumber];
+  const refusal = { data: { statusCode: "already_in_group" } };
+  await expect(ada.groupActions.refuse(groupId, all)).rejects.toMatchObject(refusal);
+  await eventually(() => standingOf(ada, groupId, dan)).toBe("refused");
+  await eventually(() => groupOn(dan, groupId)).toBeNull();
 });
 
 test("of all who are let in at once, whoever has withdrawn his request isn't said to have come", async () => {

@@ -1,6 +1,6 @@
 /** What admins settle for all, and each member for himself. */
-
 import { apiService } from "@/api";
+import { refusalIn } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { tolerate } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
@@ -15,7 +15,7 @@ import { type GroupConfigRequest, groupLinkReplyShape } from "@/wire/socket/grou
 import { checked } from "@/wire/socket/shapes";
 import { refreshGroup } from "../record/groups";
 import { systemMessage } from "../send/system";
-import { changeGroup, refusalIn, requireGroup } from "./telling";
+import { changeGroup, requireGroup } from "./telling";
 
 type Picture = Parameters<typeof apiService.uploadGroupProfilePicture>[0];
 

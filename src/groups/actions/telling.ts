@@ -1,5 +1,5 @@
 /** How this phone changes a group: the change and the events that tell of it are one commit. */
-import { isRefused, RefusalError } from "@/api/errors";
+import { isRefused, refusalIn } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -11,12 +11,9 @@ import { sayRefused } from "@/messaging/send/refused";
 import { commitAndTell, endWithAccount, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { recordFrom } from "@/wire/json";
-import { refusalSchema } from "@/wire/records/account";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
 import { isAccepted, isOverruled } from "@/wire/socket/replies";
-import { checked } from "@/wire/socket/shapes";
 import { type Banner, bannersFor, storeBanners } from "../record/banners";
 import { fieldsOfRequest } from "../record/changes";
 import { refreshGroup, storeGroupFields } from "../record/groups";
@@ -35,11 +32,6 @@ export async function requireGroup(groupId: string): Promise<OwnGroup> {
   const group = await dbService.getConversationsbyId(groupId, account);
   if (!group?.isGroup) throw new ExpectedError("The group is gone");
   return { account, group };
-}
-
-export function refusalIn(reply: unknown): RefusalError {
-  const refusal = checked(refusalSchema, recordFrom(reply).data);
-  return new RefusalError(refusal ?? "");
 }
 
 /** Asks now or not at all, and rejects with the server's refusal. */

@@ -26,12 +26,19 @@ import { checked } from "@/wire/socket/shapes";
 import { emitGroupChangeAllkey, settleGroupKey } from "../keys/groupKeys";
 import { isListedByServer, refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
 import { excluding, leaving } from "../record/lists";
-import { type GroupStanding, groupStanding } from "../standing";
+import { type GroupStanding, groupStanding, hasOnlyAsked } from "../standing";
 import { emitRemoveMessage } from "./acknowledge";
 import { retryUnread } from "./retry";
 import { findGroupSource } from "./source";
 
-const STANDS_INSIDE: ReadonlySet<GroupStanding> = new Set(["admin", "member", "invited", "asking"]);
+/** In all others a group may be missing from the server's list. Earlier releases kept it for the refused. */
+const TO_BE_SETTLED: ReadonlySet<GroupStanding> = new Set([
+  "admin",
+  "member",
+  "invited",
+  "asking",
+  "refused",
+]);
 
 interface Waiting {
   chatId: string;
@@ -107,12 +114,13 @@ async function leaveIfEnded({ chatId }: ConversationRecord, account: string): Pr
   await inChatOrder(chatId, async () => {
     const group = await dbService.getConversationsbyId(chatId, account);
     const standing = group && groupStanding(group, account);
-    if (!standing || !STANDS_INSIDE.has(standing)) return;
+    if (!standing || !TO_BE_SETTLED.has(standing)) return;
+    const hadOnlyAsked = hasOnlyAsked(group, account);
     const found = await refreshGroup(chatId, account);
-    // He has withdrawn his request on another device, or here, and the answer was lost.
-    const isWithdrawn =
-      found && standing === "asking" && groupStanding(found, account) === "visitor";
-    if (isWithdrawn) return removeGroup(chatId, account);
+    if (found && groupStanding(found, account) === "asking") return;
+    // An admin has refused him, or he has withdrawn his request: on another device, or here, and the answer was lost.
+    const hasAskedInVain = hadOnlyAsked && hasOnlyAsked(found ?? group, account);
+    if (hasAskedInVain) return removeGroup(chatId, account);
     if (found) return;
     const pendingRequests = excluding(group.pendingRequests, account);
     await storeGroupFields(group, { ...leaving(group, account), pendingRequests }, account);

@@ -4,6 +4,7 @@ import {
   invitingGroup,
   joinedGroup,
   joinWhenInvited,
+  openMember,
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
@@ -105,6 +106,33 @@ test.each([
   }
   expect(await author.isSending("switch")).toBe(false);
 });
+
+test.each(["granted", "refused"])(
+  "the first words wait for whoever asks to join, until he is %s",
+  async (answer) => {
+    const { server, members, groupId } = await invitingGroup("Ada");
+    const [ada] = members;
+    const dan = await openMember(server, "Dan");
+    await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+    await dan.groupActions.askToJoin(groupId);
+    await eventually(async () => (await groupOn(ada, groupId))?.pendingRequests).toHaveLength(1);
+    const { message, sent } = await ada.groupActions.write({ groupId, text: "At eight?" });
+    expect(await sent).toBe(false);
+    const state = async () => {
+      const row = await ada.dbService.getMessagebyCreated(message);
+      return row && { isWell: row.isMessageDelivered, isSent: row.isMsgSent };
+    };
+    expect(await state()).toEqual({ isWell: true, isSent: false });
+    if (answer === "granted") {
+      await ada.groupActions.grant(groupId, [dan.userNumber]);
+      await eventually(() => wordsOn(dan, groupId)).toEqual(["At eight?"]);
+    } else {
+      await ada.groupActions.refuse(groupId, [dan.userNumber]);
+      await eventually(state).toEqual({ isWell: false, isSent: false });
+      await sayIn(groupId, ada, "Milk, eggs");
+    }
+  },
+);
 
 test("whoever is alone in a group to which nobody is invited writes for his own devices", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");

@@ -132,7 +132,7 @@ export const groupSealer: Sealer = {
       // Somebody may have joined whose phone couldn't say so yet. Then what waits goes.
       const looking = lookingAgain(`${account}:${chatId}`, () => refreshGroup(chatId, account));
       inBackground("Looking who has joined", looking);
-      throw new AwaitingOthersError("None of the invited has joined");
+      throw new AwaitingOthersError("Nobody has joined yet");
     }
     if (group.isPublicGroup) return recipientOf(route, group, "");
     // With a key, the server judges whether the account may write. Somebody who has just joined may

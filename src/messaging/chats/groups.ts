@@ -57,7 +57,8 @@ export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promi
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (stored?.imageUrl !== address) return deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
   const previous = stored.thumbLocalUrl;
-  await dbService.updateConversationsbyId(chatId, { ...group, thumbLocalUrl }, account);
+  // Fields that name the chat would bring back one that is just being deleted.
+  await dbService.updateConversationsbyId(chatId, { thumbLocalUrl }, account);
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
   if (previous) await deleteLocalFilesWithoutAddingGarbage(previous);
 }

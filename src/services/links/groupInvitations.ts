@@ -1,3 +1,5 @@
+import { isExpired, refusalIn } from "@/api/errors";
+import { failureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { whenChatsMayShow } from "@/core/appLock";
@@ -13,6 +15,7 @@ import { isOneToOne } from "@/wire/chatId";
 import { EGroupEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { isAccepted } from "@/wire/socket/replies";
 import { openQuickGroupChat } from "../chat/opening";
 import { noteFollowed } from "./invited";
 
@@ -26,17 +29,18 @@ async function storeGroup(chatId: string, group: Record<string, unknown>): Promi
 }
 
 async function followGroupLinkReply(reply: unknown, isWanted: () => boolean): Promise<void> {
-  const { status, statusCode, data } = recordFrom(reply);
+  const { statusCode, data } = recordFrom(reply);
   const group = recordFrom(data);
   const chatId = textFrom(group.groupId);
-  if (status === "ok" && chatId && !isOneToOne(chatId)) {
+  if (isAccepted(reply) && chatId && !isOneToOne(chatId)) {
     await storeGroup(chatId, group);
     // If the person has gone on, the group waits among the chats.
     if (isWanted()) await openQuickGroupChat(chatId, { isFromInviteLink: true });
   } else if (statusCode === "group_full") {
     alertService.show(translateText("GROUP_LIMIT_REACHED", textFrom(group.groupName)));
   } else {
-    alertService.show(translateText("LINK_EXPIRED"));
+    const refusal = refusalIn(reply);
+    alertService.show(isExpired(refusal) ? translateText("LINK_EXPIRED") : failureText(refusal));
   }
 }
 
@@ -52,7 +56,7 @@ export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void
     });
     await whenChatsMayShow();
     if (!isSameAccount()) return;
-    noteFollowed();
+    noteFollowed(isAccepted(reply) ? undefined : refusalIn(reply));
     await followGroupLinkReply(reply, isWanted);
   } catch (error) {
     await whenChatsMayShow();

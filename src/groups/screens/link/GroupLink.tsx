@@ -5,6 +5,7 @@ import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { groupActions } from "@/groups/actions";
+import { groupStanding } from "@/groups/standing";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -24,7 +25,9 @@ export function GroupLink({ params: { groupId } }: ScreenProps<"groupLink">) {
   const group = useGroupRow(groupId);
   const link = group?.inviteLink ?? "";
   const [isAsking, setAsking] = useState(false);
-  const lacksLink = group !== null && !link;
+  // He may lose an admin's rights while he looks at this.
+  const isAdmin = group !== null && groupStanding(group) === "admin";
+  const lacksLink = isAdmin && !link;
 
   async function ask(action: typeof groupActions.getLink): Promise<void> {
     setAsking(true);
@@ -65,7 +68,7 @@ export function GroupLink({ params: { groupId } }: ScreenProps<"groupLink">) {
         <AppButton
           variant="soft"
           showLoader={isAsking}
-          disabled={!group}
+          disabled={!isAdmin}
           onClick={() => ask(groupActions.resetLink)}
         >
           {translateText("RESET")}

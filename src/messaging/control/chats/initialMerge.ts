@@ -132,7 +132,8 @@ async function mergeGroup(
 
   writeLogToFile("Updating existing group");
   const changes = withMuteSettled(stored, differences(stored, fields, GROUP_FIELDS));
-  const lacksPicture = stored.imageUrl !== "" && stored.thumbLocalUrl === "";
+  // Whoever has left isn't told of a picture that is gone, though its address may be stored here.
+  const lacksPicture = Boolean(fields.imageUrl) && stored.thumbLocalUrl === "";
   if (Object.keys(changes).length === 0 && !lacksPicture) return;
   const groups = await groupEngine.ask((engine) => engine);
   if (groups) await groups.updateGroup(stored, changes);

@@ -111,6 +111,20 @@ describe("signing out", () => {
     expect(next.isUnlockWaived()).toBe(false);
   });
 
+  test("asks for the PIN from then on, though it still waits for the backup's last changes", async () => {
+    const ada = await openGuarded(await openServer());
+    await enter(ada, PIN, true);
+    const { backupEngine } = await import("@/core/engines/backup");
+    const waived: boolean[] = [];
+    const noteWindow = async () => void waived.push(ada.isUnlockWaived());
+    const get = (_: object, name: string) =>
+      name === "uploadAsAppIsLeft" ? noteWindow : async () => {};
+    vi.spyOn(backupEngine, "ifLoaded").mockReturnValue(new Proxy({}, { get }) as never);
+    expect(ada.isUnlockWaived()).toBe(true);
+    await ada.signoutProcess();
+    expect(waived).toEqual([false]);
+  });
+
   test("is kept once what it erases has made room for that", async () => {
     const ada = await openGuarded(await openServer());
     ada.device.setDiskFull(true);

@@ -169,7 +169,7 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
   };
 }
 
-/** Ahead of all else, since nothing joins the backup of an account whose chats are to go from here. */
+/** Ahead of any erasure, since nothing joins the backup of an account whose chats are to go from here. */
 async function storeLastChanges(account: string, parting: Parting): Promise<void> {
   const { isSignedIn, isDeviceChange, skipServerLogout, isForGuesses } = parting;
   const hasSession = isSignedIn && !isDeviceChange && !skipServerLogout && isSocketConnected();
@@ -202,7 +202,6 @@ async function endSession(account: string, parting: Parting) {
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
   sessionLeft();
   alertService.dismissAll({ sparesPlain: parting.isSilent });
-  await tolerate("Closing the skip window", closeSkipWindow());
   if (!parting.isSilent) {
     await tolerate("Forgetting who logged out before", dbService.forgetLastLoggedOut());
   }
@@ -240,6 +239,10 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 }
 
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
+  // First: if the app is ended amid all that follows, the next start asks for the PIN.
+  if (currentUserNumber() === account) {
+    await tolerate("Closing the skip window", closeSkipWindow());
+  }
   const parting = partingOf(account, options, await isToErase(account, options));
   await storeLastChanges(account, parting);
   await noteWhatGoes(account, parting);

@@ -128,8 +128,13 @@ async function showPush(push: PushData): Promise<void> {
   for (const shown of await self.registration.getNotifications({ tag })) shown.close();
 }
 
-async function followPush(push: unknown): Promise<void> {
+async function noteTap(push: unknown): Promise<void> {
   await (await caches.open(PUSH_CACHE)).put(PUSH_TAP, new Response(JSON.stringify(push)));
+}
+
+async function followPush(push: unknown): Promise<void> {
+  // A full phone opens the app all the same, though not where the notification leads.
+  await noteTap(push).catch(() => {});
   const pages = await openPages();
   // A busy one doesn't answer in time. Yet another window would only say that the app is open elsewhere.
   const page = (await pageOfApp(pages)) ?? pages[0];

@@ -24,7 +24,9 @@ export function getYarvoHelperSettingForUser(setting: PerAccount<Pref<boolean, t
  */
 export function setSelfDestructionTime(seconds: number, userNumber = currentUserNumber()): void {
   const now = Math.max(getAccurateTime(), prefs.lastServerTime.get());
-  prefs.SELF_DESTRUCTION_TIME.of(userNumber).set(now + seconds * 1000);
+  const deadline = prefs.SELF_DESTRUCTION_TIME.of(userNumber);
+  // If nothing has room for the new one, the old one goes: it would take chats that are in use.
+  deadline.save(now + seconds * 1000).catch(deadline.erase);
 }
 
 export function turnOnSelfDestruction(

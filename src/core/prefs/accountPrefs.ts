@@ -1,6 +1,7 @@
-import { assured, chosen, ofAccount, ofChat, ofFriend, plain } from "./declare";
+import { chosen, ofAccount, ofChat, ofFriend, plain } from "./declare";
 import { devicePrefs } from "./devicePrefs";
-import { datedRecord, decimal, flag, integer, mark, record, recordOrNull, text } from "./shapes";
+import { guardPrefs } from "./guardPrefs";
+import { datedRecord, decimal, flag, mark, record, recordOrNull, text } from "./shapes";
 
 /** What is yet to be sent. An erasure of the chat spares what is newer, by the clock that stamps it. */
 const unsent = datedRecord(() => Date.now() + devicePrefs.timeOffsetInMiliSeconds.get());
@@ -22,23 +23,9 @@ export const chatWords = {
 
 /** What goes with an account, with one of its friends or with one of its chats. */
 export const accountPrefs = {
+  ...guardPrefs,
+
   // Settings
-  /** Seconds; empty for never. */
-  PURGE_MESSAGE_ID: ofAccount("PURGE_MESSAGE_ID_{account}", plain(text()), "itself"),
-  SELF_DESTRUCTION_ID: ofAccount("SELF_DESTRUCTION_ID_{account}", plain(text()), "itself"),
-  SELF_DESTRUCTION_TIME: ofAccount(
-    "SELF_DESTRUCTION_TIME_{account}",
-    assured(decimal(Number.POSITIVE_INFINITY)),
-  ),
-  /** The window in which the PIN is not asked for. */
-  pinDisabled: ofAccount("pinDisabled_{account}", assured(record), "itself"),
-  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", chosen(flag(true), assured)),
-  /** For how many hours. */
-  DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", chosen(integer(12), assured)),
-  /** The last change of the PIN on another device of which the server has told. */
-  PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", plain(record), "itself"),
-  /** The last of them of which the lock no longer tells, since a decoy was typed. */
-  PIN_CHANGE_UNTOLD: ofAccount("PIN_CHANGE_UNTOLD_{account}", assured(decimal()), "itself"),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", chosen(flag())),
   /** The `soundID` of the message tone. */
   ANDROID_NOTIFICATION_SOUND: ofAccount(
@@ -56,10 +43,6 @@ export const accountPrefs = {
   // Work that is owed, or has been done
   /** When the server last had no room for the files of these messages. */
   REFUSED_UPLOADS: ofAccount("REFUSED_UPLOADS_{account}", plain(record), "history"),
-  /** Protections that hold here and that the server hasn't been told of. */
-  UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record), "itself"),
-  /** When each of them was chosen. */
-  PROTECTIONS_CHOSEN_AT: ofAccount("PROTECTIONS_CHOSEN_AT_{account}", plain(record), "itself"),
   /** When this device last told the server of each of its screenshot settings. */
   SCREENSHOT_SETTINGS_SENT: ofAccount(
     "SCREENSHOT_SETTINGS_SENT_{account}",
@@ -74,21 +57,6 @@ export const accountPrefs = {
   servedAt: ofAccount("servedAt_{account}", plain(decimal())),
   /** The end of the last absence of the server after which it was told again what it may have forgotten. */
   MENDED_UP_TO: ofAccount("MENDED_UP_TO_{account}", plain(decimal())),
-  ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", assured(mark())),
-  /** Everybody whom the account knows is to be erased with its chats. */
-  PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", assured(mark())),
-  /** The account's secrets are to be erased with its chats. */
-  SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", assured(mark())),
-  /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
-  REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", assured(decimal())),
-  /** What this phone's own clock showed then, if the server has yet to tell the time. */
-  REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", assured(record), "itself"),
-  /** The server was asked to close the account, and may have done so. */
-  DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
-  /** Everything of the account is to leave this device: it was closed or removed, or its linking isn't over. */
-  REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", assured(mark())),
-  /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
-  LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record), "itself"),

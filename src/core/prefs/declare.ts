@@ -1,6 +1,7 @@
 import { device } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
 import { closedAccounts } from "../erasure";
+import { assure, removeAssured } from "./assured";
 import type { Shape } from "./shapes";
 
 /** One stored value. A write is readable at once. */
@@ -77,15 +78,14 @@ export function plain<Value, Written>(shape: Shape<Value, Written>): Open<Pref<V
 }
 
 /**
- * For what an erasure has to note, and to forget again, and for what says whether the PIN is asked for. A full disk stores
+ * For what protects an owner or erases by itself, and for what an erasure has to note and to forget again. A full disk stores
  * it too. If that fails all the same, a `set` or `remove` does so in silence.
  */
 export function assured<Value, Written>(shape: Shape<Value, Written>): Open<Pref<Value, Written>> {
   return (key) => {
-    const store = (value: string | undefined) => device.settings.assureSetting(key, value);
-    const remove = () => void store(undefined).catch(() => {});
-    const save = (value: Written) => store(shape.write(value));
+    const save = (value: Written) => assure(key, shape.write(value));
     const set = (value: Written) => void save(value).catch(() => {});
+    const remove = () => void removeAssured(key).catch(() => {});
     return { ...plain(shape)(key), save, set, remove, erase: remove };
   };
 }

@@ -22,6 +22,8 @@ export const devicePrefs = {
   DB_BACKUP_SLOT: ofDevice("DB_BACKUP_SLOT", plain(integer(-1))),
   /** A copy has taken the place of a lost database, and nobody has been told yet. */
   DB_REPLACED: ofDevice("DB_REPLACED", plain(flag())),
+  /** How often the database has kept what these settings had no room for: see `db/engine/kept.ts`. */
+  KEPT_COUNT: ofDevice("KEPT_COUNT", plain(integer())),
   STARTUP_LOG_FILENAME: ofDevice("STARTUP_LOG_FILENAME", plain(text())),
 
   // Signing in

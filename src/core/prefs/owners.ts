@@ -2,6 +2,7 @@
 import { device } from "@/device";
 import { type Reach, reachesUpTo } from "../erasure";
 import { prefs, secrets } from ".";
+import { eraseSettings } from "./assured";
 import { backupPrefs, backupSecrets } from "./backupPrefs";
 import { type Declaration, type Owner, patternOf } from "./declare";
 
@@ -79,7 +80,7 @@ export const storedPrefs = {
     () => device.settings.getMultipleSettings([]),
     () => device.settings.getSettingKeys(),
   ),
-  remove: (keys: readonly string[]): void => device.settings.removeSettings(keys),
+  remove: eraseSettings,
 };
 
 const readSecrets = () => device.credentials.getMultipleInternetCredentials();

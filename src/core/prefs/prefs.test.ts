@@ -47,13 +47,11 @@ test("a full phone keeps what its owner chooses for the PIN, and tells her if it
   installDevice(phone);
   const lost = vi.fn();
   onTestFinished(onChoiceLost(lost));
-  const choose = (hours: number) => {
-    prefs.DONT_ASK_HOURS.of(ADA).set(hours);
-    return device.settings.flush();
-  };
-  await choose(168);
+  const hours = prefs.DONT_ASK_HOURS.of(ADA);
+  await hours.save(168);
   phone.setDiskFull(true, { sparesDatabase: true });
-  await choose(12);
+  hours.set(12);
+  await hours.save(12);
   installDevice(phone.restart());
   expect([prefs.DONT_ASK_HOURS.of(ADA).get(), lost.mock.calls]).toEqual([12, []]);
 });

@@ -40,10 +40,11 @@ test("a user comes back whole after a kill, with no secret in any row", async ()
   expect(left.join()).not.toContain("secret-");
 });
 
-test("defaults fill only what is missing, and two quick saves leave one row", async () => {
+test("defaults fill only what is missing, and quick saves leave one row", async () => {
   await Promise.all([
     dbService.addUser({ ...ada, udid: "elsewhere", enableMessageNotification: 0, hideDS: null }),
     dbService.addUser({ userNumber: `${ME}.0`, email: "ada@example.org", hideQuon: null }),
+    dbService.addUser({ userNumber: ME, isEnabledTwoFactor: true }),
   ]);
   expect(await readRows("SELECT user_id FROM user")).toHaveLength(1);
   expect(await dbService.getUserByYarvoNumber(ME)).toMatchObject({

@@ -45,6 +45,11 @@ export async function addUser(given: Corvel): Promise<Corvel | null> {
   const userNumber = padNumber(record.userNumber ?? "");
   if (!userNumber) return null;
   return inTurn(userNumber, async () => {
+    // A new PIN may open nothing here before the mailed code has come. A kill in between mustn't leave it without that.
+    if (record.isPinUnconfirmed) {
+      const { is2FAVerified, isPinUnconfirmed } = record;
+      await updateRows("user", { is2FAVerified, isPinUnconfirmed }, { userNumber });
+    }
     // Secrets first: a kill in between must not leave an account without its private key.
     await saveSecrets(userNumber, { ...record, decoyPin: record.decoyPin ?? "" });
     const [updated] = await writeAll([

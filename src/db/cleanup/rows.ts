@@ -1,8 +1,8 @@
 /** The rows that go when a device is cut down to one account. `?1` is that account throughout. */
 import { logFailure, tolerate } from "@/core/debugLog";
+import { NO_USER } from "../engine/account";
 import { readCount, write } from "../engine/execute";
 import { type TableName, tableNames, tableOf } from "../schema/catalogue";
-import { NO_USER } from "../settings/settings";
 import { IS_KEPT_FRIEND } from "./keptFriends";
 
 const OWNED_TABLES = tableNames.filter((table) => tableOf(table).owner);

@@ -8,6 +8,9 @@ export {
   requireCurrentUser as requireAccount,
 } from "@/core/account";
 
+/** Owns the settings of the device, and those written while nobody is signed in. */
+export const NO_USER = "noUser";
+
 const memories: Map<string, unknown>[] = [];
 
 export interface AccountMemory<State> {

@@ -1,5 +1,6 @@
 import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { recallAssured } from "@/core/prefs/assured";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { enumeration, isMemberOf } from "@/wire/enumeration";
@@ -8,6 +9,7 @@ import { getDB, whileClosed } from "./connection";
 import { copyDbFile, copyWhenIdle, discardCopies } from "./copies";
 import { write } from "./execute";
 import { DATABASE_FILE } from "./files";
+import { keptSettings } from "./kept";
 
 export const DBJOURNALMODES = enumeration("DELETE", "TRUNCATE", "PERSIST", "MEMORY", "WAL", "OFF");
 
@@ -15,6 +17,7 @@ export const DBJOURNALMODES = enumeration("DELETE", "TRUNCATE", "PERSIST", "MEMO
 export async function initDb(): Promise<void> {
   if (!prefs.first_install.isStored()) prefs.first_install.set(String(getAccurateTime()));
   await getDB();
+  await recallAssured(keptSettings);
 }
 
 /** Writes the single copy; a failure is only logged. */

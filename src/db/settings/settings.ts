@@ -1,13 +1,11 @@
 import { tolerate } from "@/core/debugLog";
 import type { SqlResult, SqlStatement } from "@/device";
 import type { MessageRecord } from "@/wire/records/message";
-import { currentAccount } from "../engine/account";
+import { currentAccount, NO_USER } from "../engine/account";
 import { deleteRows, findRow, findRows, write } from "../engine/execute";
 import { insertSelecting } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 
-/** Owns the settings of the device, and those written while nobody is signed in. */
-export const NO_USER = "noUser";
 export const MY_LAST_MESSAGE_PREFIX = "myLastMsg_";
 
 const ROW = insertSelecting("settings", {

@@ -87,6 +87,15 @@ export function createKeyValues(
     return waiting;
   }
 
+  /** That something else has found no room is no failure of this key's. */
+  async function haveStored(key: string): Promise<void> {
+    try {
+      await flush();
+    } catch (error) {
+      if (unsaved.has(key)) throw error;
+    }
+  }
+
   /** To be awaited behind `erase`, for which it doesn't matter that something else has found no room. */
   async function haveGone(): Promise<void> {
     try {
@@ -157,13 +166,16 @@ export function createKeyValues(
       erase,
       keep(name, value) {
         set(name, value);
-        return flush();
+        return haveStored(prefix + name);
       },
       assure(name, value) {
-        assured.add(prefix + name);
+        const key = prefix + name;
+        // What isn't there takes none of the room that is kept.
+        if (value === undefined && !values.has(key) && !unsaved.has(key)) return haveStored(key);
+        assured.add(key);
         if (value === undefined) erase([name]);
         else set(name, value);
-        return flush();
+        return haveStored(key);
       },
       clear: () => erase(entries().map(([name]) => name)),
     };

@@ -39,9 +39,10 @@ export async function openSkipWindow(): Promise<void> {
 export async function closeSkipWindow(): Promise<void> {
   // Only for an open one: the decoy closes it each time, and whoever reads the note would know that PIN by it.
   if (corvelService.get().pinDisabled || isNotedAsOpen()) device.lastNote.set(true);
-  // To erase the note needs no room, or the kept one, and without it the window is closed, whatever the account's row says.
-  prefs.pinDisabled.of(currentUserNumber()).erase();
-  await Promise.all([device.settings.flush(), corvelService.set({ pinDisabled: false })]);
+  const note = prefs.pinDisabled.of(currentUserNumber());
+  // That needs no room, and without the note the window is closed, whatever the account's row says.
+  if (isNotedAsOpen()) note.erase();
+  await Promise.all([note.save({}), corvelService.set({ pinDisabled: false })]);
   device.lastNote.set(false);
 }
 

@@ -431,12 +431,12 @@ describe("a device change", () => {
       if (old === "linked device") await ada.prefs.IS_LINKED_DEVICE.of(eve.userNumber).save(true);
 
       const { settings } = ada.device;
-      const save = settings.assureSetting;
+      const save = settings.setSettingAsync;
       let goOn = () => {};
       const isDiskBusy = new Promise<void>((resolve) => {
         goOn = resolve;
       });
-      const saving = vi.spyOn(settings, "assureSetting");
+      const saving = vi.spyOn(settings, "setSettingAsync");
       saving.mockImplementationOnce((...entry) => isDiskBusy.then(() => save(...entry)));
       const pushed = { to: eve.userNumber, udid: "another", isDeleteData: true };
       const erased = ada.messagesService.processDeviceChanged(pushed);

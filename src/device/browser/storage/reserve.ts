@@ -2,8 +2,6 @@
  * Caches that only keep room. On a disk that is full to the last byte, they are given up one by one for what has to be
  * stored all the same. Files wouldn't do: Chromium forgets their sizes when it ends.
  */
-import { isDiskFull } from "../../errors";
-
 const PIECES = ["reserve-1", "reserve-2", "reserve-3", "reserve-4"];
 const CONTENT = "/room";
 /** Less than the megabyte that Chromium wants for any file, so that no file takes the room that one gives up. */
@@ -25,16 +23,18 @@ async function giveUpPiece(): Promise<boolean> {
   return false;
 }
 
-/** Repeats a write that has failed with that error, as long as there is room to give up for it. False if it still fails. */
-export async function spendReserve(write: () => Promise<void>, error: unknown): Promise<boolean> {
-  let failure = error;
-  while (isDiskFull(failure) && (await giveUpPiece().catch(() => false))) {
+/**
+ * Repeats a write that has failed, as long as there is room to give up for it. False if it still fails. The error tells
+ * nothing: where other apps have filled the disk, browsers name all kinds, and close the connection.
+ */
+export async function spendReserve(write: () => Promise<void>): Promise<boolean> {
+  do {
     try {
       await write();
       return true;
-    } catch (next) {
-      failure = next;
+    } catch {
+      // A piece more may do.
     }
-  }
+  } while (await giveUpPiece().catch(() => false));
   return false;
 }

@@ -82,7 +82,7 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
     try {
       await write(records);
     } catch (error) {
-      const spend = () => spendReserve(() => write(records), error);
+      const spend = () => spendReserve(() => write(records));
       // What is assured goes first with all else: an erasure's note mustn't go ahead of what that has removed.
       const isStored =
         (isAssured && (await spend())) ||

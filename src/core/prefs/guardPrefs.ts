@@ -1,0 +1,48 @@
+/**
+ * What protects an account's owner on this phone, and what erases by itself, or is still to be erased. All of it has to hold at
+ * the next start, however full the disk is, so all of it is `assured`.
+ */
+import { assured, chosen, ofAccount } from "./declare";
+import { decimal, flag, integer, mark, record, text } from "./shapes";
+
+export const guardPrefs = {
+  /** Seconds; empty for never. */
+  PURGE_MESSAGE_ID: ofAccount("PURGE_MESSAGE_ID_{account}", assured(text()), "itself"),
+  /** Empty for never. */
+  SELF_DESTRUCTION_ID: ofAccount("SELF_DESTRUCTION_ID_{account}", assured(text()), "itself"),
+  SELF_DESTRUCTION_TIME: ofAccount(
+    "SELF_DESTRUCTION_TIME_{account}",
+    assured(decimal(Number.POSITIVE_INFINITY)),
+  ),
+
+  /** The window in which the PIN is not asked for. */
+  pinDisabled: ofAccount("pinDisabled_{account}", assured(record), "itself"),
+  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", chosen(flag(true), assured)),
+  /** For how many hours. */
+  DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", chosen(integer(12), assured)),
+  /** The last change of the PIN on another device of which the server has told. */
+  PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", assured(record), "itself"),
+  /** The last of them of which the lock no longer tells, since a decoy was typed. */
+  PIN_CHANGE_UNTOLD: ofAccount("PIN_CHANGE_UNTOLD_{account}", assured(decimal()), "itself"),
+  /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
+  LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", assured(mark())),
+
+  /** Protections that hold here and that the server hasn't been told of. */
+  UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", assured(record), "itself"),
+  /** When each of them was chosen. */
+  PROTECTIONS_CHOSEN_AT: ofAccount("PROTECTIONS_CHOSEN_AT_{account}", assured(record), "itself"),
+
+  ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", assured(mark())),
+  /** Everybody whom the account knows is to be erased with its chats. */
+  PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", assured(mark())),
+  /** The account's secrets are to be erased with its chats. */
+  SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", assured(mark())),
+  /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
+  REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", assured(decimal())),
+  /** What this phone's own clock showed then, if the server has yet to tell the time. */
+  REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", assured(record), "itself"),
+  /** The server was asked to close the account, and may have done so. */
+  DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", assured(mark())),
+  /** Everything of the account is to leave this device: it was closed or removed, or its linking isn't over. */
+  REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", assured(mark())),
+};

@@ -16,10 +16,10 @@ export function catchUpBackup(trigger: "app-start" | "app-active"): void {
 }
 
 /**
- * Stores what was erased or edited a moment ago, before the account is left: the next phone would show it again. An engine
- * that isn't at work yet has heard of no change. Never rejects.
+ * Stores what was erased or edited a moment ago, before the account is left: the next phone would show it again. Nothing if
+ * the engine isn't at work yet, and so has heard of no change. Never rejects.
  */
-export async function finishBackup(account = currentUserNumber()): Promise<void> {
+export function finishBackup(account = currentUserNumber()): Promise<unknown> | undefined {
   const finished = backupEngine.ifLoaded()?.uploadAsAppIsLeft(account);
-  if (finished) await tolerate("Uploading the backup journal", finished);
+  return finished && tolerate("Uploading the backup journal", finished);
 }

@@ -15,6 +15,7 @@ import {
   WRONG_PIN,
 } from "@testing/phones/security";
 import { describe, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { maskedNumber } from "@/wire/numbers";
@@ -116,7 +117,10 @@ describe("signing out", () => {
     await enter(ada, PIN, true);
     const { backupEngine } = await import("@/core/engines/backup");
     const waived: boolean[] = [];
-    const noteWindow = async () => void waived.push(ada.isUnlockWaived());
+    const noteWindow = async () => {
+      await delay(300);
+      waived.push(ada.isUnlockWaived());
+    };
     const get = (_: object, name: string) =>
       name === "uploadAsAppIsLeft" ? noteWindow : async () => {};
     vi.spyOn(backupEngine, "ifLoaded").mockReturnValue(new Proxy({}, { get }) as never);

@@ -136,6 +136,9 @@ interface Parting extends Manner {
   tellsOthers: boolean;
 }
 
+/** Ahead of whatever may take seconds: if the app is ended meanwhile, the next start isn't to show the chats. */
+const askForPin = () => tolerate("Closing the skip window", closeSkipWindow());
+
 /**
  * A lost phone may be signed out at its lock before it has been online. Without its session it hears only at a later
  * start that its owner has had it erased.
@@ -144,6 +147,7 @@ async function isToErase(account: string, options: SignOutOptions): Promise<bool
   const { isDeviceChange, isDeleteData, skipServerLogout } = options;
   const needsNoOrder = isDeviceChange || isDeleteData || skipServerLogout || isSocketConnected();
   if (needsNoOrder || currentUserNumber() !== account) return false;
+  await askForPin();
   const answer = withDeadline(isErasureOrdered(account), ORDER_WAIT_MS, "Whether to erase");
   return tolerate("Asking whether to erase", answer, false);
 }
@@ -175,7 +179,10 @@ async function storeLastChanges(account: string, parting: Parting): Promise<void
   const hasSession = isSignedIn && !isDeviceChange && !skipServerLogout && isSocketConnected();
   // Behind the lock, the app was left before.
   if (!hasSession || isForGuesses || !mayShowChats()) return;
-  const stored = withDeadline(finishBackup(account), BACKUP_WAIT_MS, "The backup's last changes");
+  const finishing = finishBackup(account);
+  if (!finishing) return;
+  await askForPin();
+  const stored = withDeadline(finishing, BACKUP_WAIT_MS, "The backup's last changes");
   await tolerate("Storing the last changes", stored);
 }
 
@@ -202,6 +209,7 @@ async function endSession(account: string, parting: Parting) {
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
   sessionLeft();
   alertService.dismissAll({ sparesPlain: parting.isSilent });
+  await askForPin();
   if (!parting.isSilent) {
     await tolerate("Forgetting who logged out before", dbService.forgetLastLoggedOut());
   }
@@ -239,10 +247,6 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 }
 
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
-  // First: if the app is ended amid all that follows, the next start asks for the PIN.
-  if (currentUserNumber() === account) {
-    await tolerate("Closing the skip window", closeSkipWindow());
-  }
   const parting = partingOf(account, options, await isToErase(account, options));
   await storeLastChanges(account, parting);
   await noteWhatGoes(account, parting);

@@ -151,7 +151,11 @@ export async function holdingsOf(
   for (const friend of await dbService.getMyFriends()) {
     held[`person ${friend.userNumber}`] = common(friend);
   }
-  for (const call of await dbService.getAllCallLogs()) held[`call ${call.id}`] = common(call);
+  for (const call of await dbService.getAllCallLogs()) {
+    // No list shows its reader his own name, and only devices that were in the call note it.
+    const ownName = call.caller === userNumber ? "callerName" : "receiverName";
+    held[`call ${call.id}`] = common({ ...call, [ownName]: "" });
+  }
   const order = (await dbService.getConversations()).map(({ chatId }) => chatId);
   held.screenshots = common((await dbService.getScreenshotSettings()) ?? {});
   const { userName } = corvelService.get();

@@ -4,8 +4,8 @@
  */
 import { setTimeout as pause } from "node:timers/promises";
 import { startTestServer } from "@testing/network/server";
-import { chatOf, eventually, say } from "@testing/phones/chatting";
-import { joinWhenInvited } from "@testing/phones/grouping";
+import { allTold, chatOf, eventually, say } from "@testing/phones/chatting";
+import { joinWhenInvited, sayIn } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
 import { vi } from "vitest";
 import { isExpected } from "@/wire/expected";
@@ -91,9 +91,18 @@ async function judge(accounts: readonly Account[], apart: ReadonlySet<string>): 
   return found;
 }
 
+/** Whether a group's first words wait for somebody to join, on whichever device has them. */
+async function awaitsFirst(groupId: string, { phone, laptop }: Account): Promise<boolean> {
+  const waiting = [phone, laptop].map(({ hands }) =>
+    hands.dbService.getPendingMessagesByGroupId(groupId),
+  );
+  return (await Promise.all(waiting)).some((rows) => rows !== null);
+}
+
 /** Resolves with what differs. */
 export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<string[]> {
-  const server = await startTestServer();
+  // Somebody comes back to the group more often than a day allows.
+  const server = await startTestServer({ limits: { groupRequests: 1000 } });
   const random = createRandom(seed);
   const [ada, ben] = [await openPhone(server, "Ada"), await openPhone(server, "Ben")];
   await befriend(ada, ben);
@@ -101,7 +110,7 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
   const members = [ben.userNumber];
   const { groupId } = await ada.groupActions.create({ name: "Soak", members });
   await joinWhenInvited(ben, groupId);
-  const accounts = [
+  const accounts: [Account, Account] = [
     accountOf(ada, await openLaptop(server, ada)),
     accountOf(ben, await openLaptop(server, ben)),
   ];
@@ -178,6 +187,13 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
       await comeBack(device);
       device.isAway = false;
     }
+    const [adas, bens] = accounts.map(({ phone }) => phone.hands);
+    if (!adas || !bens) throw new Error("Somebody has no phone");
+    await allTold(bens);
+    const standing = () => server.store.groups.member(groupId, bens.userNumber)?.standing;
+    if (standing() === "invited" && (await awaitsFirst(groupId, accounts[0]))) {
+      await joinWhenInvited(bens, groupId);
+    }
     const deadline = performance.now() + REST_MS;
     let found = await judge(accounts, apart);
     while (found.length > 0 && performance.now() < deadline) {
@@ -186,16 +202,11 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
     }
     if (found.length > 0) return found;
     // From here on all agree again on what is newest.
-    const [adas, bens] = accounts.map(({ phone }) => phone.hands);
-    if (!adas || !bens) throw new Error("Somebody has no phone");
     await say(adas, bens, `m${++step}`);
-    await (await adas.groupActions.write({ groupId, text: `m${++step}` })).sent;
     apart.clear();
-    // Whoever has left it hears of nothing new.
-    const group = await adas.dbService.getConversationsbyId(groupId);
-    if (group && !numbers.every((number) => adas.groupStanding(group, number) !== "left")) {
-      apart.add(groupId);
-    }
+    // Whoever isn't in the group hears of nothing new there.
+    if (standing() === "joined") await sayIn(groupId, adas, `m${++step}`);
+    else apart.add(groupId);
     await eventually(() => judge(accounts, apart)).toEqual([]);
   }
   clock.mockRestore();

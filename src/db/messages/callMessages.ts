@@ -117,25 +117,39 @@ export async function hasCallNotice(id: string, account: string): Promise<boolea
   return id !== "" && (await readCalls(account, NO_LIMIT, id)).some(({ call }) => call.id === id);
 }
 
-/**
- * The time at which this phone has noted the call that another phone names. Only a few calls of
- * that day are looked through, since a friend can send thousands.
- */
-export async function findTimeOfSameCall(
-  id: string,
-  { conversationId, created }: MessageKey,
-  account: string,
-): Promise<string | undefined> {
-  if (id === "") return undefined;
+/** Only a few calls of that day are looked through, since a friend can send thousands. */
+function callsNear({ conversationId, created }: MessageKey, account: string) {
   const [from = "", to = ""] = [-DAY_MS, DAY_MS].map((ms) => String(Number(created) + ms));
   const { sql, params } = and(
     inChat(account, conversationId),
     `${CALL} AND ${NO_TEXT}`,
     where("created BETWEEN ? AND ?", from, to),
   );
-  const notices = await readRows<Pick<MessageRecord, "content" | "created">>(
-    `SELECT content, created FROM ${messagesBy("events")} WHERE ${sql} LIMIT ${MOST_NEARBY}`,
+  return readRows<Pick<MessageRecord, "content" | "created" | "time">>(
+    `SELECT content, created, time FROM ${messagesBy("events")} WHERE ${sql} LIMIT ${MOST_NEARBY}`,
     params,
   );
-  return notices.find((notice) => callIdOf(notice) === id)?.created;
+}
+
+/** The time at which this phone has noted the call that another phone names. */
+export async function findTimeOfSameCall(
+  id: string,
+  near: MessageKey,
+  account: string,
+): Promise<string | undefined> {
+  if (id === "") return undefined;
+  return (await callsNear(near, account)).find((notice) => callIdOf(notice) === id)?.created;
+}
+
+/** The id of the call that was the chat's last at that moment, if it was of that day. */
+export async function findLastCallBy(
+  moment: MessageKey,
+  account: string,
+): Promise<string | undefined> {
+  const notices = await callsNear(moment, account);
+  const last = notices
+    .filter(({ time }) => Number(time) <= Number(moment.created))
+    .toSorted((one, other) => Number(one.created) - Number(other.created))
+    .at(-1);
+  return last && callIdOf(last);
 }

@@ -9,6 +9,7 @@ import {
   aboutToBeSent,
   and,
   byKey,
+  CALL,
   type Filter,
   IN_GROUP,
   inChat,
@@ -169,9 +170,13 @@ export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: stri
 /**
  * Marks a chat as read up to and including a message: everything that had been sent by the time
  * when that message was the last in the chat. A message that was written before but held up by its
- * author's line hasn't been seen.
+ * author's line hasn't been seen. A call's notice may be held up too, though its reader has seen the call itself:
+ * `callsUpTo` says when the last one that he has seen was noted here.
  */
-export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<void> {
+export async function updateSeenUnreadTillMessageId(
+  key: MessageKey,
+  callsUpTo = "",
+): Promise<void> {
   const account = currentAccount();
   const last = await findMessage(byKey(account, key), { index: "byKey" });
   // On the device where a message was written, it stood in the chat before it left.
@@ -180,7 +185,8 @@ export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<vo
   const unread = and(inChat(account, key.conversationId), "renderTime = 0");
   // The other device has had them for longer, and a purge is to take them from both at once.
   const seen = { renderTime: true, deliveredTime: null };
-  return setColumns(seen, and(unread, where("time <= ?", seenUpTo)), "unread");
+  const wasSeen = where(`(time <= ? OR ${CALL} AND created <= ?)`, seenUpTo, callsUpTo);
+  return setColumns(seen, and(unread, wasSeen), "unread");
 }
 
 /** Gives an own message another place in its chat. The chat's row in the list follows. */

@@ -1,5 +1,6 @@
 /** Tells the account's other devices what was changed on this one. No emitter rejects. */
 import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -62,6 +63,12 @@ export function noteIfLatestChoice(
 }
 
 /**
+ * What another device has chosen is first noted, then carried out. An own choice that came between the two would be
+ * undone here, and hold on the other devices. To be called with the account.
+ */
+export const chooseInTurn = createKeyedQueue();
+
+/**
  * For a change to the database: a `commitAndTell` that tells the other devices, and by `tellServer`
  * the server if it has a part in the change. Rejects as `store` does.
  */
@@ -72,15 +79,17 @@ export async function commitAndSync<Result>(
 ): Promise<Result> {
   const account = currentUserNumber();
   const tell = await tellerOf(change);
-  // Not sooner: another device's choice may just have come, which this one replaces.
-  const chosenAt = String(getUniqueMessageTime());
-  const storeAndNote = () =>
-    Promise.all([store(), noteIfLatestChoice(change, { chosenAt }, account)]);
-  const [result] = await commitAndTell(storeAndNote, () => {
-    tell({ chosenAt });
-    tellServer?.();
+  return chooseInTurn(account, async () => {
+    // Not sooner: another device's choice may just have come, which this one replaces.
+    const chosenAt = String(getUniqueMessageTime());
+    const storeAndNote = () =>
+      Promise.all([store(), noteIfLatestChoice(change, { chosenAt }, account)]);
+    const [result] = await commitAndTell(storeAndNote, () => {
+      tell({ chosenAt });
+      tellServer?.();
+    });
+    return result;
   });
-  return result;
 }
 
 /** Tells the account's devices of a new one, so that each knows them all. */

@@ -4,10 +4,9 @@ import { paced } from "@/core/async/paced";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { callIdOf, findTimeOfSameCall } from "@/db/messages/callMessages";
+import { findLastCallBy, findTimeOfSameCall } from "@/db/messages/callMessages";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
 import { isPlausible } from "@/wire/time";
 
 /** Before every message: where nobody else has written, only the dot of a reaction was read. */
@@ -15,7 +14,7 @@ const NOTHING_YET = "1";
 
 /**
  * Tells the account's other devices that a chat or group has been read up to a message. Each device
- * has noted a call at a time of its own, so calls are named by their ids.
+ * has noted a call at a time of its own, so the last one that was read is named by its id.
  */
 export function emitSeenMessageEvent(
   conversationId: string,
@@ -35,15 +34,13 @@ export function emitSeenMessageEvent(
  * would also mark messages that have come only to the others.
  */
 async function tellHowFar(chatId: string): Promise<void> {
-  const isSameAccount = watchAccount();
+  const [isSameAccount, account] = [watchAccount(), currentUserNumber()];
   const last = await dbService.getLastReadMessage(chatId);
-  if (!isSameAccount()) return;
-  if (!last) return emitSeenMessageEvent(chatId, NOTHING_YET);
-  if (hasTrait(last.type, "call")) {
-    return emitSeenMessageEvent(chatId, last.created, callIdOf(last));
-  }
   // The message may have disappeared or been erased there by then, so its place in the chat serves as its name.
-  emitSeenMessageEvent(chatId, last.time || last.created);
+  const upTo = last?.time || last?.created || NOTHING_YET;
+  const moment = { conversationId: chatId, created: upTo };
+  const callId = last ? await findLastCallBy(moment, account) : undefined;
+  if (isSameAccount()) emitSeenMessageEvent(chatId, upTo, callId);
 }
 
 /** The chats to tell of, each with whether its account is still signed in. */
@@ -88,11 +85,8 @@ export async function takeReadMark(
   if (account !== currentUserNumber()) return;
   if (lastCreated) {
     const last = { conversationId, created: lastCreated };
-    const ownTime = await findTimeOfSameCall(callId, last, account);
-    // On the other device, messages from between the two times stand before the call, and were read with it.
-    for (const created of new Set([lastCreated, ownTime ?? lastCreated])) {
-      await dbService.updateSeenUnreadTillMessageId({ conversationId, created });
-    }
+    const callsUpTo = await findTimeOfSameCall(callId, last, account);
+    await dbService.updateSeenUnreadTillMessageId(last, callsUpTo);
     if ((await dbService.getConversationsCountbyId(conversationId, account)) > 0) return;
   }
   await dbService.updateConversationCountToZero(conversationId, account);

@@ -3,7 +3,6 @@
  * the notices and the news to each friend are one commit, so that a kill leaves no friend out.
  */
 import { requireCurrentUser } from "@/core/account";
-import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -17,7 +16,7 @@ import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
-import { noteIfLatestChoice, tellerOf } from "@/messaging/telling/ownDevices";
+import { chooseInTurn, noteIfLatestChoice, tellerOf } from "@/messaging/telling/ownDevices";
 import { commitAndTell, conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
@@ -44,8 +43,6 @@ interface Change {
   /** Writes before its first wait. */
   save(): Promise<void>;
 }
-
-const inTurn = createKeyedQueue();
 
 async function newsFor(to: string, locks: LockMaps, account: string): Promise<News> {
   const chatId = createChatID(account, to);
@@ -102,9 +99,9 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
 /** Tells every contact, whether the policy has changed for them or not. */
 export async function saveScreenshotPolicy(policy: SsBlockGlobalSetting): Promise<void> {
   const account = requireCurrentUser();
-  await inTurn(account, async () => {
-    // Just after connecting, the server's list of chats would put the old locks back.
-    await conversationsMerged();
+  // Just after connecting, the server's list of chats would put the old locks back.
+  await conversationsMerged();
+  await chooseInTurn(account, async () => {
     const { blockUponNumbers } = await dbService.getScreenshotSettings(account);
     const settings = { ...policy, blockUponNumbers };
     assertSignedIn(account);
@@ -129,8 +126,8 @@ export async function saveScreenshotPolicy(policy: SsBlockGlobalSetting): Promis
 /** A friend who leaves the list is let back into the chat, and is protected against as the policy says. */
 export async function saveBlockUponScreenshot(numbers: readonly string[]): Promise<void> {
   const account = requireCurrentUser();
-  await inTurn(account, async () => {
-    await conversationsMerged();
+  await conversationsMerged();
+  await chooseInTurn(account, async () => {
     const stored = await dbService.getScreenshotSettings(account);
     const settings = { ...stored, blockUponNumbers: numbers };
     const changed = [

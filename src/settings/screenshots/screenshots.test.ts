@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   load as loadChats,
@@ -7,9 +7,10 @@ import {
   startChat,
   withServer,
 } from "@testing/phones/controlling";
-import { befriend, openMessenger } from "@testing/phones/messenger";
+import { befriend, noteDevices, openMessenger } from "@testing/phones/messenger";
 import { openOtherPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
@@ -175,6 +176,31 @@ test("of two lists chosen apart, the one that holds is the one that the chat fol
     await eventually(() => chatOn(phone, chatId)).toMatchObject(free);
   }
   expect(await ada.dbService.getBlockUponSsNumbers()).toEqual([]);
+});
+
+test("a list holds that was emptied just as another device's came in", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  const chatId = await startChat(ada, bob);
+  const laptop = await ada.openSecondDevice();
+  for (const device of [ada, laptop]) await noteDevices(device, ada, laptop);
+  const { noteIfLatest } = ada.dbService;
+  let emptied: Promise<void> | undefined;
+  vi.spyOn(ada.dbService, "noteIfLatest").mockImplementationOnce(async (...choice) => {
+    const isLatest = await noteIfLatest(...choice);
+    emptied = ada.saveBlockUponScreenshot([]);
+    await Promise.race([emptied, delay(100)]);
+    return isLatest;
+  });
+  await laptop.saveBlockUponScreenshot([bob.userNumber]);
+  await eventually(() => emptied !== undefined).toBe(true);
+  await emptied;
+  await allTold(ada);
+  await caughtUp(server, laptop);
+  for (const { dbService } of [ada, laptop]) {
+    await eventually(() => dbService.getBlockUponSsNumbers()).toEqual([]);
+  }
+  const free = { blockUponSsFor: { [ada.userNumber]: false } };
+  await eventually(() => chatOn(bob, chatId)).toMatchObject(free);
 });
 
 test("a new phone gets the policy, its list and whom a screenshot locks out", async () => {

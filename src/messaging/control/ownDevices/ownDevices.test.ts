@@ -1,4 +1,4 @@
-import { allTold, caughtUp, chatOf, eventually, say } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -132,13 +132,17 @@ describe("a second device", () => {
     expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 600_000_000);
   });
 
-  test("has read what came before a call there, though it noted the call sooner itself", async () => {
+  test.each([
+    ["with what came before it", []],
+    ["ahead of what was written since", [1500]],
+  ])("has read a call %s, though each device noted it at a time of its own", async (_, since) => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
     const written = await say(bob, ada, "As it rang");
-    const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
-    const call = { conversationId: chatId, type: EMsgTypes.missedCall, content };
     const later = (ms: number) => String(Number(written.created) + ms);
+    const fromBob = { conversationId: chatId, user: bob.userNumber };
+    const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
+    const call = { ...fromBob, type: EMsgTypes.missedCall, content };
     // The tablet was away, and has the call by a notice that left later.
     const noted = [
       [ada, { created: later(1000), time: later(1000) }],
@@ -146,13 +150,42 @@ describe("a second device", () => {
     ] as const;
     for (const [phone, times] of noted) {
       await eventually(() => rowsOn(phone, chatId)).toContain("As it rang");
-      await phone.dbService.addMessage({ ...call, ...times, user: bob.userNumber });
+      await phone.dbService.addMessage({ ...call, ...times });
+      for (const ms of since) {
+        const text = { ...fromBob, type: EMsgTypes.text, content: "Call me" };
+        await phone.dbService.addMessage({ ...text, created: later(ms), time: later(ms) });
+      }
     }
-    const lastCreated = later(1000);
-    const mark = { type: EMsgTypes.messageSeen, conversationId: chatId, lastCreated, callId: "9" };
-    const [from, to] = [ada.userNumber, ada.userNumber];
-    ada.socketService.emitSocketEvent(EScoketEvents.chatConfig, { ...mark, from, to });
+    ada.markRead(chatId);
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
+  });
+
+  test.each([
+    ["has read a call of which its caller tells long after that was read on the first", 0],
+    ["has read nothing by a call that the first has only taken out of its chat", 2],
+  ])("%s", async (_, unread) => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    await say(bob, ada, "Are you there?");
+    const created = String(bob.getUniqueMessageTime());
+    const logData = { id: "9", from: bob.userNumber, receiver: ada.userNumber, status: "missed" };
+    const told = { callDuration: { secs: 0 }, missed: true, logData };
+    const call = { conversationId: chatId, type: EMsgTypes.acceptedCall, user: bob.userNumber };
+    const content = JSON.stringify(told);
+    await ada.dbService.addMessage({ ...call, created, time: created, content });
+    await ada.dbService.addCallLog({ ...logData, isLogFor: ada.userNumber });
+    if (unread === 0) {
+      await say(bob, ada, "Call me");
+      await eventually(() => rowsOn(ada, chatId)).toContain("Call me");
+      ada.markRead(chatId);
+    } else await ada.dbService.hideCallLogsInChat(chatId, [created]);
+    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
+    await eventually(unreadOn(ada)).toBe(unread && 1);
+    await sendByHand(bob, ada, { type: EMsgTypes.acceptedCall, sealed: told });
+    await eventually(() => tablet.dbService.getAllCallMessages()).toHaveLength(1);
+    await allTold(ada);
+    await caughtUp(server, tablet);
+    await eventually(unreadOn(tablet)).toBe(unread);
   });
 
   test.each([
@@ -363,6 +396,27 @@ describe("a second device", () => {
       await tablet.goOffline();
       await tablet.goOnline();
     }
+  });
+
+  test("agrees with the first on a choice that it made while an earlier one was coming in", async () => {
+    const { ada, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const { noteIfLatest } = tablet.dbService;
+    let chosen: Promise<void> | undefined;
+    vi.spyOn(tablet.dbService, "noteIfLatest").mockImplementationOnce(async (...choice) => {
+      const isLatest = await noteIfLatest(...choice);
+      chosen = pin(tablet, chatId, "");
+      await Promise.race([chosen, delay(100)]);
+      return isLatest;
+    });
+    await noteDevices(tablet, ada);
+    await pin(ada, chatId, "1");
+    await eventually(() => waitingFor(tablet)).toEqual([]);
+    await chosen;
+    await allTold(tablet);
+    await caughtUp(server, ada);
+    const pinOn = async (phone: Phone) => (await chatOn(phone, chatId))?.chatPinTime;
+    expect(await Promise.all([ada, tablet].map(pinOn))).toEqual(["", ""]);
   });
 
   test("agrees with the first on a choice that both made while they were apart", async () => {

@@ -14,7 +14,7 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
 import { isUndated, tellProtections } from "../../chats/settings";
 import { permissionsIn } from "../../friends/changes";
-import { noteIfLatestChoice } from "../../telling/ownDevices";
+import { chooseInTurn, noteIfLatestChoice } from "../../telling/ownDevices";
 import { takeReadMark } from "../../telling/readSync";
 import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
@@ -46,7 +46,9 @@ function timesOf({ chosenAt, toldAt }: Record<string, unknown>) {
 function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
     const choice = { type: textFrom(change.type), chatId: change.chatId };
-    if (await noteIfLatestChoice(choice, timesOf(change), account)) await apply(change, account);
+    await chooseInTurn(account, async () => {
+      if (await noteIfLatestChoice(choice, timesOf(change), account)) await apply(change, account);
+    });
   };
 }
 
@@ -120,12 +122,13 @@ const takeOverScreenshotSettings: OwnChange = async (change, account) => {
   const { name, settings } = change;
   if (!isScreenshotSetting(name)) return;
   const times = timesOf(change);
-  const isLatest = await noteIfLatestChoice({ type: name }, times, account);
-  if (isLatest) {
+  const isLatest = await chooseInTurn(account, async () => {
+    if (!(await noteIfLatestChoice({ type: name }, times, account))) return false;
     const stored = await dbService.getScreenshotSettings(account);
     const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
     await dbService.takeOverScreenshotSettings(given, account);
-  }
+    return true;
+  });
   if (isLatest && !hasToldSince(numberFrom(times.chosenAt), account)) return;
   await controlPorts.repeatScreenshotSetting(name, account);
 };

@@ -10,13 +10,14 @@ import { ECallType } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
-import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { type MessageDraft, type MessageKey, messageFrom } from "@/wire/records/message";
 import { draftOf, sideOf } from "../../arrivals/draft";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Decoder } from "../../arrivals/incoming";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { listLocally } from "../../outbox/establish";
 import { isNativeProcessed } from "../../state";
+import { emitSeenMessageEvent } from "../../telling/readSync";
 import { signalNewMessages } from "../announce";
 
 type Call = Record<string, unknown>;
@@ -110,6 +111,19 @@ async function correctMissed(
   await countCall(incoming);
 }
 
+/** Its caller may tell of it long after it was read here, and the account's other devices hear of it only now. */
+async function tellIfRead(call: MessageKey, id: string, account: string): Promise<void> {
+  const noted = await dbService.getMessagebyCreated(call, account);
+  // One that was taken out of its chat counts as read, whatever else is unread there.
+  if (!noted?.renderTime || noted.showLogInChat) return;
+  const { conversationId, time } = noted;
+  // The server drops a mark if one that reaches further still waits there.
+  const hasNews = await dbService.hasNews(conversationId, account);
+  const last = hasNews ? noted : await dbService.getLastReadMessage(conversationId);
+  if (account !== currentUserNumber()) return;
+  emitSeenMessageEvent(conversationId, last?.time || time, id);
+}
+
 async function addCall(incoming: FromFriend, call: Call, notice: MessageDraft): Promise<void> {
   const { friend, account } = incoming;
   if (!(await logCall(incoming, call)) || !call.callDuration) return;
@@ -149,6 +163,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   ) {
     const { created } = message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
+    if (isMissedHere) await tellIfRead({ ...notice, created: ownTime }, id, account);
   } else {
     await addCall(incoming, call, notice);
   }

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
-import { frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { chatScreen, enterChat, openChat, write } from "../steps/chats";
 import { contactRow, openAda } from "../steps/friends";
 import { signOut } from "../steps/signIn";
@@ -308,4 +308,30 @@ test("a start that gets no further than the lock says so until it is tried again
   await tryAgain.click();
   await unlock(ada);
   await frontScreen(ada, "messages").waitFor();
+});
+
+test("while the PIN isn't asked for, a start shows the chats with their last words ahead of all else", async () => {
+  const { ada } = await openAda();
+  ada.expectErrors(/gone\.js|dynamically imported module|did not load/);
+  await openChat(ada, "Ben");
+  await write(ada, "At the pier");
+  await ada.restart();
+  await ada.page.getByTestId("pinComponent_View_1").getByRole("switch").check();
+  await enterPin(ada);
+  const isDueLater = () => JSON.parse(localStorage.getItem("opening") ?? "{}").dueFrom > Date.now();
+  await expect.poll(() => ada.page.evaluate(isDueLater)).toBe(true);
+
+  await ada.stop();
+  await ada.switchOn();
+  await ada.open(BLANK_PATH);
+  await changeEngines(ada, true);
+  await ada.open();
+  const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "At the pier" });
+  await row.waitFor({ state: "attached" });
+  const tryAgain = ada.page.locator("#splash").getByRole("button", { name: "Try again" });
+  await tryAgain.waitFor();
+  await changeEngines(ada, false);
+  await tryAgain.click();
+  await row.click();
+  await enterChat(ada);
 });

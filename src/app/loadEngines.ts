@@ -5,23 +5,29 @@ import { device } from "@/device";
 import { tables } from "@/ui/shell/tables";
 import { lateOverlays, lockOverlay } from "./RootApp";
 
-/**
- * Read while the lock waits for the account's record. Whoever is typing already waits for the list alone. Whoever needs
- * them hears of a failure.
- */
-async function readAhead(): Promise<void> {
+/** Read while the lock waits for the account's record. Whoever needs it hears of a failure. */
+async function readListAhead(): Promise<void> {
   try {
     await tables.routes.messages?.view.load();
-    // The lock may have taken the early pad's digits over.
-    if (!currentEarlyPad()?.hasDigits() && !isActive()) await import("./engines");
   } catch {}
 }
 
 let readingAhead = Promise.resolve();
 
+/** For a lock at which nobody is typing. Whoever is waits for the list alone, and so does whoever isn't asked for the PIN. */
+export function readEnginesAhead(): void {
+  readingAhead = readingAhead.then(async () => {
+    // Somebody may have begun meanwhile, also on the early pad.
+    if (currentEarlyPad()?.hasDigits() || isActive()) return;
+    try {
+      await import("./engines");
+    } catch {}
+  });
+}
+
 async function bringLock() {
   const lock = await import("./lock");
-  readingAhead = readAhead();
+  readingAhead = readListAhead();
   lock.wireLock();
   flushSync(() => lockOverlay.set(lock.pinLock));
   return lock;

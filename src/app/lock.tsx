@@ -6,9 +6,10 @@ import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { addEnglish } from "@/core/texts";
 import { getFirstConversations } from "@/db/conversations/chatList";
+import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { isErasureDue } from "@/services/erasing/deadline";
 import { checkSixDigit } from "@/services/lock/lock";
-import { isPinAloneDue } from "@/services/security/nextLock";
+import { isPinAloneAsked } from "@/services/security/nextLock";
 import { isUnlockWaived } from "@/services/security/skipWindow";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { watchAppState } from "./lifecycle/appState";
@@ -31,13 +32,21 @@ export function readListAhead(): void {
   inBackground("Reading the first chats", getFirstConversations(account));
 }
 
-/** Locks ahead of the rest of the start, if that would show the lock and nothing else. */
-export function lockAhead(): boolean {
+/**
+ * What the start would show if nothing else is due: the lock, which goes up at once, or the chat list where the PIN isn't
+ * asked for.
+ */
+export function lockAhead(): "lock" | "list" | undefined {
   recallChangedPin();
   const account = currentUserNumber();
-  if (!isPinAloneDue() || isUnlockWaived() || isErasureDue(account)) return false;
+  if (!isPinAloneAsked() || isErasureDue(account)) return undefined;
   // The account has moved to another phone, and its secrets are to go from this one first.
-  if (prefs.SECRETS_OWED.of(account).get()) return false;
+  if (prefs.SECRETS_OWED.of(account).get()) return undefined;
+  if (isUnlockWaived()) {
+    // The list waits for the lockouts, which the database reads next.
+    inBackground("Reading the first pictures", loadPicturesOfChats());
+    return "list";
+  }
   checkSixDigit();
-  return true;
+  return "lock";
 }

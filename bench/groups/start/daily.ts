@@ -6,17 +6,27 @@ import { createChatID } from "@/wire/chatId";
 import type { Phone } from "../../../e2e/harness/phone";
 import { PROBE_PATH } from "../../../e2e/harness/site";
 import { createWorld } from "../../../e2e/harness/world";
-import { PIN, register, unlock } from "../../../e2e/steps/accounts";
+import { enterPin, PIN, register, unlock } from "../../../e2e/steps/accounts";
 import { chatScreen, enterChat, leaveChat } from "../../../e2e/steps/chats";
 import { boxOf } from "../../../e2e/steps/gestures";
 import { atMost, type Figure, median, repeat } from "../../figure";
 import { slowDown } from "../../slower";
-import { longestInteraction, sinceInput, untilSeen, watchScreen, whenPadShows } from "./screen";
+import {
+  longestInteraction,
+  PAD,
+  sinceInput,
+  untilSeen,
+  watchScreen,
+  whenFirstShown,
+} from "./screen";
 
 const RUNS = 5;
 const DEVICE = { chats: 500, messages: 50_000 };
 const SLOWER_PROCESSOR = 4;
 const PARTNER = "299999999";
+const ROW = '[data-testid^="chatRow_"]';
+/** How each message of the history begins. */
+const WORDS = "Are we";
 const BARE_PATH = "/bare.html";
 /** From seeing something to the finger on it, and from one digit to the next. */
 const REACH_MS = 300;
@@ -76,23 +86,23 @@ async function makeOld(phone: Phone): Promise<OldPhone> {
 }
 
 /** A browser that has just started, on a slow processor, and has seen nothing of the app's address yet. */
-async function startCold(phone: Phone): Promise<() => Promise<void>> {
+async function startCold(phone: Phone, first = PAD): Promise<() => Promise<void>> {
   await phone.stop();
   await phone.switchOn();
-  await watchScreen(phone);
+  await watchScreen(phone, first);
   return slowDown(phone.processGroup, SLOWER_PROCESSOR);
 }
 
 /** From the tap on the icon to the chat list. */
 async function toList({ phone, digits }: OldPhone, restMs: number) {
-  const [pad] = await Promise.all([whenPadShows(phone), phone.open()]);
+  const [pad] = await Promise.all([whenFirstShown(phone), phone.open()]);
   await pause(restMs);
   // Fingers don't wait for the page to answer.
   const taps = digits.map(async (digit, index) => {
     await pause((index + 1) * NEXT_DIGIT_MS);
     await touch(phone, digit);
   });
-  const [list] = await Promise.all([sinceInput(phone, '[data-testid^="chatRow_"]'), ...taps]);
+  const [list] = await Promise.all([sinceInput(phone, ROW), ...taps]);
   return { pad, list };
 }
 
@@ -110,7 +120,7 @@ async function useDaily(old: OldPhone) {
   await pause(REST_MS);
   await longestInteraction(phone);
   await touch(phone, back);
-  await sinceInput(phone, '[data-testid^="chatRow_"]');
+  await sinceInput(phone, ROW);
   await pause(REACH_MS);
   const interaction = await longestInteraction(phone);
   await endSlowness();
@@ -120,6 +130,26 @@ async function useDaily(old: OldPhone) {
 async function useInHaste(old: OldPhone): Promise<number> {
   const endSlowness = await startCold(old.phone);
   const { list } = await toList(old, REACH_MS);
+  await endSlowness();
+  return list;
+}
+
+/** As the lock's switch stands by itself: whoever has typed the PIN isn't asked again for hours. */
+async function stopAsking(phone: Phone): Promise<void> {
+  await phone.restart();
+  const lock = phone.page.getByTestId("pinComponent_View_1");
+  await lock.getByRole("switch").check();
+  await enterPin(phone);
+  await lock.waitFor({ state: "detached" });
+  // What that stores has still to reach the disk.
+  await pause(REST_MS);
+}
+
+/** From the tap on the icon until the list can be read and touched. */
+async function startUnasked({ phone }: OldPhone): Promise<number> {
+  const endSlowness = await startCold(phone, { selector: ROW, text: WORDS });
+  const [list] = await Promise.all([whenFirstShown(phone), phone.open()]);
+  await pause(REACH_MS);
   await endSlowness();
   return list;
 }
@@ -154,6 +184,8 @@ export async function dailyStart(times = RUNS): Promise<Figure[]> {
       app: await useDaily(old),
       hasty: await useInHaste(old),
     }));
+    await stopAsking(old.phone);
+    const unasked = await repeat(times, () => startUnasked(old));
     const figure = (name: string, value: number[], bare: number[], limit: number) =>
       atMost({ name, value: median(value), unit: "ms", bare: median(bare) }, limit);
     const bareLists = runs.map(({ bare }) => bare.list);
@@ -175,6 +207,12 @@ export async function dailyStart(times = RUNS): Promise<Figure[]> {
         runs.map(({ hasty }) => hasty),
         bareLists,
         400,
+      ),
+      figure(
+        "start.listUnasked",
+        unasked,
+        runs.map(({ bare }) => bare.pad + bare.list),
+        1000,
       ),
       figure(
         "start.chat",

@@ -13,10 +13,16 @@ declare global {
   };
 }
 
-const KEY = { selector: "fieldset button", text: "0" };
+/** What a start is to show, and has shown once it can be touched. */
+interface Awaited {
+  selector: string;
+  text: string;
+}
+
+export const PAD: Awaited = { selector: "fieldset button", text: "0" };
 
 /** Runs in the page, ahead of all that is its own. */
-function watchPage(key: typeof KEY): void {
+function watchPage(first: Awaited): void {
   const LIMIT_MS = 60_000;
   let lastInput = 0;
   const interactions = new Map<number, number>();
@@ -83,21 +89,21 @@ function watchPage(key: typeof KEY): void {
   }).observe({ type: "event", durationThreshold: 16, buffered: true } as PerformanceObserverInit);
 
   globalThis.screenWatch = { whenShown, whenSeen, lastInput: () => lastInput, interactions };
-  void whenShown(key.selector, key.text).then((ms) => console.debug(`pad ${ms}`));
+  void whenShown(first.selector, first.text).then((ms) => console.debug(`shown ${ms}`));
 }
 
-/** Each page from now on can be asked when something was on its screen. */
-export async function watchScreen(phone: Phone): Promise<void> {
+/** Each page from now on can be asked when something was on its screen, and tells of `first` by itself. */
+export async function watchScreen(phone: Phone, first: Awaited): Promise<void> {
   // As text, with the helper that the TypeScript loader wraps around named functions.
   await phone.page.addInitScript(
-    `{ const __name = (f) => f; (${watchPage})(${JSON.stringify(KEY)}); }`,
+    `{ const __name = (f) => f; (${watchPage})(${JSON.stringify(first)}); }`,
   );
 }
 
-/** Resolves with the page's age as soon as its number pad can be touched. */
-export async function whenPadShows(phone: Phone): Promise<number> {
-  const line = await phone.page.waitForEvent("console", (it) => it.text().startsWith("pad "));
-  return Number(line.text().slice("pad ".length));
+/** Resolves with the page's age at which what `watchScreen` was told of could be touched. */
+export async function whenFirstShown(phone: Phone): Promise<number> {
+  const line = await phone.page.waitForEvent("console", (it) => it.text().startsWith("shown "));
+  return Number(line.text().slice("shown ".length));
 }
 
 /**

@@ -15,7 +15,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbStorage } from "@/db/settings/dbStorage";
 import { showLastNotice } from "../boot/splash";
 import { firstScreenShown, revealApp } from "../firstScreen";
-import { loadEngines, loadLock } from "../loadEngines";
+import { loadEngines, loadLock, readEnginesAhead } from "../loadEngines";
 import { databaseOpened } from "../openDatabase";
 import { isFirstVisit } from "./firstVisit";
 import { isStartInFront } from "./listOpen";
@@ -52,10 +52,12 @@ async function startBehindLock(record: Corvel): Promise<void> {
   beginStart();
   globalState.isMovedForward = false;
   const isTyping = currentEarlyPad()?.hasDigits();
-  const isLocked = (await loadLock()).lockAhead();
+  const first = (await loadLock()).lockAhead();
+  const isLocked = first === "lock";
   if (isLocked) revealApp();
+  if (first !== "list" && !isTyping) readEnginesAhead();
   try {
-    if (isLocked) await (await import("./listFirst")).bringList(isTyping);
+    if (first) await (await import("./listFirst")).bringList(first, isTyping);
     const rest = await loadRest();
     await rest.startSignedIn(record);
   } catch (error) {

@@ -16,7 +16,7 @@ vi.mock("@/ui/shell/tables", () => ({ tables: { routes: {} } }));
 test("the engines wait while a PIN is typed that opens the list without them", async () => {
   setPinLockShown(true);
   beginStart();
-  await bringList();
+  await bringList("lock");
   const hold = vi.mocked(holdEngines).mock.lastCall?.[0];
   const areHeld = () => Promise.race([hold?.().then(() => false), delay(20).then(() => true)]);
 

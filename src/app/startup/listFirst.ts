@@ -7,9 +7,11 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
 import { isActive } from "@/core/time/idle";
 import { getFirstConversations } from "@/db/conversations/chatList";
+import { unlockIfWaived } from "@/services/lock/lock";
 import { hasConcealingPin } from "@/services/security/pinMeaning";
+import { oncePainted } from "@/ui/kit/oncePainted";
 import { tables } from "@/ui/shell/tables";
-import { firstScreenShown } from "../firstScreen";
+import { firstScreenShown, revealApp } from "../firstScreen";
 import { holdEngines } from "../loadEngines";
 import { isStartInFront } from "./listOpen";
 import { nobodyWaits } from "./nobodyWaits";
@@ -39,11 +41,19 @@ async function letTypingEnd(isTyping: boolean): Promise<void> {
   if (isTyping || hasBegun) await nobodyWaits();
 }
 
+/** Nobody is asked for the PIN. A lockout that is due waits for the engines. */
+async function showList(): Promise<void> {
+  await Promise.race([unlockIfWaived(), whenStartHurried()]);
+  if (isStartInFront() && !isAppLocked()) return;
+  revealApp();
+  await new Promise<void>((resolve) => void oncePainted(resolve));
+}
+
 /**
- * Ahead of the engines, which take a cheap phone long. While somebody is typing the PIN, they wait until the list is
- * painted for him.
+ * Ahead of the engines, which take a cheap phone long. While somebody is typing the PIN, or isn't asked for it, they wait
+ * until the list is painted for him.
  */
-export async function bringList(isTyping = false): Promise<void> {
+export async function bringList(first: "lock" | "list", isTyping = false): Promise<void> {
   try {
     await tables.routes.messages?.view.load();
   } catch {
@@ -51,6 +61,11 @@ export async function bringList(isTyping = false): Promise<void> {
     return;
   }
   letPinOpenList();
+  if (first === "list") {
+    const shown = showList();
+    holdEngines(() => shown);
+    return shown;
+  }
   holdEngines(() => Promise.race([letTypingEnd(isTyping), whenStartHurried()]));
   // For whoever is typing, the list comes at one go once his PIN is judged. Begun before, it would be drawn twice.
   if (!isTyping) inBackground("Drawing the chat list", openBehindLock());

@@ -27,6 +27,7 @@ vi.mock("@/account/lock/PinLock", () => ({ PinLock() {} }));
 vi.mock("../loadEngines", () => ({
   loadLock: () => import("../lock"),
   async loadEngines() {},
+  readEnginesAhead() {},
   holdEngines() {},
 }));
 

@@ -9,6 +9,7 @@ import {
   conversationMemory,
   remember,
 } from "./cache";
+import { readLastWords } from "./lastWords";
 import { FIRST_CHATS, inChatListOrder } from "./order";
 
 let runningLoads = 0;
@@ -44,6 +45,10 @@ async function loadFirst(memory: ConversationMemory, account: string): Promise<v
     const rows = await readRows(READ_FIRST, [account]);
     for (const row of rows) remember(memory, row);
     areThere = rows.length > 0;
+    await readLastWords(
+      account,
+      rows.map(({ chatId }) => String(chatId)),
+    );
   } finally {
     if (!areThere) memory.firstChatsLoad = undefined;
   }

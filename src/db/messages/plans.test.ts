@@ -104,5 +104,7 @@ test("the top of the chat list is read without a walk through all chats", async 
   const steps = await planOf(() => getFirstConversations());
   expect(steps).toEqual([
     expect.stringMatching("SEARCH conversations USING INDEX conversations_byOrder"),
+    expect.stringMatching("SCAN wanted"),
+    expect.stringMatching("SEARCH m USING INDEX messages_byKey .*created=.*<expr>="),
   ]);
 });

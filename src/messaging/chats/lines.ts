@@ -4,6 +4,7 @@ import { authoredText, type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { isOn, recordFrom } from "@/wire/json";
 import type { TypeWith } from "@/wire/messageTypes";
+import type { FriendProfile } from "@/wire/records/friend";
 
 /** The types that the chat list and notices have words for, of a pair or a group. */
 type Told<Family> = Extract<TypeWith<"content" | "previewed">, Family>;
@@ -62,6 +63,10 @@ export function byAuthor(text: string, isMine: boolean | undefined, name = ""): 
   const author = isMine ? translateText("YOU") : name;
   return author ? authoredText(author, text) : text;
 }
+
+/** A name under which somebody was saved shows only between contacts. */
+export const authorNameOf = (friend: FriendProfile): string =>
+  friend.isInMyContacts && friend.imHisFriend ? friend.userName : friend.userAlias;
 
 /** A call's notice says so in the entry of the log that it carries. */
 export function isAudioCallIn(content: string): boolean {

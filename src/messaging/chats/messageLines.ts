@@ -6,15 +6,14 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
-import { authoredLine, byAuthor, getMediaType, groupEventKey } from "./lines";
+import { authoredLine, authorNameOf, byAuthor, getMediaType, groupEventKey } from "./lines";
 
 /** In a group these name their author the way its events do. */
 const NAMED_LIKE_EVENTS = new Set<string>([EMsgTypes.vemmoMediaFile, EMsgTypes.sticker]);
 
 async function authorName(userNumber: string): Promise<string> {
   const { user } = await checkIfFriends(userNumber);
-  const isMutual = user.isInMyContacts && user.imHisFriend;
-  return isMutual || userNumber === currentUserNumber() ? user.userName : user.userAlias;
+  return userNumber === currentUserNumber() ? user.userName : authorNameOf(user);
 }
 
 async function memberName(userNumber: string): Promise<string> {

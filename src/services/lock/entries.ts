@@ -157,7 +157,7 @@ async function settleChange(account: string, pin: Typed): Promise<boolean> {
 }
 
 /** Not if the app was locked again before the engines came: the next PIN does all that then. */
-async function followOnceStarted(account: string): Promise<void> {
+export async function followOnceStarted(account: string): Promise<void> {
   await whenStartedUp();
   const { followRealPin, resumeAfterUnlock } = await loadOpening();
   await inLockTurn(async () => {

@@ -158,6 +158,31 @@ describe("with the chat list at hand, while the rest still starts,", () => {
     expect(await ada.handlePinCallback(PIN)).toEqual({ isAccepted: true });
   });
 
+  test.each(["no PIN", "a PIN again", "no PIN, but after too many guesses"])(
+    "it opens by itself where the start asks for no PIN, and for nothing else: %s",
+    async (asked) => {
+      let ada = await openPhone();
+      await enter(ada, PIN, true);
+      ada = await ada.restart();
+      await ada.corvelService.init();
+      const isLockedOut = asked.endsWith("guesses");
+      if (isLockedOut) ada.prefs.LOCKOUT_OWED.of(ada.userNumber).set(true);
+      if (asked === "a PIN again") ada.globalState.timeOffsetInMiliSeconds = 13 * HOUR_MS;
+
+      startWithList(ada);
+      if (asked === "no PIN") {
+        await eventually(() => ada.navigations).toMatchObject([{ routeName: "messages" }]);
+        return;
+      }
+      // The sign-out needs the rest of the start.
+      if (isLockedOut) await ada.whenStartHurried();
+      await delay(50);
+      expect([ada.isAppLocked(), ada.navigations]).toEqual([!isLockedOut, []]);
+      ada.endStart();
+      if (isLockedOut) await eventually(() => ada.globalState.currentUser).toBeNull();
+    },
+  );
+
   test.each([
     ["real", PIN],
     ["decoy", DECOY_PIN],

@@ -13,10 +13,12 @@ import {
   TYPED_RECENTLY,
 } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
+import { whenListReady } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import { getLockouts } from "@/db/accounts/lockouts";
 import { getConversations, getFirstConversations } from "@/db/conversations/chatList";
@@ -25,10 +27,17 @@ import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { device } from "@/device";
 import { openedWithoutPin } from "../erasing/deadline";
 import { countGuess, warnOfWrongPin } from "../security/guesses";
+import { leadOn } from "../security/leadOn";
 import { ownPin } from "../security/ownPin";
 import { closeSkipWindow, isUnlockWaived } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
-import { ATTEMPTS_BEFORE_SIGN_OUT, enforceLockout, entriesJudged, inLockTurn } from "./entries";
+import {
+  ATTEMPTS_BEFORE_SIGN_OUT,
+  enforceLockout,
+  entriesJudged,
+  followOnceStarted,
+  inLockTurn,
+} from "./entries";
 import { loadOpening, whatFollows } from "./whatFollows";
 
 /**
@@ -94,14 +103,21 @@ export async function leaveDecoy(): Promise<boolean> {
 
 async function openWithoutPin(account: string): Promise<void> {
   if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
-  const { openRealApp, resumeAfterUnlock } = await whatFollows();
+  // While the app still starts, the chat list opens ahead of the engines, which all else waits for.
+  const following = (await whenListReady()) ? undefined : await whatFollows();
+  if (currentUserNumber() !== account) return;
   // Meanwhile the lock may have gone up for a reason that no window waives, such as a PIN that was
   // changed elsewhere.
   if (isConcealing() || !isUnlockWaived()) return;
   openChats(account, TYPED_RECENTLY);
   openedWithoutPin(account);
-  await openRealApp();
-  resumeAfterUnlock();
+  if (following) {
+    await following.openRealApp();
+    following.resumeAfterUnlock();
+    return;
+  }
+  await leadOn(corvelService.get());
+  inBackground("Following the unlock", followOnceStarted(account));
 }
 
 /** While the skip window is open, unlocks as if the account's PIN had been entered. */

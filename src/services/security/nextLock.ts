@@ -7,7 +7,6 @@ import type { KeptLock } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { keepLock, keptLock } from "@/core/keptLock";
 import { prefService, prefs } from "@/core/prefs";
-import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { getDontAskChoice } from "./dontAsk";
 import { ownPin } from "./ownPin";
@@ -40,8 +39,8 @@ function dueFrom(): number {
   return user.pinDisabled ? skipWindowEnd() : 0;
 }
 
-/** Whether a start asks for the PIN now, and for nothing else. */
-export const isPinAloneDue = () => dueFrom() <= getAccurateTime();
+/** Whether a start asks for nothing but the PIN, now or once that is due again. */
+export const isPinAloneAsked = () => dueFrom() < NEVER;
 
 /** After each change of what the lock asks for, or of its look. */
 export function noteNextLock(): void {

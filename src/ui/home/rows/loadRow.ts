@@ -3,6 +3,7 @@ import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { lacksWords } from "@/db/conversations/lastWords";
 import { foundingLine, generateMessage } from "@/messaging/chats/messageLines";
 import { eraseChatForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
@@ -12,7 +13,7 @@ import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { partnerOf } from "../partner";
 import { hasWords, LONGEST_TEXT } from "./rowLine";
-import { compose, lacksWords, type RowState } from "./rowState";
+import { compose, type RowState } from "./rowState";
 
 async function lastMessageOf(chatId: string): Promise<MessageRecord | null> {
   const cached = dbService.getLastMessageForChatInPreferences(chatId);

@@ -1,8 +1,11 @@
 import { FRIEND, ME, OTHER, withFreshDatabase } from "@testing/database";
 import { at, CHAT, GROUP, own, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
+import { setPinLockShown } from "@/core/appLock";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
+import { readLastWords } from "@/db/conversations/lastWords";
+import { write } from "@/db/engine/execute";
 import { createChatID } from "@/wire/chatId";
 import { type ConversationInput, toChatDetails } from "@/wire/records/conversation";
 import { loadRowState } from "./loadRow";
@@ -20,6 +23,8 @@ function addChat(fields: ConversationInput = {}): Promise<void> {
   return dbService.addConversation({ chatId: CHAT, chatContainIDs: [ME, FRIEND], ...fields });
 }
 
+const NAMED_LATER = ["Ann: ask @Olaf", "Ann: Photo", "Ann: Reacted to your message"];
+
 test.each([
   ["a text", {}, received(1, secret), "the secret"],
   ["an own text", {}, own(1, secret), "You: the secret"],
@@ -27,7 +32,8 @@ test.each([
   ["a fading text", {}, received(1, { ...secret, messageType: "bubble" }), "Disappearing message"],
   ["an offline lock", { offlineLockedBy: FRIEND }, received(1, secret), "Locked chat"],
   ["a screenshot lock", { chatLockedFor: { [ME]: true } }, received(1, secret), "Locked chat"],
-  ["a member's text", group, received(1, { ...inGroup, ...mention }), "Ann: ask @Olaf"],
+  ["a member's text", group, received(1, inGroup), "Ann: the secret"],
+  ["a member's mention", group, received(1, { ...inGroup, ...mention }), "Ann: ask @Olaf"],
   ["an own text in a group", group, own(1, inGroup), "You: the secret"],
   ["a member's photo", group, received(1, { ...inGroup, type: "image" }), "Ann: Photo"],
   [
@@ -53,6 +59,26 @@ test.each([
   const listed = toChatDetails({ chatId: CHAT, ...fields });
   expect((await loadRowState(listed)).preview.text).toBe(text);
   expect(["", text]).toContain(cachedRowState(listed).preview.text);
+  // As a start does.
+  await readLastWords(ME, [message.conversationId]);
+  expect(cachedRowState(listed).preview.text).toBe(NAMED_LATER.includes(text) ? "" : text);
+});
+
+test("words that were read for a row go with the next change, and behind a lock the new ones come", async () => {
+  await addChat();
+  await store(received(1, secret));
+  await readLastWords(ME, [CHAT]);
+  const words = () => cachedRowState(chat).preview.text;
+  expect(words()).toBe("the secret");
+
+  const edit = (content: string) =>
+    write("UPDATE messages SET content = ? WHERE conversationId = ?", [content, CHAT]);
+  await edit("a hint");
+  await expect.poll(words).toBe("");
+  await readLastWords(ME, [CHAT]);
+  setPinLockShown(true);
+  await edit("nothing");
+  await expect.poll(words).toBe("nothing");
 });
 
 test.each([

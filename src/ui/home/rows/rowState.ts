@@ -5,14 +5,16 @@ import {
   getChatCountInPreferences,
   getLastMessageForChatInPreferences,
 } from "@/db/conversations/entries";
+import { lacksWords, withWords } from "@/db/conversations/lastWords";
 import { getCachedConversationById } from "@/db/conversations/read";
+import { getFriendInPreferences } from "@/db/profiles/preferenceCopy";
 import { countAsking, mayWriteIn } from "@/groups/standing";
-import { EMsgTypes } from "@/wire/enums";
+import { authorNameOf, byAuthor } from "@/messaging/chats/lines";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { cachedPartner, chatTitle, isNoteToSelf } from "../partner";
-import { type Preview, previewOf } from "./rowLine";
+import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./rowLine";
 
 export interface RowState {
   chat: ChatDetails;
@@ -52,13 +54,19 @@ export function compose(listed: ChatDetails, last: MessageRecord | null, line?: 
   return { chat, preview, time, unreadCount, hasDot };
 }
 
-/** The cached message holds nothing that somebody wrote. */
-export const lacksWords = ({ type, content }: MessageRecord) =>
-  !content && (type === EMsgTypes.text || type === EMsgTypes.acceptedCall);
+/** "Kofi: I can take three in the car", unless somebody has to be looked up for it. */
+function groupLineAtHand(last: MessageRecord | null): string {
+  if (!last || !hasWords(last) || last.metaData.isMentioned) return "";
+  const words = last.content.slice(0, LONGEST_TEXT);
+  if (last.isMine) return byAuthor(words, true);
+  const author = getFriendInPreferences(last.user);
+  return author ? byAuthor(words, false, authorNameOf(author)) : "";
+}
 
 export function cachedRowState(chat: ChatDetails): RowState {
-  const last = getLastMessageForChatInPreferences(chat.chatId);
+  const entry = getLastMessageForChatInPreferences(chat.chatId);
+  const last = entry && withWords(entry);
+  if (chat.isGroup) return compose(chat, last, groupLineAtHand(last));
   // An empty line for a moment is calmer than one that changes.
-  const isIncomplete = chat.isGroup || (last && lacksWords(last));
-  return compose(chat, last, isIncomplete ? "" : undefined);
+  return compose(chat, last, last && lacksWords(last) ? "" : undefined);
 }

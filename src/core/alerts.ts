@@ -1,9 +1,9 @@
-import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
 import { currentUserNumber } from "./account";
-import { isConcealing, isShut, onConcealingBegun, subscribeToLock } from "./appLock";
+import { isConcealing, isShut, onConcealingBegun } from "./appLock";
 import { onAccountLeft } from "./corvel/current";
 import { createStore } from "./createStore";
+import { isOutOfSight, watchSight } from "./sight";
 import { translateText } from "./texts";
 
 const APP_TITLE = "Yarvo";
@@ -231,8 +231,6 @@ interface ToastOptions {
   onClose?: () => void;
 }
 
-const isOutOfSight = () => isShut() || device.appState.current() === "background";
-
 /**
  * Shows a toast, for three seconds unless told otherwise, in place of the one on screen. Its time begins
  * anew when whoever has left the app is back.
@@ -249,10 +247,10 @@ export function showMessage(
     clearTimeout(timer);
     if (!isOutOfSight()) timer = setTimeout(close, durationMs);
   }
-  const stops = [device.appState.onChange(startTime), subscribeToLock(startTime)];
+  const stop = watchSight(startTime);
   function close(): void {
     clearTimeout(timer);
-    for (const stop of stops) stop();
+    stop();
     if (toastRequest.get() === request) {
       closeToast = undefined;
       toastRequest.set(undefined);

@@ -287,6 +287,21 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
   expect(phone.isAppLocked()).toBe(true);
 });
 
+test("a row chosen before the tap that started the app is read outlasts it, and a later tap counts", async () => {
+  const phone = await runningPhone();
+  const { isEntryWanted, noteChoice } = await import("@/core/state/chatInFront");
+  const tap = (pushToken: string) =>
+    phone.device.tapNotification({ to: phone.userNumber, pushToken });
+  const outcome = () => [phone.globalState.setPushId, isEntryWanted()];
+  tap("CHAT_first");
+  // The list is there ahead of the engines.
+  noteChoice();
+  phone.listenForPushes();
+  await expect.poll(outcome).toEqual(["CHAT_first", false]);
+  tap("CHAT_later");
+  await expect.poll(outcome).toEqual(["CHAT_later", true]);
+});
+
 test("an app in the background is signed out by a push, and a tap of an earlier account leads nowhere", async () => {
   const phone = await runningPhone();
   phone.listenForPushes();

@@ -1,5 +1,6 @@
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { noteEntry } from "@/core/state/chatInFront";
 import { device } from "@/device";
 import { receiveHandedIn } from "@/services/links/handedIn";
 import { handleOpenedLink, takeUpIfOpen } from "@/services/links/launch";
@@ -13,6 +14,7 @@ async function followHandedIn(): Promise<void> {
 
 /** With nobody signed in, it may lead to a sign-in. */
 async function followLink(address: string): Promise<void> {
+  noteEntry();
   if (!globalState.currentUser) await onFreshPage({ address });
   await handleOpenedLink(address);
 }

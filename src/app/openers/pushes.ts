@@ -9,6 +9,7 @@ import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { noteEntry } from "@/core/state/chatInFront";
 import { isSocketConnected } from "@/core/state/socket";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
@@ -114,7 +115,10 @@ export function listenForPushes(): void {
   prefs.clickedNotificationData.remove();
   const followTap = () => inBackground("Following a tapped notification", takeTap());
   device.notifications.onPush(takePush);
-  device.notifications.onTapped(followTap);
+  device.notifications.onTapped(() => {
+    noteEntry();
+    followTap();
+  });
   onAccountLeft(() => {
     globalState.setPushId = null;
   });

@@ -5,6 +5,7 @@ import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { callState, isLineTaken } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { lazyView } from "@/ui/shell/views/lazyView";
 import { ECallConfigEventAction } from "@/wire/enums";
@@ -24,12 +25,14 @@ function giveUp(error: unknown): void {
 /** Mounted once over the screens. Whatever call there is, it shows. */
 export function CallingComponents() {
   const hasCall = useStore(currentCall, (call) => call !== null);
+  // One that still waits behind the lock is to show as soon as that has gone, ahead of the chat list.
+  const isComing = useStore(callState, isLineTaken);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     const load = () => callView.load().then(redraw, giveUp);
-    const timer = setTimeout(load, hasCall ? 0 : LOADS_AFTER_MS);
+    const timer = setTimeout(load, hasCall || isComing ? 0 : LOADS_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [hasCall]);
+  }, [hasCall, isComing]);
   const View = callView.loaded;
   return hasCall && View && <View />;
 }

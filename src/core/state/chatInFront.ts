@@ -6,19 +6,32 @@ import { createStore } from "../createStore";
  */
 export const chatInFront = createStore("");
 
-let tabsChosen = 0;
+let choices = 0;
 
-/** For the tab bar: whoever chooses there has gone on from what he tapped before. */
-export function noteTabChosen(): void {
-  tabsChosen++;
+/** For the tab bar, the rows of chats and the banners: whoever chooses there has gone on from what he tapped before. */
+export function noteChoice(): void {
+  choices++;
 }
 
 /**
  * Call it before waiting for what is to open a chat. The result turns false once the person has gone on to
- * another one, where the rest of what he writes would go to somebody else, or to another tab.
+ * another one, where the rest of what he writes would go to somebody else, or to another tab or row.
  */
 export function watchChatInFront(): () => boolean {
   const before = chatInFront.get();
-  const tab = tabsChosen;
-  return () => tab === tabsChosen && ["", before].includes(chatInFront.get());
+  const choice = choices;
+  return () => choice === choices && ["", before].includes(chatInFront.get());
 }
+
+let isStillWanted = watchChatInFront();
+
+/** For a tapped notification, or a link, that reaches the running app. One that starts the app needs no call. */
+export function noteEntry(): void {
+  isStillWanted = watchChatInFront();
+}
+
+/**
+ * Whether the person still waits for what has led him into the app. The chat list may be there long before that can be
+ * followed.
+ */
+export const isEntryWanted = (): boolean => isStillWanted();

@@ -38,11 +38,3 @@ export function untilConnected(signal?: AbortSignal): Promise<void> {
 export function useIsSocketConnected(): boolean {
   return useStore(socketState, isSocketConnected);
 }
-
-/** What a header says while somebody is kept waiting. */
-export function useConnectionWait(): "CONNECTING" | "TURNED_AWAY" | undefined {
-  return useStore(socketState, (state) => {
-    if (state === "turnedAway") return "TURNED_AWAY";
-    return state === "connecting" ? "CONNECTING" : undefined;
-  });
-}

@@ -76,16 +76,15 @@ test("what has come since a finger touched the row is on the first page", async 
   expect(ada.moves).toMatchObject([{ params: { chat: { messages: [{ content: "new" }] } } }]);
 });
 
-test("whoever chooses a tab while a chat is read stays there, and the next tap counts at once", async () => {
+test("whoever chooses a tab or a row while a chat is read means that, and the next tap counts at once", async () => {
   const { ada } = await adaOnServer();
   const chatId = ada.commonService.createChatID(STRANGER.userNumber);
-  const { noteTabChosen } = await import("@/core/state/chatInFront");
+  const { noteChoice } = await import("@/core/state/chatInFront");
   const reading = ada.commonService.openQuickChat(chatId, STRANGER);
-  noteTabChosen();
-  await reading;
-  expect(ada.moves).toEqual([]);
-  await ada.commonService.openQuickChat(chatId, STRANGER);
-  expect(ada.moves).toHaveLength(1);
+  noteChoice();
+  const meant = ada.commonService.createChatID("555000222");
+  await Promise.all([reading, ada.commonService.openQuickChat(meant, { userNumber: "555000222" })]);
+  expect(ada.moves).toMatchObject([{ params: { chatId: meant } }]);
 });
 
 test("under the decoy PIN no road leads into a chat, and nothing is marked read", async () => {
@@ -148,7 +147,12 @@ test("the caution comes once, before a group that holds only a request to join",
   });
   ada.prefService.setSetting(`QUONCAUTION_${ada.userNumber}`, "false");
 
+  const { noteChoice } = await import("@/core/state/chatInFront");
+  // A double tap on the row.
+  const slip = ada.commonService.openQuickGroupChat(chatId);
+  noteChoice();
   const opened = ada.commonService.openQuickGroupChat(chatId);
+  await slip;
   await eventually(() => ada.moves).toMatchObject([{ routeName: "QuonCaution" }]);
   const [caution] = ada.moves;
   if (caution?.type === "navigate" && caution.routeName === "QuonCaution")

@@ -31,8 +31,14 @@ const DOUBLE_TAP_MS = 1000;
 /** A finger that stays down for longer means no tap. */
 const TOUCH_MS = 500;
 
-/** Set until then. `ledTo` is where the first tap has led. */
-let latch: { ledTo?: { chat: string; route: string } } | undefined;
+interface FirstTap {
+  /** Until it has led somewhere, a choice of another chat calls it off. */
+  isWanted(): boolean;
+  ledTo?: { chat: string; route: string };
+}
+
+/** Set until then. */
+let latch: FirstTap | undefined;
 
 function releaseLatch(): void {
   latch = undefined;
@@ -42,12 +48,12 @@ function releaseLatch(): void {
 const hasMovedOn = ({ chat, route }: { chat: string; route: string }) =>
   globalState.currentChat !== chat || globalState.currentRoute !== route;
 
-function takeLatch(isFromBanner: boolean | undefined): boolean {
-  const ledTo = latch?.ledTo;
-  const isMeant = ledTo !== undefined && (isFromBanner || hasMovedOn(ledTo));
-  const isHeld = latch !== undefined && !isMeant;
+function takeLatch(isWanted: () => boolean, isFromBanner = false): boolean {
+  const isOver = (first: FirstTap) =>
+    first.ledTo ? isFromBanner || hasMovedOn(first.ledTo) : !first.isWanted();
+  const isHeld = latch !== undefined && !isOver(latch);
   if (isHeld || globalState.currentRoute === Screens.QuonCaution) return false;
-  const taken = {};
+  const taken = { isWanted };
   latch = taken;
   setTimeout(() => latch === taken && releaseLatch(), DOUBLE_TAP_MS);
   return true;
@@ -197,7 +203,7 @@ export function openQuickChat(
   { isInPartnersSpam = false, isFromBanner, ...forScreen }: QuickChatOptions = {},
 ): Promise<void> {
   return opening("Opening a quick chat", async (mayShow) => {
-    if (!takeLatch(isFromBanner)) return;
+    if (!takeLatch(mayShow, isFromBanner)) return;
     const otherUser = friendProfileFrom(partner);
     const isNoteToSelf = otherUser.userNumber === currentUserNumber();
     const stored = dbService.getChatDetailsInPrefrences(chatId);
@@ -212,7 +218,7 @@ export function openQuickChat(
     // The caution comes first, so that what arrives while it is read is on the first page.
     await showFinancialModal(otherUser.userNumber);
     const page = await readFirstMessages(chatId, forScreen);
-    if (!mayShow()) return releaseLatch();
+    if (!mayShow()) return;
 
     adoptChatLooks(stored);
     enter(chatId);
@@ -249,12 +255,13 @@ export function openQuickGroupChat(
   { isFromBanner, ...forScreen }: GroupOpening = {},
 ): Promise<void> {
   return opening("Opening a quick group chat", async (mayShow) => {
-    if (!takeLatch(isFromBanner)) return;
+    if (!takeLatch(mayShow, isFromBanner)) return;
     const cached = requireGroup(dbService.getChatDetailsInPrefrences(chatId));
     const groupDetail = await withNamedColors(cached);
+    if (!mayShow()) return;
     await showFinancialModal();
     const page = await readFirstMessages(chatId, forScreen);
-    if (!mayShow()) return releaseLatch();
+    if (!mayShow()) return;
 
     adoptChatLooks(groupDetail);
     enter(chatId);

@@ -45,9 +45,11 @@ async function followGroupLinkReply(reply: unknown, isWanted: () => boolean): Pr
 }
 
 /** Opens the group that the link invites to, or says why not. Never rejects. */
-export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void> {
+export async function checkGroupLinkValidOrNot(
+  inviteLink: string,
+  isWanted = watchChatInFront(),
+): Promise<void> {
   const isSameAccount = watchAccount();
-  const isWanted = watchChatInFront();
   try {
     // Links are followed right after unlocking, when the socket is still connecting.
     await InitSocket();

@@ -11,6 +11,7 @@ import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { isCallInFront } from "@/core/state/calls";
+import { isEntryWanted } from "@/core/state/chatInFront";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device, type HandedIn, type SharedFile } from "@/device";
@@ -98,7 +99,10 @@ async function followLink(link: string): Promise<void> {
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare"
     ? followCompanionShare(link)
-    : getURLData(link, false, { asksFirst: await isLinkOfAnother() });
+    : getURLData(link, false, {
+        asksFirst: await isLinkOfAnother(),
+        isWanted: isEntryWanted,
+      });
 }
 
 let offered: HandedIn | undefined;

@@ -109,11 +109,10 @@ export async function processURLData(
 export async function getURLData(
   link: string,
   fromQrScanner = false,
-  { asksFirst }: Pick<Following, "asksFirst"> = {},
+  { isWanted = watchChatInFront(), asksFirst }: Following = {},
 ): Promise<void> {
-  if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link);
+  if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link, isWanted);
   const isSameAccount = watchAccount();
-  const isWanted = watchChatInFront();
   const key = keyOfLink(link);
   globalState.clickedLinkGUID = key;
   try {

@@ -1,4 +1,4 @@
-import { watchChatInFront } from "@/core/state/chatInFront";
+import { noteChoice, watchChatInFront } from "@/core/state/chatInFront";
 import { lateCode } from "@/ui/shell/views/lateCode";
 
 export type HomeDeeds = typeof import("./deeds");
@@ -12,9 +12,10 @@ export function callOffTap(): void {
   latestTap++;
 }
 
-/** For a tap that opens a chat. Whoever taps another row while the code still loads means that one. */
+/** For a tap that opens a chat. Whoever taps another row while the first one's chat still opens means that one. */
 export function openTapped(open: (deeds: HomeDeeds) => Promise<void>): Promise<void> {
   const tap = ++latestTap;
+  noteChoice();
   const isWanted = watchChatInFront();
   return homeDeeds.ask(async (deeds) => {
     if (tap === latestTap && isWanted()) await open(deeds);

@@ -76,3 +76,33 @@ test("a mention stays in view when another message comes after it", async () => 
   await show("Yarvo", "New message", { push: { ...push, type: "GroupMessage", to: "2" } });
   expect(shown).toMatchObject([{ body: "New message" }]);
 });
+
+test("each tapped notification is told once, also one that is tapped while the page still loads", async () => {
+  let note: string | undefined;
+  const match = async () => (note ? new Response(note) : undefined);
+  const open = async () => ({
+    async delete() {
+      note = undefined;
+    },
+  });
+  vi.stubGlobal("caches", { match, open });
+  const worker = new EventTarget();
+  vi.stubGlobal("navigator", { serviceWorker: worker });
+  function tap(chatId: string): void {
+    note = JSON.stringify({ chatId });
+    worker.dispatchEvent(Object.assign(new Event("message"), { data: "tapped", ports: [] }));
+  }
+
+  note = JSON.stringify({ chatId: "opens the page" });
+  const { takeTapped } = createNotifications();
+  await delay(0);
+  expect(await takeTapped()).toEqual({ chatId: "opens the page" });
+  expect(await takeTapped()).toBeUndefined();
+
+  const later = createNotifications();
+  await delay(0);
+  tap("Ada");
+  expect(await later.takeTapped()).toEqual({ chatId: "Ada" });
+  tap("Ben");
+  expect(await later.takeTapped()).toEqual({ chatId: "Ben" });
+});

@@ -7,14 +7,43 @@ const ICON = "/icons/app-icon-192.png";
 const isOffered = () => "Notification" in globalThis;
 const registration = () => navigator.serviceWorker?.getRegistration();
 
+/** The tap that has opened the page is read at once: amid the start of the engines that would take long. */
+function createTapNote() {
+  let ahead: Promise<unknown> | undefined = pushes.readTapped();
+  // Whoever takes the tap asks again.
+  ahead.catch(() => {});
+  let forgotten = Promise.resolve();
+  return {
+    hasChanged(): void {
+      ahead = undefined;
+    },
+    async take(): Promise<unknown> {
+      await forgotten;
+      const early = await ahead?.catch(() => undefined);
+      const isEarly = early !== undefined && ahead !== undefined;
+      ahead = undefined;
+      const tapped = isEarly ? early : await pushes.readTapped();
+      if (tapped === undefined) return undefined;
+      const forgetting = pushes.forgetTapped();
+      // The chat doesn't wait for that. If it fails, the next start leads there once more.
+      if (isEarly) forgotten = forgetting.catch(() => {});
+      else await forgetting;
+      return tapped;
+    },
+  };
+}
+
 export function createNotifications(): Notifications {
   const [arrivals, taps] = [createListeners<unknown>(), createListeners()];
+  const tapNote = createTapNote();
   // From the service worker: `app/offline/pushes.ts`.
   navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
     // It asks which window has the app.
     ports[0]?.postMessage("this one");
-    if (data === "tapped") taps.tell();
-    else if (typeof data === "object" && data && "push" in data) arrivals.tell(data.push);
+    if (data === "tapped") {
+      tapNote.hasChanged();
+      taps.tell();
+    } else if (typeof data === "object" && data && "push" in data) arrivals.tell(data.push);
   });
 
   const checkPermission = () => (isOffered() ? STATES[Notification.permission] : 0);
@@ -44,7 +73,7 @@ export function createNotifications(): Notifications {
     subscribeToPushes: async (key) => pushes.subscribe(await navigator.serviceWorker?.ready, key),
     allowPushes: pushes.allow,
     silencePushes: async () => pushes.silence(await registration()),
-    takeTapped: pushes.takeTapped,
+    takeTapped: tapNote.take,
     onPush: arrivals.add,
     onTapped: taps.add,
 

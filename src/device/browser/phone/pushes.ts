@@ -44,10 +44,11 @@ export async function silence(registration: Registration): Promise<void> {
   await (await registration?.pushManager?.getSubscription())?.unsubscribe();
 }
 
-export async function takeTapped(): Promise<unknown> {
+export async function readTapped(): Promise<unknown> {
   if (!("caches" in globalThis)) return undefined;
-  const note = await caches.match(TAP, { cacheName: CACHE });
-  if (!note) return undefined;
+  return (await caches.match(TAP, { cacheName: CACHE }))?.json();
+}
+
+export async function forgetTapped(): Promise<void> {
   await (await caches.open(CACHE)).delete(TAP);
-  return note.json();
 }

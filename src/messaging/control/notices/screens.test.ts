@@ -46,7 +46,10 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
 
   bob.globalState.showedPinModal = false;
   await bob.messagesService.checkPushClicked();
-  expect(openQuickChat).toHaveBeenCalledExactlyOnceWith(chatId, await friendOn(bob, ada));
+  expect(openQuickChat).toHaveBeenCalledExactlyOnceWith(
+    chatId,
+    expect.objectContaining({ userNumber: ada.userNumber, userName: "Ada" }),
+  );
   expect(bob.globalState.setPushId).toBeNull();
 
   // A first message, of which the phone has heard nothing but the push.
@@ -70,6 +73,42 @@ test("a tapped notification opens no chat over the one in which somebody has beg
   bob.chatInFront.set(`chat_room_${ada.userNumber}_999999999`);
   await followed;
   expect(openQuickChat).not.toHaveBeenCalled();
+  expect(bob.globalState.setPushId).toBeNull();
+});
+
+test("whoever has chosen another chat before a tapped notification could be followed stays with that", async () => {
+  const { bob, chatId } = await chattingPair();
+  const openQuickChat = vi.fn();
+  Object.assign(bob.controlPorts, { openQuickChat });
+  const { noteChoice, noteEntry } = await import("@/core/state/chatInFront");
+  await bob.dbService.addConvoPushIdByConvoId(chatId, "CHAT_1");
+  async function tapAnd(goOn: () => void): Promise<void> {
+    noteEntry();
+    bob.globalState.setPushId = "CHAT_1";
+    goOn();
+    await bob.messagesService.checkPushClicked();
+  }
+  await tapAnd(noteChoice);
+  expect(openQuickChat).not.toHaveBeenCalled();
+  await tapAnd(() => {});
+  expect(openQuickChat).toHaveBeenCalledOnce();
+});
+
+test("a row that is tapped while a notification's group is read calls that off", async () => {
+  const bob = await open("Bob");
+  const openQuickGroupChat = vi.fn();
+  Object.assign(bob.controlPorts, { openQuickGroupChat });
+  const { noteChoice } = await import("@/core/state/chatInFront");
+  const chatId = "111222333_1700000000000";
+  await bob.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
+  const group = await bob.dbService.getConversationsbyId(chatId);
+  vi.spyOn(bob.dbService, "getConversationsbyId").mockImplementationOnce(async () => {
+    noteChoice();
+    return group;
+  });
+  bob.globalState.setPushId = "GROUP_1";
+  await bob.messagesService.checkPushClicked();
+  expect(openQuickGroupChat).not.toHaveBeenCalled();
   expect(bob.globalState.setPushId).toBeNull();
 });
 

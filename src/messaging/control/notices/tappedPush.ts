@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
-import { chatInFront, watchChatInFront } from "@/core/state/chatInFront";
+import { chatInFront, isEntryWanted, watchChatInFront } from "@/core/state/chatInFront";
 import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
@@ -14,7 +14,7 @@ import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EPushSecret } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { memberFlagsFrom } from "@/wire/records/conversation";
-import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import { getFriendFromNativeSettings } from "../../friends/lookup";
 import { getAndAddConversation } from "../chats/fetched";
 import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
@@ -28,12 +28,12 @@ interface Tap {
 async function openPairChat(chatId: string, { target, account, isWanted }: Tap) {
   const partner = partnerInChat(chatId, account);
   if (!partner) return;
-  const friend = await getFreindFromServerAndUpdateToDB(partner);
   const stored = () => dbService.getConversationsbyId(chatId, account);
+  const [friend, known] = await Promise.all([getFriendFromNativeSettings(partner), stored()]);
   // The tap may be quicker than the connection that brings a new chat.
-  const isNew = !memberFlagsFrom(target.isDeleted)[account] && !(await stored());
+  const isNew = !memberFlagsFrom(target.isDeleted)[account] && !known;
   if (isNew && account === currentUserNumber()) await getAndAddConversation(chatId);
-  const chat = await stored();
+  const chat = known ?? (await stored());
   if (account !== currentUserNumber()) return;
   globalState.setPushId = null;
   const isInTheWay =
@@ -42,17 +42,16 @@ async function openPairChat(chatId: string, { target, account, isWanted }: Tap) 
 }
 
 async function openGroup(chatId: string, { target, account, isWanted }: Tap) {
-  if (chatInFront.get() === chatId || !isWanted()) {
-    // Otherwise the next unlock would follow this tap again, as no screen opens that would clear it.
-    globalState.setPushId = null;
-    return;
-  }
-  if (!(await dbService.getConversationsbyId(chatId, account))) {
+  const isOver = () => chatInFront.get() === chatId || !isWanted();
+  if (!isOver() && !(await dbService.getConversationsbyId(chatId, account))) {
     // The stored group of another account on this phone comes with that account's keys.
     if (target.isChatFor) return;
     await dbService.addConversation(groupFieldsFrom(target), false, account);
   }
-  if (account === currentUserNumber()) await controlPorts.openQuickGroupChat(chatId);
+  if (account !== currentUserNumber()) return;
+  // Otherwise the next unlock would follow this tap again, as no screen opens that would clear it.
+  if (isOver()) globalState.setPushId = null;
+  else await controlPorts.openQuickGroupChat(chatId);
 }
 
 /** Opens the chat of a tapped notification, given its stored record or the server's. */
@@ -85,7 +84,6 @@ export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
   if (!pushId || !mayShowChats()) return;
   prefs.onNotificationOpenedApp.remove();
-  const isWanted = watchChatInFront();
   try {
     const target = await findTarget(pushId, globalState.tappedChatId);
     if (!target) {
@@ -99,7 +97,7 @@ export async function checkPushClicked(): Promise<void> {
     }
     // A running call goes on behind the chat.
     if (callState.get().isCallConnected) appStore.dispatch(setCallBackButtonClicked(true));
-    await getUserDetailsFromChat(target, isWanted);
+    await getUserDetailsFromChat(target, isEntryWanted);
   } catch (error) {
     logFailure("Following a notification", error);
   }

@@ -1,5 +1,5 @@
 import { callContact } from "@/contacts/calling";
-import { useConnectionWait } from "@/core/state/socket";
+import { useConnectionWait } from "@/core/state/waits";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";

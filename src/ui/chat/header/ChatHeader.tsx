@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { inBackground } from "@/core/debugLog";
-import { useConnectionWait } from "@/core/state/socket";
+import { useConnectionWait } from "@/core/state/waits";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
@@ -8,10 +8,8 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Badge } from "@/ui/kit/marks/Badge";
-import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import { useChat, useChatSession } from "../session/context";
-import { peerName } from "../session/peer";
 import styles from "./header.module.css";
 import { SearchFace } from "./SearchFace";
 
@@ -40,24 +38,7 @@ function BackControl({ isSearching }: { isSearching: boolean }) {
 
 function Title({ children }: { children: ReactNode }) {
   const isEditing = useChat(({ editing }) => editing !== null);
-  const connecting = useConnectionWait();
-  const name = useChat(peerName);
-
   if (isEditing) return <span className={styles.editing}>{translateText("EDIT_MESSAGE")}</span>;
-  if (connecting) {
-    return (
-      <span className={styles.title}>
-        <ActivityIndicator size={18} className={styles.portrait} />
-        <span className={styles.lines}>
-          <span aria-hidden className={styles.name} data-testid="chatHeader_Text_1">
-            {translateText(connecting)}…
-          </span>
-          {/* What is written while the app connects goes to this person, however long the wait. */}
-          <span className={classNames(styles.detail, "one-line")}>{name}</span>
-        </span>
-      </span>
-    );
-  }
   return children;
 }
 

@@ -1,13 +1,10 @@
 import { useIsConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
+import { useStore } from "@/core/createStore";
 import { EAllModals, emitModalData } from "@/core/modals";
-import { useConnectionWait } from "@/core/state/socket";
-import {
-  type AppStoreState,
-  appStore,
-  updateConversationSelection,
-  useAppSelector,
-} from "@/core/store";
+import { isSocketConnected, socketState } from "@/core/state/socket";
+import { createLongWait, useConnectionWait } from "@/core/state/waits";
+import { appStore, updateConversationSelection, useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { attempt } from "@/ui/kit/attempt";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -22,13 +19,20 @@ import { homeDeeds } from "../homeDeeds";
 import { AccountSummary } from "./AccountSummary";
 import styles from "./header.module.css";
 
-function isCaughtUp(state: AppStoreState): boolean {
-  return state.isSocketProcessed.isProcessed && state.isSocketGroupProcessed.isProcessed;
+function isDecryptingNow(): boolean {
+  const { isSocketProcessed, isSocketGroupProcessed } = appStore.getState();
+  const isCaughtUp = isSocketProcessed.isProcessed && isSocketGroupProcessed.isProcessed;
+  return isSocketConnected() && !isCaughtUp;
 }
+
+const isStillDecrypting = createLongWait(isDecryptingNow, [
+  socketState.subscribe,
+  appStore.subscribe,
+]);
 
 function useWait() {
   const connecting = useConnectionWait();
-  const isDecrypting = !useAppSelector(isCaughtUp);
+  const isDecrypting = useStore(isStillDecrypting);
   if (useIsConcealing()) return undefined;
   if (connecting) return connecting;
   return isDecrypting ? "DECRYPTING" : undefined;

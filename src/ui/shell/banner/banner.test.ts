@@ -1,6 +1,7 @@
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { EMsgTypes } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
@@ -46,6 +47,17 @@ test("a banner under a finger neither goes nor gives way to another", async () =
   letGo?.();
   vi.advanceTimersByTime(4000);
   expect(await wasTapped).toBe(false);
+});
+
+test("whoever taps a banner means its chat, and none that is still being read", () => {
+  const sender = friendProfileFrom(STRANGER);
+  function isOtherWantedOnce(wasTapped: boolean): boolean {
+    const isWanted = watchChatInFront();
+    void showBanner({ sender, message, image: "", durationMs: 4000, animationMs: 500 });
+    shownBanner.get()?.end(wasTapped);
+    return isWanted();
+  }
+  expect([isOtherWantedOnce(false), isOtherWantedOnce(true)]).toEqual([true, false]);
 });
 
 test("what is written next in a group doesn't cover up that one was mentioned", () => {

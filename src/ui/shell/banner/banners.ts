@@ -1,6 +1,7 @@
 import { EListners } from "@/core/channels";
 import { createStore } from "@/core/createStore";
 import { channel, emitLocalEvent } from "@/core/events";
+import { noteChoice } from "@/core/state/chatInFront";
 import type { BannerRequest } from "@/messaging/control/ports";
 import { isClosedNow } from "@/services/chat/closedChat";
 import { messageFrom } from "@/wire/records/message";
@@ -84,8 +85,11 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
         clearTimeout(timer);
         banner.isCutOff ||= wasTapped;
         if (shownBanner.get() === banner) shownBanner.set(undefined);
-        // Under open modals, the chat to which the banner leads couldn't be seen. It waits under a filled one.
-        if (wasTapped) emitLocalEvent(EListners.closeAllModals, "filled");
+        if (wasTapped) {
+          noteChoice();
+          // Under open modals, the chat to which the banner leads couldn't be seen. It waits under a filled one.
+          emitLocalEvent(EListners.closeAllModals, "filled");
+        }
         resolve(wasTapped);
       },
     };

@@ -3,7 +3,7 @@ import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { TAB_NAMES, type TabName } from "@/core/screens";
-import { noteTabChosen } from "@/core/state/chatInFront";
+import { noteChoice } from "@/core/state/chatInFront";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -31,7 +31,7 @@ function press(tab: TabName, { currentTarget }: MouseEvent): void {
   }
   device.vibration.smallVibrateHeptic("keyTap");
   emitLocalEvent(EListners.tabPress, tab);
-  noteTabChosen();
+  noteChoice();
   showTab(tab);
 }
 

@@ -2,6 +2,7 @@ import { Fragment } from "react";
 import { translateText } from "@/core/texts";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
+import { DetailLine } from "@/ui/chat/header/DetailLine";
 import headerStyles from "@/ui/chat/header/header.module.css";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { openGroupDetails } from "../../openers";
@@ -55,7 +56,9 @@ export function GroupTitle() {
         <span className={`${headerStyles.name} one-line`} dir="auto">
           {group.groupName}
         </span>
-        <Members />
+        <DetailLine>
+          <Members />
+        </DetailLine>
       </span>
     </button>
   );

@@ -5,6 +5,7 @@ import { FirstCharComponent, NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
 import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { formatNumber, padNumber } from "@/wire/numbers";
+import { DetailLine } from "../../header/DetailLine";
 import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
 import { isPartnerBlocked } from "../state";
@@ -51,7 +52,9 @@ function PartnerTitle() {
       <span className={styles.lines} data-testid="chatHeader_View_4">
         {isKnown ? name : number}
         {isKnown ? number : name}
-        {!isSpecial && !isEitherBlocked && <LastSeenComponent userNumber={user.userNumber} />}
+        <DetailLine>
+          {!isSpecial && !isEitherBlocked && <LastSeenComponent userNumber={user.userNumber} />}
+        </DetailLine>
       </span>
     </button>
   );
@@ -63,8 +66,11 @@ export function PairTitle() {
   return (
     <span className={styles.title}>
       <NoteToSelfAvatar size={40} />
-      <span className={styles.name} data-testid="chatHeader_Text_2">
-        {translateText("NOTE_TO_SELF")}
+      <span className={styles.lines}>
+        <span className={styles.name} data-testid="chatHeader_Text_2">
+          {translateText("NOTE_TO_SELF")}
+        </span>
+        <DetailLine />
       </span>
     </span>
   );

@@ -64,6 +64,7 @@ export function reportRoutes({ main, shared, limiter, store }: Workplace): void 
   for (const source of ["jcrash", "ncrash"]) {
     shared.open(`POST crash/${source}`, crashReport, (report, { address }) => {
       limiter.spend("reportsByAddress", `crash ${address}`);
+      // The app tries only once, so a refusal would save no report.
       if (isDiskFull(store)) return;
       reports.add("crash", null, { ...report, source }, networkOf(address));
     });

@@ -167,7 +167,7 @@ export function createAttempts({ store, limiter, underWay }: Context) {
   }
 
   /**
-   * A stolen token has one miss at most once it is minutes old, so it never locks the phone. The phone itself renews its token, for
+   * A stolen token that is minutes old has one miss at most, so it never locks the phone. The phone itself renews its token, for
    * which it names itself and shows the password, and asks again.
    */
   function refuseStolen(claim: Guesser, holder: DeviceRef, kind: AttemptKind): void {

@@ -70,7 +70,7 @@ const deviceRow = z.object({
   namesNobody: flagColumn,
   /** The hash of the PIN by which it still goes, read backwards. Empty if that is the present one, or isn't known. */
   formerReversedPin: z.string(),
-  /** Since then, somebody has replaced the PIN by a proof. He may not know the one by which this device still goes. */
+  /** Whether a proof has replaced the PIN while this device still went by an earlier one, which that person may not know. */
   replacedByProof: flagColumn,
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,

@@ -6,7 +6,7 @@ import { tables } from "@/ui/shell/tables";
 import { lateOverlays, lockOverlay } from "./RootApp";
 
 /** Read while the lock waits for the account's record. Whoever needs it hears of a failure. */
-async function readListAhead(): Promise<void> {
+async function readListCode(): Promise<void> {
   try {
     await tables.routes.messages?.view.load();
   } catch {}
@@ -27,7 +27,7 @@ export function readEnginesAhead(): void {
 
 async function bringLock() {
   const lock = await import("./lock");
-  readingAhead = readListAhead();
+  readingAhead = readListCode();
   lock.wireLock();
   flushSync(() => lockOverlay.set(lock.pinLock));
   return lock;

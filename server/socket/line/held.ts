@@ -19,8 +19,10 @@ export function heldByChat(held: readonly Parcel[]): HeldChat[] {
       ...{ authors: new Map(), parcels: [] },
     };
     known.bytes += bytes;
-    const [, , author] = parcel.from();
-    if (!isOneToOne(chat)) noteSaid(known, author, bytes);
+    if (!isOneToOne(chat)) {
+      const [, , author] = parcel.from();
+      noteSaid(known, author, bytes);
+    }
     known.parcels.push(parcel);
     chats.set(chat, known);
   }

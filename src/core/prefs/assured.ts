@@ -8,8 +8,8 @@ import { ExpectedError } from "@/wire/expected";
 type Settings = Readonly<Record<string, string>>;
 
 interface SpareStore {
-  /** What it keeps, unless the settings have been stored since. */
-  read(): Promise<Settings>;
+  /** Hands over what it keeps, all in one turn, unless the settings have been stored since. */
+  read(take: (key: string, value: string) => void): Promise<void>;
   /** In place of all that it has kept. */
   write(settings: Settings): Promise<void>;
 }
@@ -74,11 +74,10 @@ export function eraseSettings(keys: readonly string[]): void {
 export async function recallAssured(store: SpareStore): Promise<void> {
   // The app opens the database anew whenever somebody comes back to it.
   if (spare) return;
-  const settings = await store.read();
-  spare = store;
-  for (const [key, value] of Object.entries(settings)) {
+  await store.read((key, value) => {
     kept.add(key);
     if (value) device.settings.setSetting(key, value);
     else device.settings.removeSetting(key);
-  }
+  });
+  spare = store;
 }

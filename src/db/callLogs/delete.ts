@@ -128,6 +128,7 @@ export async function deleteMarkedCalls(account: string): Promise<void> {
   const nameOf = (id: string) => deletedCall(id, account).created;
   const marks = `SELECT messageId FROM erasedMessages WHERE erasedFor = ? AND chatId = '' AND author = ?`;
   const rows = await readRows<{ messageId: string }>(marks, [account, account]);
+  if (rows.length === 0) return;
   const marked = new Set(rows.map(({ messageId }) => messageId));
   const scope: CallScope = {
     condition: `? || id IN (${marks})`,

@@ -14,17 +14,16 @@ const ROW = { settingFor: NO_USER, settingName: "keptSettings" };
 const forget = () => deleteRows("settings", ROW);
 
 export const keptSettings = {
-  async read(): Promise<Record<string, string>> {
+  async read(take: (key: string, value: string) => void): Promise<void> {
     const row = await findRow("settings", ROW);
-    if (!row) return {};
+    if (!row) return;
     const { count, settings } = recordFrom(row.settingValue);
     if (numberFrom(count) <= prefs.KEPT_COUNT.get()) {
-      inBackground("Forgetting outdated settings", forget());
-      return {};
+      return inBackground("Forgetting outdated settings", forget());
     }
+    // In one turn with the values: stored without them, it would say that they are there.
     prefs.KEPT_COUNT.set(numberFrom(count));
-    const entries = Object.entries(recordFrom(settings));
-    return Object.fromEntries(entries.map(([key, value]) => [key, textFrom(value)]));
+    for (const [key, value] of Object.entries(recordFrom(settings))) take(key, textFrom(value));
   },
 
   async write(settings: Readonly<Record<string, string>>): Promise<void> {

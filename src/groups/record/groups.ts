@@ -14,7 +14,7 @@ import { sayNews } from "@/core/store";
 import { type TextKey, translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/chats/groups";
+import { createFirstGroup, fetchPicture } from "@/messaging/chats/groups";
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
 import { checkFriendAndSave, checkIfFriends } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
@@ -75,7 +75,7 @@ function isInheriting(
 
 /** What follows when the group becomes `next`. */
 function effectsOf(group: ConversationRecord, next: ConversationRecord, account: string) {
-  // What waited goes to the first who joins. It is given up as its author leaves, or the last of the invited has gone.
+  // What waited goes to the first who joins. It is given up as its author leaves, or nobody is about to come any more.
   const hasAwaited = awaitsFirst(group, account) && !awaitsFirst(next, account);
   const isOffered = ({ invitedAdmins }: ConversationRecord) => invitedAdmins.includes(account);
   return {
@@ -86,11 +86,6 @@ function effectsOf(group: ConversationRecord, next: ConversationRecord, account:
     isNewPicture: next.imageUrl !== group.imageUrl,
     isOfferSettled: isOffered(group) && !isOffered(next),
   };
-}
-
-function fetchPicture(chatId: string, groupImage: string): void {
-  const fetched = downloadGroupImageAndUpdateToDb({ chatId, groupImage });
-  inBackground("Fetching a group's picture", fetched);
 }
 
 const FOR_ADMINS = ["admin", "inviteLink", "pendingRequests", "rejectedRequests"] as const;

@@ -63,6 +63,11 @@ export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promi
   if (previous) await deleteLocalFilesWithoutAddingGarbage(previous);
 }
 
+export function fetchPicture(chatId: string, groupImage: string): void {
+  const fetched = downloadGroupImageAndUpdateToDb({ chatId, groupImage });
+  inBackground("Fetching a group's picture", fetched);
+}
+
 /** Stores a group that this device sees for the first time. */
 export async function createFirstGroup(described: ServerGroup): Promise<void> {
   const account = requireCurrentUser();
@@ -79,12 +84,7 @@ export async function createFirstGroup(described: ServerGroup): Promise<void> {
   await dbService.addConversation(group, false, account);
 
   const { chatId } = group;
-  if (groupImage) {
-    inBackground(
-      "Fetching a group's picture",
-      downloadGroupImageAndUpdateToDb({ chatId, groupImage }),
-    );
-  }
+  if (groupImage) fetchPicture(chatId, textFrom(groupImage));
   groupEngine.tell("Fetching a group's members", (groups) => groups.getGroupMembersDetail(group));
   const [inviter] = group.admin;
   if (!inviter || usersOf(group).includes(account)) return;

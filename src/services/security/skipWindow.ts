@@ -40,7 +40,7 @@ export async function closeSkipWindow(): Promise<void> {
   // Only for an open one: the decoy closes it each time, and whoever reads the note would know that PIN by it.
   if (corvelService.get().pinDisabled || isNotedAsOpen()) device.lastNote.set(true);
   const note = prefs.pinDisabled.of(currentUserNumber());
-  // That needs no room, and without the note the window is closed, whatever the account's row says.
+  // That needs no room, or the kept one, and without the note the window is closed, whatever the account's row says.
   if (isNotedAsOpen()) note.erase();
   await Promise.all([note.save({}), corvelService.set({ pinDisabled: false })]);
   device.lastNote.set(false);

@@ -3,6 +3,7 @@ import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MentionNames } from "@/db/messages/search";
+import { authorNameOf } from "@/messaging/chats/lines";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { isOneToOne } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
@@ -24,7 +25,7 @@ const isInGroup = ({ conversationId }: MessageRecord) => !isOneToOne(conversatio
 function nameOf(userNumber: string): string | null | undefined {
   if (userNumber === currentUserNumber()) return corvelService.get().userName;
   const member = dbService.getFriendInPreferences(userNumber);
-  return member?.isInMyContacts && member.imHisFriend ? member.userName : member?.userAlias;
+  return member && authorNameOf(member);
 }
 
 export function mentionedNumbers(content: string): string[] {

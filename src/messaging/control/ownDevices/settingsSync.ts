@@ -42,12 +42,26 @@ function timesOf({ chosenAt, toldAt }: Record<string, unknown>) {
   return { chosenAt: textFrom(chosenAt) || textFrom(toldAt), toldAt: textFrom(toldAt) };
 }
 
-/** If two choices compete, the later one holds, whichever comes last. */
+/** If two choices compete, the later one holds, whichever comes last. Gives whether this one does. */
+const applyIfLatest = (
+  choice: Parameters<typeof noteIfLatestChoice>[0],
+  change: Record<string, unknown>,
+  { account, apply }: { account: string; apply(): Promise<void> },
+): Promise<boolean> =>
+  chooseInTurn(account, async () => {
+    const isLatest = await noteIfLatestChoice(choice, timesOf(change), account);
+    if (isLatest) await apply();
+    return isLatest;
+  });
+
 function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
     const choice = { type: textFrom(change.type), chatId: change.chatId };
-    await chooseInTurn(account, async () => {
-      if (await noteIfLatestChoice(choice, timesOf(change), account)) await apply(change, account);
+    await applyIfLatest(choice, change, {
+      account,
+      async apply() {
+        await apply(change, account);
+      },
     });
   };
 }
@@ -121,15 +135,13 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
 const takeOverScreenshotSettings: OwnChange = async (change, account) => {
   const { name, settings } = change;
   if (!isScreenshotSetting(name)) return;
-  const times = timesOf(change);
-  const isLatest = await chooseInTurn(account, async () => {
-    if (!(await noteIfLatestChoice({ type: name }, times, account))) return false;
+  async function apply(): Promise<void> {
     const stored = await dbService.getScreenshotSettings(account);
     const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
     await dbService.takeOverScreenshotSettings(given, account);
-    return true;
-  });
-  if (isLatest && !hasToldSince(numberFrom(times.chosenAt), account)) return;
+  }
+  const isLatest = await applyIfLatest({ type: name }, change, { account, apply });
+  if (isLatest && !hasToldSince(numberFrom(timesOf(change).chosenAt), account)) return;
   await controlPorts.repeatScreenshotSetting(name, account);
 };
 

@@ -113,11 +113,12 @@ async function offerHandedIn(): Promise<void> {
   if (!share || share === offered) return;
   offered = share;
   const data = itemsOf(share);
-  const isSent = data.length > 0 && (await askModal("ShareMediaModal", "callBack", { data }));
+  // Of what can't be sent, the person has just been told.
+  const isDone = data.length === 0 || (await askModal("ShareMediaModal", "callBack", { data }));
   if (offered === share) offered = undefined;
   // Otherwise the lock or a call closed the picker, and the person hasn't decided.
   const isLeft = mayShowChats() && device.appState.current() === "active" && !isCallInFront();
-  if (isSent || isLeft) await device.links.forgetIntent(share);
+  if (isDone || isLeft) await device.links.forgetIntent(share);
 }
 
 /** Offers what another app has shared, unless that has been done. Never rejects. */

@@ -5,6 +5,9 @@ import { SIZES } from "../harness/browser";
 import { boxOf, putFingerOn, restOf } from "../steps/gestures";
 import type * as probe from "./kit/probe";
 
+/** Somewhat longer than a held press takes. */
+const HELD_MS = 600;
+
 async function openGallery(size: "small" | "desktop"): Promise<Phone> {
   const world = await openWorld({ app: false, probe: new URL("./kit/probe.ts", import.meta.url) });
   const phone = await world.phone("kit", { size, path: BLANK_PATH, reducedMotion: true });
@@ -93,13 +96,17 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   expect(await page.getByText("Open: Inês Duarte").count()).toBe(0);
 
   // The rows may move while a finger is down. The browser's own click, which ends a slow tap, meets another one then.
-  await row(3).evaluate((element) => {
-    const rows = element.closest<HTMLElement>("[data-index]")?.parentElement;
-    const moveDown = () => rows?.style.setProperty("margin-top", "80px");
-    addEventListener("pointerdown", moveDown, { once: true });
+  const tap = await putFingerOn(row(2));
+  await row(2).evaluate((element) => {
+    const moved = element.closest<HTMLElement>("[data-index]");
+    const rows = moved?.parentElement;
+    rows?.style.setProperty("margin-top", "80px");
+    if (moved) rows?.append(moved);
   });
-  const tap = await putFingerOn(row(3));
-  await answers(phone, "Open: Jonas Weller", () => tap.liftAsAfter(400));
+  await answers(phone, "Open: Amara Okafor", () => tap.liftAsAfter(400));
+  // Nor does a finger that has gone hold the row, though another one was told so.
+  await page.waitForTimeout(HELD_MS);
+  expect(await page.getByText(/^Held: /).count()).toBe(0);
 
   const [holding] = await Promise.all([putFingerOn(row(2)), phone.sees("Held: Amara Okafor")]);
   await holding.lift();

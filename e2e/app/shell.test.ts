@@ -122,13 +122,22 @@ test("the edge swipe goes back, and a screen that doesn't load can be left or tr
   await swipeFromEdge(phone, 300);
   await frontScreen(phone, "initSelectionPage").waitFor();
 
+  // No screen slides in blank.
+  expect(await probe(phone).firstSeenOf(3)).toBe("the view");
+  await pressBack(phone);
+  await frontScreen(phone, "initSelectionPage").waitFor();
+  expect(await probe(phone).firstSeenOf(1000)).toBe("the way back");
+  await phone.tap("Back");
+  await frontScreen(phone, "initSelectionPage").waitFor();
+
   await probe(phone).openScreen("late");
   await phone.sees("Couldn’t load this page");
   await phone.tap("Back");
   await frontScreen(phone, "initSelectionPage").waitFor();
 
   await probe(phone).openScreen("late");
-  await phone.tap("Try again");
+  await phone.sees("Couldn’t load this page");
+  expect(await probe(phone).staysWhileTriedAgain()).toBe(true);
   await phone.noLongerSees("Couldn’t load this page");
   await frontScreen(phone, "Ping").waitFor();
   await pressBack(phone);

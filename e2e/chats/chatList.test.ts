@@ -93,6 +93,13 @@ test("a chat follows its newest message until the person scrolls, and then holds
     await follows("Seen 3.");
   }
 
+  // Many have come, and none of them is in the page.
+  await list.evaluate((box) => box.scrollBy(0, -2500));
+  await ada.page.getByRole("button", { name: "Go to the newest message" }).waitFor();
+  await inside.receive(PARTNER, "Missed", 200);
+  await ada.tap("Go to new messages");
+  await follows("Missed 200.");
+
   // The list gets lower while the page turns.
   const screen = await restOf(list);
   await list.press("PageUp");

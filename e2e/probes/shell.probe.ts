@@ -34,10 +34,37 @@ export async function openScreen(kind: keyof typeof FAILURES): Promise<void> {
   let failures = FAILURES[kind];
   const view = startView(async () => {
     if (failures-- > 0) throw new Error("Nothing came");
+    for (let frame = 0; frame < 5; frame++) await nextFrame();
     return () => null;
   });
   routes.Ping = { concealing: "refused", view };
   navigationEmit({ type: "push", routeName: "Ping" });
+}
+
+/** Opens a screen whose view comes so many frames later, and tells what is there as that slides in. */
+export async function firstSeenOf(frames: number): Promise<"the view" | "the way back"> {
+  const { navigationEmit } = await import("@/core/navigation");
+  const { routes } = await import("@/app/views/routes");
+  const { startView } = await import("@/ui/shell/views/lazyView");
+  const view = startView(async () => {
+    for (let frame = 0; frame < frames; frame++) await nextFrame();
+    return () => null;
+  });
+  routes.Ping = { concealing: "refused", view };
+  navigationEmit({ type: "push", routeName: "Ping" });
+  const screen = () => document.querySelector('[data-route="Ping"]');
+  do await nextFrame();
+  while (!screen()?.checkVisibility({ opacityProperty: true }));
+  return screen()?.querySelector("header") ? "the way back" : "the view";
+}
+
+/** Whether a screen that didn't load stays in sight while it is tried again. */
+export async function staysWhileTriedAgain(): Promise<boolean> {
+  const screen = document.querySelector('[data-route="Ping"]');
+  screen?.querySelector<HTMLElement>('[data-testid="screenFailed"] button:last-of-type')?.click();
+  await nextFrame();
+  await nextFrame();
+  return screen?.checkVisibility({ opacityProperty: true }) ?? false;
 }
 
 export async function openSheet(): Promise<void> {

@@ -3,7 +3,7 @@ import type { Row } from "./rows";
 
 /** The height that a row counts for while it isn't in the page. */
 const USUAL_HEIGHT = 56;
-/** So many new messages are mounted with the last row, wherever the screen stands. */
+/** So many new messages are mounted with the last row, for whoever reads further up. */
 const ARRIVALS = 10;
 
 /** The rows that are in the page: those from `start` up to, but not including, `end`. */

@@ -142,6 +142,7 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     isGoingBack: () => isGoingBack,
     /** How many pixels sooner older messages are needed than at rest; negative while scrolling down. */
     ahead: () => ahead,
+    isFollowing: () => isFollowing,
     isAway: () => !isFollowing && distanceToEnd() > NEAR_END,
 
     onScroll(hasNewer: boolean): void {

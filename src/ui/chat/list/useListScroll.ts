@@ -36,17 +36,26 @@ interface Target extends ScrollRequest {
   align: "center" | "start";
 }
 
+const newestOf = (rows: readonly Row[]) =>
+  mountedAtEnd(rows, { width: innerWidth, height: innerHeight - OTHER_PARTS });
+
 /** Which rows are mounted: at first those around the message that the chat is opened on. */
-function useMounted(rows: readonly Row[], request: ScrollRequest | null) {
+function useMounted(rows: readonly Row[], request: ScrollRequest | null, isFollowing: boolean) {
   const [held, setHeld] = useState(() => {
     const index = indexOf(rows, request?.created);
-    const screen = { width: innerWidth, height: innerHeight - OTHER_PARTS };
-    const mounted =
-      index < 0 ? mountedAtEnd(rows, screen) : mountedAround(index, rows.length, innerHeight);
+    const mounted = index < 0 ? newestOf(rows) : mountedAround(index, rows.length, innerHeight);
     return { rows, mounted };
   });
+
+  function carryOver(): Mounted {
+    const carried = carriedOver(held.mounted, held.rows, rows);
+    // Whoever is at the end shall see the newest at once, however many have come.
+    return isFollowing && held.mounted.end === held.rows.length && carried.end < rows.length
+      ? newestOf(rows)
+      : carried;
+  }
   const isCurrent = held.rows === rows;
-  const mounted = isCurrent ? held.mounted : carriedOver(held.mounted, held.rows, rows);
+  const mounted = isCurrent ? held.mounted : carryOver();
   if (!isCurrent) setHeld({ rows, mounted });
   return [mounted, (next: Mounted) => setHeld({ rows, mounted: next })] as const;
 }
@@ -65,7 +74,8 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
   const target = useRef<Target | null>(request && { ...request, align: "center" });
   const resting = useRef(0);
   const [isAway, setAway] = useState(false);
-  const [mounted, setMounted] = useMounted(rows, request);
+  const [isFollowing, setFollowing] = useState(true);
+  const [mounted, setMounted] = useMounted(rows, request, isFollowing);
 
   function elementOf(index: number): Element | undefined {
     const isMounted = index >= mounted.start && index < mounted.end;
@@ -76,6 +86,11 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
 
   /** Before the chat has opened, no more than the screen shows. */
   function mountAround({ top, bottom, height }: DOMRect, up = 0, down = 0): void {
+    if (mounted.end < rows.length && place.current?.isFollowing()) {
+      // Whoever has gone to the end while many were missing there: row by row, that would take too many steps.
+      setMounted(newestOf(rows));
+      return;
+    }
     const reach = isOpen ? height : 0;
     const wanted = { top: top - up * reach, bottom: bottom + down * reach };
     const next = mountedWithin(wanted, SPARE * reach, mounted, rows.length, topOf);
@@ -103,13 +118,16 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
     const [first, last] = [topOf(mounted.start), topOf(mounted.end)];
     const { hasOlder, hasNewer } = session.get();
     keeper.reachUp(first, heightOf(mounted.start), hasOlder);
-    keeper.hold(elementOf(indexAt(screen.top)));
+    const topmost = indexAt(screen.top);
+    keeper.hold(elementOf(topmost));
 
     setAway(hasNewer || keeper.isAway());
+    setFollowing(keeper.isFollowing());
     const above = screen.top - first + heightOf(mounted.start);
     const below = last - screen.bottom + heightOf(rows.length - mounted.end);
     const ahead = keeper.ahead();
-    if (hasOlder && above < PAGING_MARGIN + ahead) void session.loadOlder();
+    const reading = keeper.isAway() ? rows[topmost]?.message.created : undefined;
+    if (hasOlder && above < PAGING_MARGIN + ahead) void session.loadOlder(reading);
     else if (hasNewer && below < PAGING_MARGIN - ahead) void session.loadNewer();
   }
 
@@ -146,7 +164,10 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
       return;
     }
     target.current = null;
-    if (row) place.current?.goTo(row, align);
+    if (!row || !place.current) return;
+    place.current.goTo(row, align);
+    // Known at once: the next messages may come before the scroll is heard of.
+    setFollowing(place.current.isFollowing());
   }
 
   /** Before a change is painted: of the mounted rows, of their sizes, or of the screen's. */

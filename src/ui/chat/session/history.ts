@@ -84,12 +84,16 @@ export function createHistory(store: ChatStore) {
     return messages.length > 0 ? { messages, hasOlder, hasNewer } : readNewestPage();
   }
 
-  /** What has just come shows after one short read, however much is held. */
+  /**
+   * What has just come shows after one short read, however much is held. More than a few wait for the whole read: they
+   * would come first, and the newest behind them.
+   */
   async function addArrivals(): Promise<void> {
     const { messages: held, hasNewer } = store.get();
     if (hasNewer || !held[0]) return;
     const { time } = held[0];
     const found = await read({ from: time, limit: FEW_ARRIVALS, keep: "oldest" });
+    if (found.length === FEW_ARRIVALS) return;
     // A message that was sent again has a new time, and is held already: `renew` moves it.
     const heldIds = new Set(held.map(({ id }) => id));
     const arrived = found.filter((message) => message.time !== time && !heldIds.has(message.id));
@@ -114,13 +118,15 @@ export function createHistory(store: ChatStore) {
     hold(stretch);
   }
 
-  async function addOlder(): Promise<void> {
+  async function addOlder(reading?: string): Promise<void> {
     const { messages, hasOlder } = store.get();
     if (!hasOlder) return;
     const { page, ...end } = await readBefore(messages.at(-1)?.time);
     const held = store.get().messages;
-    const hasNewer = store.get().hasNewer || held.length > KEPT_WHEN_PAGING;
-    store.set({ ...end, hasNewer, messages: [...held.slice(-KEPT_WHEN_PAGING), ...page] });
+    const place = held.findIndex(({ created }) => created === reading);
+    const first = Math.max(0, Math.min(held.length - KEPT_WHEN_PAGING, place - PAGE_SIZE));
+    const hasNewer = store.get().hasNewer || first > 0;
+    store.set({ ...end, hasNewer, messages: [...held.slice(first), ...page] });
   }
 
   async function addNewer(): Promise<void> {
@@ -156,7 +162,7 @@ export function createHistory(store: ChatStore) {
 
   return {
     renew: () => step("renew", renew),
-    loadOlder: () => onePage("older", () => step("older", addOlder)),
+    loadOlder: (reading?: string) => onePage("older", () => step("older", () => addOlder(reading))),
     loadNewer: () => onePage("newer", () => step("newer", addNewer)),
     forgetBefore: (created: string) => step("forget", async () => dropOlder(created)),
     async jumpTo(created: string): Promise<boolean> {

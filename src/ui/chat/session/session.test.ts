@@ -528,7 +528,7 @@ describe("a long chat", () => {
   test("pages through every message both ways, and holds only a stretch", async () => {
     const { chat } = await longChat();
     for (const [hasMore, load] of [
-      ["hasOlder", chat.loadOlder],
+      ["hasOlder", () => chat.loadOlder(chat.get().messages.at(-1)?.created)],
       ["hasNewer", chat.loadNewer],
     ] as const) {
       const seen = new Set(chat.texts());
@@ -542,6 +542,14 @@ describe("a long chat", () => {
       }
       expect(seen.size).toBe(TOTAL);
     }
+  });
+
+  test("whoever reads the newest keeps them, however many have come while older ones load", async () => {
+    const { chat, add } = await longChat();
+    await add(Array.from({ length: 250 }, (_, n) => TOTAL + n));
+    await Promise.all([chat.reload(), chat.loadOlder()]);
+    expect(chat.get().hasNewer).toBe(false);
+    expect(chat.texts().at(-1)).toBe(String(TOTAL + 249));
   });
 
   test("a jump reaches any message, and sending leads back to the end", async () => {

@@ -86,7 +86,8 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   readonly kind: ChatKind<State>;
   /** Reads the held messages, the chat's row and the peer again. Never rejects. */
   reload(): Promise<void>;
-  loadOlder(): Promise<void>;
+  /** Lets go of newer ones that lie far from the message at which the person reads. Without it, he is at the end. */
+  loadOlder(reading?: string): Promise<void>;
   loadNewer(): Promise<void>;
   /** Lets go of messages that lie far before this one. */
   forgetBefore(created: string): Promise<void>;

@@ -22,15 +22,32 @@ export function isOnSelection({ target }: { target: EventTarget }): boolean {
 export const MenuAround = createContext(false);
 
 /**
+ * Where a finger's row moves while it is down, the browser sends the rest of its pointer events to the row that has come
+ * in that place. So they are heard wherever they go. The result ends that.
+ */
+function followFinger({ pointerId, clientX, clientY }: PointerEvent, onGone: () => void) {
+  const untilGone = new AbortController();
+  const options = { capture: true, signal: untilGone.signal };
+  function hear(event: globalThis.PointerEvent): void {
+    if (event.pointerId !== pointerId) return;
+    const way = Math.hypot(event.clientX - clientX, event.clientY - clientY);
+    if (event.type !== "pointermove" || way > PRESS_SLOP) onGone();
+  }
+  for (const type of ["pointermove", "pointerup", "pointercancel"] as const) {
+    addEventListener(type, hear, options);
+  }
+  return () => untilGone.abort();
+}
+
+/**
  * Handlers that call back on a held press, a right click, and the keyboard's menu key or Shift+F10
  * (both raise `contextmenu`). The click that ends a held press is swallowed. A right click on selected
  * words is the browser's, whose menu copies them; with a `MenuAround`, every right click is for that.
  */
 export function useLongPress(onLongPress: ((target: HTMLElement) => void) | undefined) {
   const press = useRef({
-    x: 0,
-    y: 0,
     callOff: () => {},
+    letGo: () => {},
     isDown: false,
     fired: false,
     isByMouse: false,
@@ -41,12 +58,19 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
   useEffect(() => {
     latest.current = onLongPress;
   });
-  useEffect(() => () => press.callOff(), [press]);
+  useEffect(
+    () => () => {
+      press.callOff();
+      press.letGo();
+    },
+    [press],
+  );
 
   if (!onLongPress) return {};
 
   function cancel(): void {
     press.callOff();
+    press.letGo();
     press.isDown = false;
   }
 
@@ -66,13 +90,8 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
       if (!startsGesture(event)) return;
       const target = event.currentTarget;
       const callOff = onceHeld(globalState.longPressDelayValue, () => fire(target));
-      Object.assign(press, { x: event.clientX, y: event.clientY, callOff, isDown: true });
+      Object.assign(press, { callOff, letGo: followFinger(event, cancel), isDown: true });
     },
-    onPointerMove(event: PointerEvent): void {
-      if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > PRESS_SLOP) cancel();
-    },
-    onPointerUp: cancel,
-    onPointerCancel: cancel,
     onPointerLeave: cancel,
     onTouchEnd(event: TouchEvent): void {
       // Else the lifted finger would tap whatever the long press has just opened under it.

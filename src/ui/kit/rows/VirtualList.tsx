@@ -42,6 +42,9 @@ function Row({ index, style, ...row }: CustomItemComponentProps) {
 /** What a tab has above and below its rows. */
 const FRAME_HEIGHT = 210;
 
+/** On a cheap phone a flick is that far ahead of the page. With fewer rows it shows an empty list for half of its way. */
+const SPARE_SCREENS = 2;
+
 /** The rows that are drawn before the list knows how much of it is seen, as behind a lock. */
 const screenful = (itemSize: number): number[] | undefined => [
   ...Array(Math.ceil(Math.max(innerHeight - FRAME_HEIGHT, 0) / itemSize)).keys(),
@@ -100,7 +103,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
         startMargin={headerHeight}
         keepMounted={first}
         // More than a screenful is for whoever scrolls.
-        bufferSize={first && 0}
+        bufferSize={first ? 0 : SPARE_SCREENS * innerHeight}
         onScroll={() => setFirst(undefined)}
       >
         {(item, index) => <Fragment key={keyOf(item)}>{renderItem(item, index)}</Fragment>}

@@ -64,11 +64,38 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
   );
 }
 
+/** A new screen slides in with its view, or after so long without. */
+const AWAITED_MS = 600;
+
+/** Stands in a screen whose view has yet to come. The one below stays in sight meanwhile. */
+function awaitView(element: HTMLElement | null): (() => void) | undefined {
+  const screen = element?.closest("section");
+  const below = screen?.previousElementSibling;
+  // After an error the view is tried again on a screen that has already slid in.
+  if (!screen || !below || screen.dataset.awaited) return;
+  screen.dataset.awaited = "true";
+  below.toggleAttribute("data-staying", true);
+  const release = () => below.removeAttribute("data-staying");
+  const timer = setTimeout(() => {
+    // Whoever has gone back meanwhile never sees the screen.
+    if (screen.dataset.position !== "leaving") release();
+  }, AWAITED_MS);
+  return () => {
+    clearTimeout(timer);
+    release();
+  };
+}
+
 function RouteView<Name extends RouteName>({ name, params }: Pick<Route<Name>, "name" | "params">) {
   const row = tables.routes[name];
   const isDrawn = useDrawnCalmly();
   if (!row || !isDrawn) return null;
-  const meanwhile = <OnItsWay isDark={row.isDark} />;
+  const meanwhile = (
+    <>
+      <OnItsWay isDark={row.isDark} />
+      <i ref={awaitView} hidden />
+    </>
+  );
   return <LoadedView view={row.view} props={{ params }} meanwhile={meanwhile} />;
 }
 

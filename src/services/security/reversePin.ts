@@ -305,8 +305,10 @@ export async function eraseUnseen(): Promise<void> {
   await giveUp(account);
   const erase = async () => {
     const [refusal] = await Promise.all([eraseAtServer(account), eraseOwed(account)]);
-    if (refusal !== undefined) callOff(account);
-    else await finishReversePin();
+    if (refusal !== undefined) return callOff(account);
+    await finishReversePin();
+    // What came in the meantime wasn't stored, and comes again.
+    if (currentUserNumber() === account) await reconnect();
   };
   inBackground("Erasing behind the lock", erase());
 }

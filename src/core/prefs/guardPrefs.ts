@@ -24,6 +24,8 @@ export const guardPrefs = {
   PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", assured(record), "itself"),
   /** The last of them of which the lock no longer tells, since a decoy was typed. */
   PIN_CHANGE_UNTOLD: ofAccount("PIN_CHANGE_UNTOLD_{account}", assured(decimal()), "itself"),
+  /** A decoy was typed where only the server can tell the PIN. Whoever looks on takes it for that. */
+  DECOY_TAKEN_FOR_PIN: ofAccount("DECOY_TAKEN_FOR_PIN_{account}", assured(mark()), "itself"),
   /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
   LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", assured(mark())),
 
@@ -39,6 +41,11 @@ export const guardPrefs = {
   SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", assured(mark())),
   /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", assured(decimal())),
+  /**
+   * Set where somebody who tries PINs out mustn't learn that it was that one, until the owner has opened the account. The
+   * app's icon goes on showing so many unread chats.
+   */
+  REVERSE_PIN_UNSEEN: ofAccount("REVERSE_PIN_UNSEEN_{account}", assured(decimal())),
   /** What this phone's own clock showed then, if the server has yet to tell the time. */
   REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", assured(record), "itself"),
   /** The server was asked to close the account, and may have done so. */

@@ -1,7 +1,8 @@
 import { watchForJumps } from "@/wire/clockJumps";
 import { isPlausible } from "@/wire/time";
+import { until } from "../async/until";
 import { EListners } from "../channels";
-import { emitLocalEvent } from "../events";
+import { emitLocalEvent, subscribeTo } from "../events";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
 import { getAccurateTime } from "./clock";
@@ -18,6 +19,15 @@ let isTold = false;
 
 /** The server hasn't told the time promptly yet, or this device's clock may have been set since. */
 export const isClockInDoubt = () => !isTold || jumps.hasJumped();
+
+const clockDoubt = {
+  get: isClockInDoubt,
+  subscribe: (listener: () => void) => subscribeTo(EListners.serverTimeTold, listener),
+};
+
+/** Resolves with whether the clock is certain, or has become so within that time. */
+export const isClockCertainWithin = (ms: number): Promise<boolean> =>
+  until(clockDoubt, (isInDoubt) => !isInDoubt, ms);
 
 let correctedBy = 0;
 

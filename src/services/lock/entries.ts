@@ -13,6 +13,7 @@ import { admitOwner } from "@/core/ownerHere";
 import { prefs, secrets } from "@/core/prefs";
 import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
+import { isClockCertainWithin, isClockInDoubt } from "@/core/time/serverClock";
 import type { Typed } from "@/core/typed";
 import { forgetTypedOnceDone } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
@@ -104,11 +105,14 @@ function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => vo
   return { isAccepted: true };
 }
 
+const forgive = (account: string, pin: Typed) =>
+  tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
+
 async function unlock(account: string, entry: Entry): Promise<EntryOutcome> {
   const { resumeAfterUnlock } = await whatFollows();
   const outcome = open(account, entry, resumeAfterUnlock);
   // The next entry waits for it, and the chats needn't.
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
+  await forgive(account, entry.pin);
   return outcome;
 }
 
@@ -182,7 +186,7 @@ async function openAhead(account: string, entry: Entry): Promise<EntryOutcome | 
   const outcome = open(account, entry, () =>
     inBackground("Following the PIN", followOnceStarted(account)),
   );
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
+  await forgive(account, entry.pin);
   return outcome;
 }
 
@@ -217,7 +221,7 @@ async function followOnceThere(
   const outcome = code === "empty_app" ? await showEmptyApp(account, entry) : REFUSED;
   if (counted) await tolerate("Taking the attempt back", counted.takeBack());
   if (code === "empty_app") {
-    await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
+    await forgive(account, entry.pin);
   }
   return outcome;
 }
@@ -231,12 +235,38 @@ async function follow(account: string, entry: Entry, state: Judged): Promise<Ent
   return outcome || followOnceThere(account, entry, state);
 }
 
+/** A phone that has just been started hears the time within that. Later, its owner may have put it down. */
+const TIME_TOLD_WITHIN_MS = 5000;
+let latestEntry: Entry | undefined;
+
+/**
+ * Only the server can tell that a day has gone by since the wrong PINs that a decoy has hidden. If it does so right after
+ * the real PIN was refused for them, that opens the lock after all. No entry waits for it: without a line, the decoy would
+ * take longer than the real PIN does.
+ */
+async function reconsider(account: string, entry: Entry): Promise<void> {
+  const refusedAt = Date.now();
+  if (!(await isClockCertainWithin(TIME_TOLD_WITHIN_MS))) return;
+  // A computer may have slept meanwhile, and anybody may have woken it.
+  if (Date.now() - refusedAt > TIME_TOLD_WITHIN_MS) return;
+  await inLockTurn(async () => {
+    const isStillAsked = entry === latestEntry && globalState.showedPinModal && !entry.isLeft();
+    if (!isStillAsked || currentUserNumber() !== account) return;
+    if (isForServerToJudge() || (await isPastGuessing(account, entry.pin))) return;
+    if ((await meaningOf(entry.pin, corvelService.get())) === "real") await takeEntry(entry);
+  });
+}
+
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut()) return REFUSED;
   const wasLocked = globalState.showedPinModal;
+  const wasClockInDoubt = isClockInDoubt();
   // Ahead of all else: whoever types the reverse PIN may have no time.
   const judged = await judgeEntry(account, entry.pin);
+  if (judged?.isUnjudged && wasClockInDoubt) {
+    inBackground("Reconsidering a PIN", reconsider(account, entry));
+  }
   try {
     if (await enforceLockout(account, judged?.counted)) return REFUSED;
     return await follow(account, entry, { judged, wasLocked });
@@ -250,6 +280,7 @@ export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOut
   const hasLeft = watchLeaving();
   const wasLocked = globalState.showedPinModal;
   const entry = { pin, dontAsk, isLeft: hasLeft };
+  latestEntry = entry;
   return inLockTurn(() => takeEntry(entry)).catch((error: unknown) => {
     // A start that fails takes the lock away, and says so itself.
     if (wasLocked && !globalState.showedPinModal) logFailure("Taking the PIN", error);
@@ -283,7 +314,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const verdict = isChangeOpen(account) ? undefined : judged?.verdict;
   if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
   if (verdict ? verdict === "right" : await passesAsPin(pin)) {
-    await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
+    await forgive(account, pin);
     if (hasLeft()) return { isRight: false };
     admitOwner(account, pin);
     return { isRight: true };

@@ -192,6 +192,17 @@ test.each<[string, (ada: Phone) => Promise<unknown>, pin?: typeof PIN]>([
   },
 );
 
+test("once that decoy was typed there, a wrong PIN is one without a line, too, as after the real PIN", async () => {
+  const { ada } = await openTwo();
+  await switchOnDecoyPin(ada);
+  await choosePin(ada);
+  await enter(ada, DECOY_PIN);
+  await ada.goOffline();
+  ada.checkSixDigit();
+  expect(await ada.handlePinCallback(NEXT_PIN)).toMatchObject({ wrongAttempt: {} });
+  expect(ada.alerts()).toEqual([]);
+});
+
 test("a decoy PIN of another length ends once the code for the new PIN has come, and its owner hears of it", async () => {
   const { server, ada } = await openTwo();
   await switchOnDecoyPin(ada);

@@ -42,7 +42,16 @@ const loadWithStart = async () => ({
 
 const loadWithGuesses = async () => ({
   ...(await load()),
+  ...(await import("@/core/changedPin")),
   ...(await import("@/services/security/guesses")),
+});
+
+const loadWithSignIn = async () => ({
+  ...(await load()),
+  ...(await import("@/account/login/flow/SignIn")),
+  ...(await import("@/groups/actions")),
+  ...(await import("../device/badge")),
+  ...(await import("../session/connect")),
 });
 
 /** So many wrong PINs, with the decoy PIN after every other one. */
@@ -51,6 +60,16 @@ async function guessBesideDecoy(phone: Guarded, count: number): Promise<void> {
     await enter(phone, WRONG_PIN);
     if (guess % 2 === 0 || guess === count) await enter(phone, DECOY_PIN);
   }
+}
+
+/** The phone goes by an earlier PIN, and has heard that `PIN` holds by now. */
+async function changeElsewhere(
+  phone: Guarded & Pick<Awaited<ReturnType<typeof loadWithGuesses>>, "followPin">,
+) {
+  const former = { pin: await createHash("2468"), digitPin: [..."2468"] };
+  await phone.corvelService.set(former);
+  const changedPinDT = new Date().toISOString();
+  phone.followPin({ changedPinDT, changedPinBy: "yarvo", pinStatus: PINLENGTH.FOUR });
 }
 
 async function chatting() {
@@ -478,10 +497,7 @@ describe("wrong PINs", () => {
   });
 
   test("whoever types the decoy in between wins no guess, and the owner gets in by signing in", async () => {
-    const ada = await openGuardedWith(await openServer(), async () => ({
-      ...(await load()),
-      ...(await import("@/account/login/flow/SignIn")),
-    }));
+    const ada = await openGuardedWith(await openServer(), loadWithSignIn);
     await switchOnDecoyPin(ada);
     await switchOnReversePin(ada);
     await guessBesideDecoy(ada, 7);
@@ -516,7 +532,17 @@ describe("wrong PINs", () => {
     }
     expect(await enterAfter(23)).toBe(false);
     expect(await enterAfter(2, false)).toBe(false);
-    expect(await enterAfter(0)).toBe(true);
+    // The computer slept right then, and whoever has woken it has typed nothing.
+    vi.setSystemTime(Date.now() + HOUR_MS);
+    ada.setClock(Date.now(), Date.now());
+    await delay(300);
+    expect(ada.isAppLocked()).toBe(true);
+
+    expect(await enterAfter(1, false)).toBe(false);
+    // As right after a start: the PIN was typed before the server told the time.
+    ada.setClock(Date.now(), Date.now());
+    await eventually(ada.isAppLocked).toBe(false);
+    expect(ada.isConcealing()).toBe(false);
   });
 
   test("an owner who has chosen a decoy, tries it out and then mistypes gets in by his PIN", async () => {
@@ -528,66 +554,115 @@ describe("wrong PINs", () => {
     expect(await enter(ada, PIN)).toBe(true);
   });
 
-  test.each([true, false])(
-    "the reverse PIN erases even where each PIN counts as wrong, and looks like one (ended at once: %s)",
-    async (isEnded) => {
-      const { ben, ...phones } = await chatting();
-      let { ada } = phones;
+  test.each(["is ended at once", "stays open", "signs out for it"])(
+    "where each PIN counts as wrong, the reverse PIN erases here, and friends hear of it from its owner alone (the app %s)",
+    async (end) => {
+      const server = await openServer();
+      let ada = await openGuardedWith(server, loadWithSignIn);
+      const ben = await openGuardedWith(server, loadWithSignIn, "Ben");
+      await befriend(ada, ben);
+      await say(ben, ada, "meet at nine");
+      await eventually(() => textsOf(ada, ben)).toEqual(["meet at nine"]);
       await switchOnDecoyPin(ada);
       await switchOnReversePin(ada);
       await guessBesideDecoy(ada, 8);
-      ada.checkSixDigit();
-      const entries = [await ada.handlePinCallback(WRONG_PIN)];
-      await enter(ada, DECOY_PIN);
-      ada.checkSixDigit();
-      entries.push(await ada.handlePinCallback(REVERSE_PIN));
-      expect(entries[1]).toEqual(entries[0]);
-      expect([ada.isAppLocked(), ada.alerts()]).toEqual([true, []]);
-      if (isEnded) {
+
+      const isSignedOut = end === "signs out for it";
+      const refused = [];
+      const more = isSignedOut ? [WRONG_PIN, WRONG_PIN, WRONG_PIN] : [];
+      for (const pin of [WRONG_PIN, DECOY_PIN, ...more, REVERSE_PIN]) {
+        ada.checkSixDigit();
+        refused.push(await ada.handlePinCallback(pin));
+      }
+      if (!isSignedOut) {
+        expect(refused.at(-1)).toEqual(refused[0]);
+        expect([ada.isAppLocked(), ada.alerts()]).toEqual([true, []]);
+      }
+      if (end === "is ended at once") {
+        await ada.goOffline();
         ada = await ada.restart();
+        ada.checkSixDigit();
         await ada.finishOwedErasures();
+        await ada.updateNotificationBadge();
+        const badges = ada.device.acts.filter(([act]) => act === "setBadgeCount");
+        expect(badges.at(-1), "the icon shows what it did").toEqual(["setBadgeCount", 1]);
       }
       await eventually(() => textsOf(ada, ben)).toEqual([]);
-      if (!isEnded) await eventually(() => textsOf(ben, ada)).toEqual([]);
+      await say(ben, ada, "still there?");
+      await ben.groupActions.create({ name: "Runners", members: [ada.userNumber] });
+      if (end === "is ended at once") {
+        await ada.goOnline();
+        await ada.finishReversePin();
+      }
+      if (!isSignedOut) {
+        await eventually(() => textsOf(ada, ben)).toEqual(["still there?"]);
+        await allTold(ada);
+      }
+      expect(await textsOf(ben, ada)).toEqual(["meet at nine", "still there?"]);
+
+      if (!isSignedOut) await ada.signoutProcess();
+      ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
+      const signIn = new ada.SignIn(ada.userNumber);
+      expect(await signIn.onLoginPin(PIN)).toEqual({ kind: "signedIn" });
+      await ada.connectLoginSocket(ada.corvelService.get());
+      await enter(ada, PIN);
+      await eventually(() => textsOf(ben, ada)).toEqual(["still there?"]);
+      await eventually(() => textsOf(ada, ben)).toEqual(["still there?"]);
+      const chats = () => ada.dbService.getConversations();
+      await eventually(chats).toContainEqual(expect.objectContaining({ groupName: "Runners" }));
     },
   );
 
-  test("no series of them tells a decoy or a reverse PIN from the real one", async () => {
-    const server = await openServer();
-    type Step = { isWrong: boolean; isAtPage: boolean; isKilled: boolean };
+  test.each([
+    { change: "never", isChanged: false, runs: 4, length: 16 },
+    // Without a line each reverse PIN takes three seconds here.
+    { change: "elsewhere", isChanged: true, runs: 2, length: 6 },
+  ])(
+    "no series of them tells a decoy or a reverse PIN from the real one (changed $change)",
+    async ({ isChanged, runs, length }) => {
+      const server = await openServer();
+      type Step = { isWrong: boolean; isAtPage: boolean; isKilled: boolean };
 
-    /** What somebody sees who types them and the one that he was given, be it at the lock or at a page of the open app. */
-    async function watch(given: typeof PIN, steps: Step[]): Promise<unknown[]> {
-      let ada = await openGuardedWith(server, loadWithGuesses);
-      await switchOnDecoyPin(ada);
-      await switchOnReversePin(ada);
-      const seen: unknown[] = [];
-      for (const { isWrong, isAtPage, isKilled } of steps) {
-        if (isKilled) ada = await ada.restart();
-        const pin = isWrong ? WRONG_PIN : given;
-        const isOpen = seen.length > 0 && !isKilled && !ada.isAppLocked();
-        if (!(isAtPage && isOpen)) ada.checkSixDigit();
-        const warning = ada.warningOnRecord();
-        const outcome = ada.isAppLocked() ? ada.handlePinCallback(pin) : ada.provePin(pin);
-        seen.push([warning, await outcome, ada.alerts(), await ada.lockoutOf(ada.userNumber)]);
-        await ada.chatsErased();
-        if (!ada.globalState.currentUser) return [...seen, "signed out"];
-      }
-      return seen;
-    }
+      /** What somebody sees who types them and the one that he was given, be it at the lock or at a page of the open app. */
+      async function watch(given: typeof PIN, steps: Step[]): Promise<unknown[]> {
+        let ada = await openGuardedWith(server, loadWithGuesses);
+        await switchOnDecoyPin(ada);
+        await switchOnReversePin(ada);
+        const seen: unknown[] = [];
+        if (isChanged) {
+          await changeElsewhere(ada);
+          seen.push(await enter(ada, given));
+          await ada.goOffline();
+        }
+        for (const { isWrong, isAtPage, isKilled } of steps) {
+          if (isKilled) ada = await ada.restart();
+          ada.recallChangedPin();
+          const pin = isWrong ? WRONG_PIN : given;
+          const isOpen = seen.length > 0 && !isKilled && !ada.isAppLocked();
+          if (!(isAtPage && isOpen)) ada.checkSixDigit();
+          const warning = ada.warningOnRecord();
 
-    for (const _ of Array.from({ length: 4 })) {
-      const steps = Array.from({ length: 16 }, () => ({
-        isWrong: Math.random() < 0.6,
-        isAtPage: Math.random() < 0.4,
-        isKilled: Math.random() < 0.1,
-      }));
-      const real = await watch(PIN, steps);
-      for (const given of [DECOY_PIN, REVERSE_PIN]) {
-        expect(await watch(given, steps), `${given}: ${JSON.stringify(steps)}`).toEqual(real);
+          const outcome = ada.isAppLocked() ? ada.handlePinCallback(pin) : ada.provePin(pin);
+          seen.push([warning, await outcome, ada.alerts(), await ada.lockoutOf(ada.userNumber)]);
+          await ada.chatsErased();
+          if (!ada.globalState.currentUser) return [...seen, "signed out"];
+        }
+        return seen;
       }
-    }
-  });
+
+      for (const _ of Array.from({ length: runs })) {
+        const steps = Array.from({ length }, () => ({
+          isWrong: Math.random() < 0.6,
+          isAtPage: Math.random() < 0.4,
+          isKilled: Math.random() < 0.1,
+        }));
+        const real = await watch(PIN, steps);
+        for (const given of [DECOY_PIN, REVERSE_PIN]) {
+          expect(await watch(given, steps), `${given}: ${JSON.stringify(steps)}`).toEqual(real);
+        }
+      }
+    },
+  );
 });
 
 test("decoys that are tried out in the open phone are guesses, and the third asks for the PIN", async () => {

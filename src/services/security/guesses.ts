@@ -98,6 +98,7 @@ export async function forgetGuesses(account: string, secret: GuessedSecret): Pro
   await deleteLockedAccount(account, secret);
   if (secret !== "pin") return;
   prefs.LOCKOUT_OWED.of(account).remove();
+  prefs.DECOY_TAKEN_FOR_PIN.of(account).remove();
   await beginWarningsAnew(account);
 }
 
@@ -124,10 +125,16 @@ export async function forgiveGuesses(
  * A decoy seems to forgive the guesses, and mustn't win anybody new ones. After too many since the real PIN was last typed,
  * nothing but a decoy opens the lock, until a day has gone by or the owner has signed in anew.
  */
+export const areGuessesSpent = async (account: string): Promise<boolean> =>
+  Boolean(corvelService.get().isDecoyPinEnabled) &&
+  (await countBesideDecoy(account)) >= GUESSES_BESIDE_DECOY;
+
 export async function isPastGuessing(account: string, pin: Typed): Promise<boolean> {
-  if (!corvelService.get().isDecoyPinEnabled) return false;
-  const [count, isDecoys] = await Promise.all([countBesideDecoy(account), isDecoyOf(account, pin)]);
-  return !isDecoys && count >= GUESSES_BESIDE_DECOY;
+  const [areSpent, isDecoys] = await Promise.all([
+    areGuessesSpent(account),
+    isDecoyOf(account, pin),
+  ]);
+  return areSpent && !isDecoys;
 }
 
 const warningAfter = (onScreenCount: number) => wrongAttemptInfo(onScreenCount - 1);

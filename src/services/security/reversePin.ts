@@ -4,7 +4,7 @@ import { limitText, refusalText } from "@/api/refusalText";
 import { notePurge } from "@/backup/state/pendingPurges";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { createSharedRuns } from "@/core/async/serial";
 import { isHeldForPin } from "@/core/changedPin";
@@ -21,9 +21,11 @@ import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
+import { updateNotificationBadge } from "../device/badge";
 import { forgetTyped, forgetTypedOnceDone, reverseCutShortAt } from "../erasing/cutShort";
 import { eraseOwed, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
+import { areGuessesSpent } from "./guesses";
 import { ownPin } from "./ownPin";
 import { sendUnsentProtections, unsentProtections } from "./protections";
 import { dateOf, dateOfEarlierRun, noteClock, shownInEarlierRun } from "./reversePinDate";
@@ -131,7 +133,11 @@ async function refusalOfReport(account: string): Promise<Refusal | undefined> {
 
 /** Notes all that a reverse PIN erases, in one write. What a kill leaves undone, later starts and sign-ins finish. */
 async function noteWipe(account: string, upTo: number, shown = Date.now()): Promise<void> {
+  const unseen = prefs.REVERSE_PIN_UNSEEN.of(account);
+  const isUnseen = await tolerate("Counting the guesses", areGuessesSpent(account), true);
+  const unread = isUnseen ? await dbService.getTotalConversationsCount(account) : 0;
   const noted = Promise.all([
+    isUnseen ? unseen.save(Math.max(unread, unseen.get())) : unseen.remove(),
     noteErasureOwed(account),
     noteClock(account, upTo, shown),
     prefs.REVERSE_PIN_AT.of(account).save(upTo),
@@ -181,6 +187,7 @@ async function settle(account: string, upTo: number): Promise<void> {
   await dbService.recordErasureOfAll({ upTo: dateOf(upTo) }, account);
   if (!isLatest()) return;
   enteredAt.remove();
+  prefs.REVERSE_PIN_UNSEEN.of(account).remove();
   await forgetTypedOnceDone(account);
 }
 
@@ -207,12 +214,17 @@ export async function judgeCutShort(): Promise<void> {
 
 async function finish(account: string): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
+  if (upTo && prefs.REVERSE_PIN_UNSEEN.of(account).isStored() && !mayShowChats()) {
+    inBackground("Finishing a reverse PIN", whenChatsMayShow().then(finishReversePin));
+    return;
+  }
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
   if (!upTo || isConcealing() || isHeldForPin()) return;
   // After a quick login the PIN has yet to be typed, and the server is told of it by its digits.
   if (!ownPin()) return;
   if ((await refusalOfReport(account)) !== undefined) callOff(account);
   else if (await tellOthers(account, upTo)) await settle(account, upTo);
+  await updateNotificationBadge();
   // Its purge was noted with it, and has waited for this.
   backupEngine.tell("Purging the backup", (backup) => backup.catchUp("app-active"));
 }
@@ -284,14 +296,19 @@ export async function applyRversePin({
   return { code: "empty_app" };
 }
 
-/** For a lock that says "wrong" to each PIN by now. The same goes, and whoever looks on learns nothing of it. */
+/**
+ * For a lock that says "wrong" to each PIN by now. Whoever tries them out mustn't learn which one it was, not even as one of
+ * the friends: these and the groups hear of it once the owner has opened the account.
+ */
 export async function eraseUnseen(): Promise<void> {
   const account = requireCurrentUser();
-  const upTo = await giveUp(account);
+  await giveUp(account);
   const erase = async () => {
-    const { refusal, erased } = await eraseEverywhere(account, upTo);
-    await erased;
-    if (refusal !== undefined) callOff(account);
+    const [refusal] = await Promise.all([eraseAtServer(account), eraseOwed(account)]);
+    if (refusal !== undefined) return callOff(account);
+    await finishReversePin();
+    // What came in the meantime wasn't stored, and comes again.
+    if (currentUserNumber() === account) await reconnect();
   };
   inBackground("Erasing behind the lock", erase());
 }

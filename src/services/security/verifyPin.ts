@@ -99,11 +99,15 @@ export async function followRealPin(): Promise<void> {
   await openRealApp();
 }
 
+const takeForPin = (account: string) =>
+  tolerate("Noting a decoy", prefs.DECOY_TAKEN_FOR_PIN.of(account).save(true));
+
 /** Decides what a complete entry means, and opens the app accordingly. The lock is the caller's. */
 export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
   const user = corvelService.get();
   const isPossible = entry.length === globalState.digitPin || user.isPinUnconfirmed;
   if (!isPossible) return { code: "undecided" };
+  const account = requireCurrentUser();
   const isSameAccount = watchAccount();
   const isServerAsked = isForServerToJudge();
   const marked = getReversePinApplied();
@@ -111,6 +115,10 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
   try {
     meaning = await (isServerAsked ? meaningOfChanged : meaningOf)(entry, user);
   } catch (error) {
+    // After the PIN for which the decoy was taken, the phone would judge by itself.
+    if (isServerAsked && isSameAccount() && prefs.DECOY_TAKEN_FOR_PIN.of(account).get()) {
+      return { code: "invalid_pin" };
+    }
     alertFailure("Checking the PIN", error);
     return { code: "undecided" };
   }
@@ -129,11 +137,12 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
       await Promise.all([
         setReversePinApplied("decoy"),
         stopTellingOfChange(),
+        isServerAsked && takeForPin(account),
         openEmptyApp(user.isPinUnconfirmed ? Screens.messages : target),
       ]);
       return { code: "empty_app" };
     case "real":
-      await requireErased(requireCurrentUser());
+      await requireErased(account);
       if (!isSameAccount()) return { code: "undecided" };
       await openRealApp(marked);
       return { code: "move_forward" };

@@ -24,6 +24,7 @@ import { createWaits } from "./security/waits";
 import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
 import { reach } from "./socket/post/gate";
+import { approachOf, CONTENT } from "./socket/post/rules";
 import { mayUseAccount } from "./store/devices";
 
 const DEEP = `${"[".repeat(7000)}${"]".repeat(7000)}`;
@@ -596,7 +597,7 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       const from = { account: bob.number, address: "" };
       const hers = () => [
         store.inbox.countFor(device),
-        ...(["writing", "voice"] as const).map(
+        ...[...new Set(CONTENT.map(approachOf))].map(
           (approach) => reach(store, from, ada.number, approach)?.closeness,
         ),
       ];

@@ -32,7 +32,7 @@ export function addEnglish(texts: Partial<TextTable>): void {
 function textOf(key: TextKey): string {
   const text = table?.[key] ?? english[key];
   if (text !== undefined) return text;
-  // Only in English, where the other texts come later: it belongs in `en/atStart.ts` or `en/atLock.ts`.
+  // Only in English, where the other texts come later: it belongs in `en/atStart.ts`, `en/atLock.ts` or `en/atHome.ts`.
   reportError(new Error(`The text ${key} is shown before it is loaded`));
   return key;
 }

@@ -1,4 +1,6 @@
 /** The line that stands for a message where its content isn't shown, as far as that names nobody. */
+import type { atHome } from "@/assets/locales/en/atHome";
+import type { atStart } from "@/assets/locales/en/atStart";
 import { currentUserNumber } from "@/core/account";
 import { authoredText, type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
@@ -13,8 +15,11 @@ type Told<Family> = Extract<TypeWith<"content" | "previewed">, Family>;
 type WordedByContent =
   TypeWith<"call"> | "marketing" | "keyChanged" | "addedByQRCode" | "sentYouQRCode";
 
+/** The chat list is drawn before all other texts are there. */
+type ListKey = keyof typeof atHome | keyof typeof atStart;
+
 /** These follow the author's name. */
-const AUTHORED_LINES: Record<Exclude<Told<EMsgTypes>, WordedByContent> | "bubble", TextKey> = {
+const AUTHORED_LINES: Record<Exclude<Told<EMsgTypes>, WordedByContent> | "bubble", ListKey> = {
   [EMsgTypes.image]: "SHARED_A_PICTURE",
   [EMsgTypes.multiImages]: "SHARED_A_PICTURE",
   [EMsgTypes.video]: "SHARED_A_VIDEO",
@@ -37,7 +42,7 @@ type WordedByPeople = "ADD_USER" | "REMOVE_USER" | "INVITE_USER_AS_ADMIN";
 
 const EVENT_LINES: Record<
   Exclude<Told<EGroupTypes>, WordedByPeople> | "CREATE_GROUP",
-  { mine: TextKey; theirs: TextKey }
+  { mine: ListKey; theirs: ListKey }
 > = {
   [EGroupTypes.CREATE_GROUP]: { mine: "YOU_CREATED_GROUP", theirs: "GROUP_CREATED" },
   [EGroupTypes.REJECT_INVITATION]: {

@@ -116,6 +116,7 @@ test("friends see a new name and picture, and write on after a change of keys", 
   await ada.tap("Set");
   await settingsList(ada).getByText("Countess").waitFor();
   await openSetting(ada, "Countess");
+  await field(ada, "Screen name").fill("Lady Ada");
   await ada.tap("Change picture");
   await ada.page.getByRole("radio", { name: "Avatar 3", exact: true }).check();
   await ada.page
@@ -123,9 +124,11 @@ test("friends see a new name and picture, and write on after a change of keys", 
     .getByRole("button", { name: "Set" })
     .click();
   await ada.page.getByTestId("modal_ProfileOptionModal").waitFor({ state: "detached" });
+  // The page goes with a new picture, but not what was typed there.
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Save" }).click();
   await expect
     .poll(() => stored(ben).friend(adas))
-    .toMatchObject({ userAlias: "Countess", hasPicture: true });
+    .toMatchObject({ userAlias: "Lady Ada", hasPicture: true });
 
   // As if the account had been used on a phone that is gone.
   const { publicKey: before } = await stored(ben).friend(adas);

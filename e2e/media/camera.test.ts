@@ -3,7 +3,15 @@ import { expect, test } from "vitest";
 import { SIZES } from "../harness/browser";
 import type { Phone } from "../harness/phone";
 import { unlock } from "../steps/accounts";
-import { messageRow, messageRows, openChat } from "../steps/chats";
+import {
+  chatScreen,
+  leaveChat,
+  messageRow,
+  messageRows,
+  openChat,
+  tapBanner,
+  write,
+} from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { putFingerOn } from "../steps/gestures";
 import { hasRecorded } from "../steps/media";
@@ -162,6 +170,26 @@ test("a photo, a video and a video note go from the camera to a friend", async (
     expect(await play(ben, row)).toEqual([720, 720]);
   }
   await devicesOn(ada).toBe(0);
+});
+
+test("a video note waits over another chat that was tapped in a banner, and goes to its own", async () => {
+  const { ada, ben, adas } = await twoFriends();
+  await openChat(ben, "Ada");
+  await leaveChat(ada);
+  await probeOf(ada).openChatWith(adas);
+  await chatScreen(ada).getByText("Note to self").waitFor();
+  await ada.tap("Video note");
+  await recordNote(ada);
+  await Promise.all([tapBanner(ada), write(ben, "Look outside")]);
+  await messageRow(ada, "Look outside").waitFor({ state: "attached" });
+  await ada.page.keyboard.press("Escape");
+  await ada.tap("No");
+  await ada.tap("Send");
+  await ada.page.getByRole("button", { name: "Delete video" }).waitFor({ state: "detached" });
+  expect(await videos(ada).count()).toBe(0);
+  await leaveChat(ada);
+  await openChat(ada, "Note to self");
+  await expect.poll(() => videos(ada).count()).toBe(1);
 });
 
 test("first videos are filmed and chosen without a line, and go and show once there is one", async () => {

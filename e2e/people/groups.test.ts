@@ -133,11 +133,12 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "Choose an admin" }).click();
   const page = frontScreen(ada, "groupDetailModal");
 
-  // A new picture goes to the members once it is saved.
+  // A new picture goes to the members once it is saved, and isn't lost on the way to the chat.
   await page.getByRole("button", { name: "Group picture" }).click();
   await pick(ada, () => ada.page.getByText("Choose a photo").click(), fixture("sideways.jpg"));
   await ada.tap("Use Photo");
-  await page.getByRole("button", { name: "Save" }).click();
+  await page.getByRole("button", { name: "Chat", exact: true }).click();
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Save" }).click();
   await isDrawn(chatScreen(ben).getByTestId("groupHeader_View_1"));
 
   // Max comes by the link, asks, and is let in.

@@ -1,6 +1,7 @@
 import { EAllModals, emitModalData } from "@/core/modals";
 import { dbService } from "@/db";
 
+export { openChatWith } from "./composer.probe";
 export { storedFiles } from "./pictures.probe";
 
 const tracks: MediaStreamTrack[] = [];

@@ -205,12 +205,13 @@ export function groupStore(db: Database) {
         ...[id, JSON.stringify(accounts)],
       ),
 
-    /** Who has erased all of his messages since then, and up to when. */
-    erasersIn: (id: string, since: number) =>
+    /** Who has erased all of his messages between these times, and up to when. Without an account, it was everybody's. */
+    erasuresIn: (id: string, since: number, until = Number.MAX_SAFE_INTEGER) =>
       db.all(
         memberRow.pick({ account: true, erasedUpTo: true }),
-        "SELECT account, erasedUpTo FROM groupMembers WHERE groupId = ? AND erasedUpTo > ?",
-        ...[id, since],
+        `SELECT account, max(upTo) AS erasedUpTo FROM groupErasers
+         WHERE groupId = ? AND upTo > ? AND upTo <= ? GROUP BY account`,
+        ...[id, since, until],
       ),
 
     /** Who is in the group. Kept in memory, these lists would drive out the ones that are needed again. */
@@ -289,8 +290,19 @@ export function groupStore(db: Database) {
       return key;
     },
 
-    noteErasure(id: string, upTo: number): void {
-      db.run("UPDATE chatGroups SET erasedUpTo = max(erasedUpTo, ?) WHERE id = ?", upTo, id);
+    /** Under no account, it was everybody's messages. Of the earlier stamps, those are kept after which somebody has left. */
+    noteErasure(id: string, account: string, upTo: number): void {
+      const latest = "erasedUpTo = max(erasedUpTo, ?)";
+      if (account) {
+        const his = "WHERE groupId = ? AND account = ?";
+        db.run(`UPDATE groupMembers SET ${latest} ${his}`, upTo, id, account);
+      } else db.run(`UPDATE chatGroups SET ${latest} WHERE id = ?`, upTo, id);
+      db.run(
+        `DELETE FROM groupErasers WHERE groupId = ?1 AND account = ?2 AND upTo < ?3 AND NOT EXISTS (
+           SELECT 1 FROM groupMembers WHERE groupId = ?1 AND leftAt > 0 AND leftAt >= upTo)`,
+        ...[id, account, upTo],
+      );
+      db.put("groupErasers", { groupId: id, account, upTo });
     },
 
     /** Whoever had left, and was only asked back or asks to be, has left like all others. Gives these accounts. */
@@ -320,6 +332,7 @@ export function groupStore(db: Database) {
          WHERE groupId = ? AND (${INSIDE} OR request = 'pending')`,
         ...[now, id],
       );
+      db.run("DELETE FROM groupErasers WHERE groupId = ?", id);
       forgetLeavers();
     },
 

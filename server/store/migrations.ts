@@ -839,6 +839,22 @@ const LEFT_AT = `
   ALTER TABLE groupMembers ADD COLUMN leftAt INTEGER NOT NULL DEFAULT 0;
   ${VIEWS_LAST}`;
 
+/**
+ * Whoever has left a group heard of what was erased until then, so an author's latest stamp isn't enough. Under no account,
+ * an admin has erased everybody's messages.
+ */
+const ERASED_BEFORE_LEAVING = `
+  CREATE TABLE groupErasers (
+    groupId TEXT NOT NULL REFERENCES chatGroups ON DELETE CASCADE,
+    account TEXT NOT NULL,
+    upTo INTEGER NOT NULL,
+    PRIMARY KEY (groupId, account, upTo)
+  ) WITHOUT ROWID;
+  INSERT INTO groupErasers SELECT id, '', erasedUpTo FROM chatGroups WHERE erasedUpTo > 0 AND NOT isDeleted;
+  INSERT INTO groupErasers SELECT groupId, account, groupMembers.erasedUpTo FROM groupMembers
+  JOIN chatGroups ON id = groupId WHERE groupMembers.erasedUpTo > 0 AND NOT isDeleted;
+  CREATE INDEX groupMembersLeft ON groupMembers (groupId, leftAt) WHERE leftAt > 0`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -905,4 +921,5 @@ export const MIGRATIONS: readonly string[] = [
   REPLACED_BY_PROOF,
   TAKING_AWAY_FIRST,
   LEFT_AT,
+  ERASED_BEFORE_LEAVING,
 ];

@@ -137,6 +137,15 @@ test.each<[string, (store: Store) => unknown]>([
     ],
   ],
   [
+    "noting an erasure in a group",
+    ({ accounts, groups }) => {
+      accounts.create(ada, "", {});
+      groups.create({ id: "1", creator: ada, publicKey: "", sealedKey: "" }, { groupName: "All" });
+      groups.noteErasure("1", ada, 1);
+      groups.erasuresIn("1", 0);
+    },
+  ],
+  [
     "letting go of a chat's files",
     ({ fileClaims }) => [
       ...fileClaims.releaseChat("1", [ada]),

@@ -11,7 +11,7 @@ import { watchAccount } from "./async/lateReplies";
 import { EListners } from "./channels";
 import { isSecondStepOwed } from "./corvel/accountSettings";
 import { ownRecord } from "./corvel/current";
-import { emitLocalEvent, subscribeTo } from "./events";
+import { allOf, emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
 import { noteProofs, proofsOf } from "./state/proofs";
 import { isSocketConnected, socketState } from "./state/socket";
@@ -295,10 +295,10 @@ function untilDecoyCloses(isSameAccount: () => boolean): Promise<void> {
   return new Promise((resolve) => {
     function look(): void {
       if (isDecoyOpen() && isSameAccount()) return;
-      for (const stop of stops) stop();
+      stop();
       resolve();
     }
-    const stops = [subscribeToLock(look), ownRecord.subscribe(look)];
+    const stop = allOf(subscribeToLock(look), ownRecord.subscribe(look));
     look();
   });
 }

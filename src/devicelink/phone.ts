@@ -7,7 +7,7 @@ import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { ownRecord } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { allOf, emitLocalEvent, subscribeTo } from "@/core/events";
 import { secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -190,7 +190,7 @@ export function linkDevice(scanned: string): Pairing {
 
   function undo(): void {
     clearTimeout(introduction);
-    for (const stop of stops) stop();
+    stopWatching();
     breakOff(new ExpectedError("The link has ended"));
     if (linkingDevice && registration)
       rollbackDeviceRegistration(account, linkingDevice.deviceUdid, registration);
@@ -211,7 +211,7 @@ export function linkDevice(scanned: string): Pairing {
     onEnd: undo,
   });
   const giveUp = (reason: string) => pairing.fail(new ExpectedError(reason));
-  const stops = [
+  const stopWatching = allOf(
     // A phone that is signed out, also from afar, sends nothing more of the account.
     ownRecord.subscribe(() => {
       if (currentUserNumber() !== account) giveUp("The account has changed");
@@ -221,7 +221,7 @@ export function linkDevice(scanned: string): Pairing {
       const isMeant = deviceUdid === linkingDevice?.deviceUdid;
       if (isMeant && !(await isRegistered(account, deviceUdid))) giveUp("The device was unlinked");
     }),
-  ];
+  );
   // The wait for the server has a limit, too.
   pairing.heard();
   return pairing;

@@ -54,12 +54,9 @@ export function eraseForEveryone(
   const { account } = caller;
   if (!mayErase(hub, seat, account, messageId)) refuse("not_allowed");
   const upTo = erasedUpTo(writtenOf(message));
-  if (messageId === WHOLE_GROUP) groups.noteErasure(group.id, upTo);
-  if (messageId === OWN_MESSAGES) {
-    groups.setMember(group.id, account, { erasedUpTo: Math.max(own?.erasedUpTo ?? 0, upTo) });
-  }
-
   const isList = Array.isArray(messageId);
+  if (!isList) groups.noteErasure(group.id, messageId === OWN_MESSAGES ? account : "", upTo);
+
   const isOnlyOwn = messageId === OWN_MESSAGES || !isAdmin(own);
   // Two people's messages may have one id.
   const author = isOnlyOwn ? account : userNumberFrom(isList && message.author);
@@ -120,8 +117,8 @@ export function repeatToReturner(
     for (const { body, type, created, sender } of groupPosts.erasuresSince(group.id, chatSince)) {
       yield { ...body, type, created, user: sender };
     }
-    for (const eraser of groups.erasersIn(group.id, chatSince)) {
-      yield repeated(hub, OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
+    for (const { account: author, erasedUpTo: upTo } of groups.erasuresIn(group.id, chatSince)) {
+      if (author) yield repeated(hub, OWN_MESSAGES, author, upTo);
     }
   }
   const from = { account, address: caller.address, udid: "" };
@@ -152,16 +149,13 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
     if (upTo === 0) return;
     // Single messages are told for as long as the server remembers which they were.
     yield* groupPosts.repeatErasures(caller, id, { since: own.chatSince, upTo });
-    const repeat = (erased: Erased, by: string, stamp: number) => {
-      if (stamp > upTo) return;
-      const record = repeated(hub, erased, by, stamp);
-      keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
-    };
-    if (group.erasedUpTo > own.joinedAt) repeat(WHOLE_GROUP, account, group.erasedUpTo);
     // Thousands may have been there since.
-    for (const eraser of groups.erasersIn(id, own.chatSince)) {
+    const erasures = groups.erasuresIn(id, own.chatSince, upTo);
+    for (const { account: author, erasedUpTo: stamp } of erasures) {
       yield;
-      repeat(OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
+      if (!author && stamp <= own.joinedAt) continue;
+      const record = repeated(hub, author ? OWN_MESSAGES : WHOLE_GROUP, author || account, stamp);
+      keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
     }
   }
   function* repeatAll(): Generator<void> {

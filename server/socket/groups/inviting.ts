@@ -116,8 +116,7 @@ export function* invite(
     },
   );
   const to = new Map(invitees.map((account) => [account, EPushTypes.GroupCreated]));
-  const network = hub.networkFor(caller);
-  hub.pushes.inGroup(group, { to, message, network, host: caller.account });
+  hub.pushes.inGroup(caller, group, { to, message, host: caller.account });
 }
 
 /** Joining anew clears what the member was before. What he has of the chat from then he keeps. */
@@ -159,7 +158,7 @@ function letIn(hub: Hub, caller: Connection, { id }: Group, account: string, mes
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: [account], event });
   const news = new Map([[account, EPushTypes.GroupRequestAccepted]]);
-  hub.pushes.inGroup(group, { to: news, message, network: hub.networkFor(caller) });
+  hub.pushes.inGroup(caller, group, { to: news, message });
 
   const arrival = {
     ...recordAbout(hub, account, EGroupTypes.ADD_USER),

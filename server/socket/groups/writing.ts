@@ -143,7 +143,7 @@ function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): v
   );
   const typeFor = (account: string) => pushTypeInGroup(message.type, mentions.includes(account));
   const to = new Map(readers.map((account) => [account, typeFor(account)]));
-  hub.pushes.inGroup(group, { to, message, network: hub.networkFor(caller) });
+  hub.pushes.inGroup(caller, group, { to, message });
 }
 
 export function write(hub: Hub, caller: Connection, writing: Writing): void {

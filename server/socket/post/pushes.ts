@@ -10,6 +10,7 @@ import type { Context, ServerEvents } from "../../context";
 import { MOST_UNTOLD, type News } from "../../push/service";
 import { wantsToHearOf } from "../../push/wishes";
 import { handleOf } from "../../security/deviceHandle";
+import type { Asker } from "../../security/lookups";
 import type { DeviceRef } from "../../store/devices";
 import type { Group } from "../../store/groups";
 import { MINUTE, SECOND } from "../../time";
@@ -38,7 +39,7 @@ interface Cause {
   host?: string;
 }
 
-interface GroupNews extends Cause {
+interface GroupNews extends Pick<Cause, "host"> {
   /** The receivers, and the kind of push that each gets. */
   to: ReadonlyMap<string, EPushTypes>;
   message: { user: string; created: string };
@@ -276,11 +277,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
-    inGroup({ id: chatId }: Group, { to, message, ...cause }: GroupNews): void {
+    inGroup(caller: Asker, { id: chatId }: Group, { to, message, host }: GroupNews): void {
       const { user: sender, created } = message;
+      const network = networkFor(caller);
       for (const [account, type] of to) {
         for (const phone of phonesOf(account)) {
-          tellOfMessage(phone, chatId, { ...cause, sender, created, type });
+          tellOfMessage(phone, chatId, { type, created, sender, network, host });
         }
       }
     },

@@ -388,9 +388,13 @@ describe("a group of two", () => {
       await erase(type);
       const message = groupMessage("REMOVE_USER", { content: bob.number });
       await config(bobs, "CREATE_MESSAGE", { message });
-      await erase([song.created]);
+      const leftAt = Date.now();
+      for (const erased of [[song.created], "GROUP_DELETE_PARTICIPANT_MESSAGES", type]) {
+        await erase(erased);
+      }
       const earlier = addDevice(server.store, bob.number, "linked");
       const told = batchOf(await connect(earlier, { isNewUserLoggedIn: true }));
+      expect(told.filter(({ upTo }) => Number(upTo) > leftAt)).toEqual([]);
       expect(told.map(({ content }) => content)).toEqual([
         JSON.stringify([slip.created]),
         '"GROUP_DELETE_FOR_EVERY_ONE"',

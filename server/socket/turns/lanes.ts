@@ -89,7 +89,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const mayGo = (connection: Connection) =>
     limiter.hasLeft("events", connection.account) &&
     !errands.hasMany(connection.account) &&
-    shares.hasLeft(connection);
+    limiter.hasLeft("workMs", connection.account);
 
   /** Sending what the work has caused, which follows the commit, is its cost too. */
   function workTimed(next: Waiting): boolean {
@@ -114,7 +114,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
 
   /** What the lane has put off goes on once its account has some of its share left, and then in the order of its network. */
   function awaitPlace(lane: Lane, place: number, connection: Connection): void {
-    if (shares.hasLeft(connection)) {
+    if (limiter.hasLeft("workMs", connection.account)) {
       givingWay.add(connection.line.network, place, () => {
         for (const next of lane.putOff.splice(0)) takeTurn(lane, next);
       });

@@ -60,8 +60,6 @@ export function createShares(limiter: Limiter, turns: Pick<Turns, "commits">) {
     !limiter.hasLeft("workMsByAddress", line.network);
 
   return {
-    hasLeft: ({ account }: Owner): boolean => limiter.hasLeft("workMs", account),
-
     charge(event: Charged, ms: number): void {
       const { account, line } = event.connection;
       limiter.count("workMs", account, ms);

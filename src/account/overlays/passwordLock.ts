@@ -4,7 +4,6 @@ import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { settlePassword } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
-import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
@@ -45,7 +44,7 @@ async function takeGuess(account: string, password: Typed): Promise<void> {
   if (currentUserNumber() !== account) return;
   if (counted) return refuse(account, counted.wrongCount);
 
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "password", password));
+  await forgiveGuesses(account, "password", password);
   settlePassword(account, password);
   lastProofGiven();
   if (!globalState.showedPinModal) resumeAfterUnlock();

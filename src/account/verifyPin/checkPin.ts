@@ -72,7 +72,7 @@ async function enterAccount(account: string, entry: Typed, verdict: Verdict): Pr
   const { isReversed, hasLeft } = verdict;
   globalState.isMovedForward = true;
   const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+  await forgiveGuesses(account, "pin", entry);
   if (isReversed) {
     await noteConcealingPin(entry);
     await applyRversePin({ target, isReported: true });
@@ -106,7 +106,7 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "signIn" && user.isPinUnconfirmed) {
     if (isDecoy(await createHash(entry), user)) {
       await verifySecurityPIN(entry);
-      await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+      await forgiveGuesses(account, "pin", entry);
       return { kind: "accepted" };
     }
     if (await isPastGuessing(account, entry)) return countWrongPin(account);
@@ -128,7 +128,7 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
     return countWrongPin(account);
   } else {
     // The deletion may fail, and the guesses before the right PIN would still count.
-    inBackground("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+    void forgiveGuesses(account, "pin", entry);
     if (!isSocketConnected()) {
       return { kind: "failed", text: translateText("REQUIRES_INTERNET_CONNECTION") };
     }

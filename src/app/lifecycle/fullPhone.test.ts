@@ -1,4 +1,5 @@
 import { openServer } from "@testing/phones/messenger";
+import { loadPhone } from "@testing/phones/phone";
 import {
   enter,
   load as loadGuarded,
@@ -153,6 +154,25 @@ test.each([
     expect(hoursOf(await ada.restart()).get()).toBe(hours);
   },
 );
+
+test("a full phone remembers it through a start that is killed, even if the app was left and opened again amid that", async () => {
+  const ada = await openPhone();
+  await ada.goOffline();
+  ada.device.setDiskFull(true, FULL);
+  await hoursOf(ada).save(168);
+  const started = ada.device.restart();
+  await loadPhone(started, async () => {
+    const { dbService } = await import("@/db");
+    await Promise.all([dbService.initDb(), dbService.initDb()]);
+    // What the start does to the database without waiting for it comes first.
+    await dbService.getStoredAccounts();
+  });
+  const { guardPrefs } = await loadPhone(started.restart(), async () => {
+    await (await import("@/db")).dbService.initDb();
+    return import("@/core/prefs/guardPrefs");
+  });
+  expect(guardPrefs.DONT_ASK_HOURS.of(ada.userNumber).get()).toBe(168);
+});
 
 test("a copy of the database brings nothing back that it had kept for the settings", async () => {
   const ada = await openWithKept(168);

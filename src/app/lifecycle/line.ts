@@ -2,7 +2,7 @@
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
+import { allOf, emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState, isInCall } from "@/core/state/calls";
@@ -102,13 +102,13 @@ function comeBack(hasUser: boolean): void {
 /** Follows the app as it is left and opened again, until it is closed. */
 export function watchLine(): void {
   provideLineRules({ left: disconnect, back: comeBack });
-  const stops = [
+  const stop = allOf(
     callState.subscribe(disconnectAfterCall),
     socketState.subscribe(disconnectOnceSaid),
     device.attention.onChange((isThere) => isThere && lookIn()),
-  ];
+  );
   device.screen.onKillApp(() => {
-    for (const stop of stops) stop();
+    stop();
     socketEmitter({ type: "closeSocket" });
   });
 }

@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
 import type { RouteName, TabName } from "@/core/screens";
+import { isSpared } from "@/ui/shell/modals/filled";
 import { pop, type Stack } from "@/ui/shell/navigation/navState";
 
 const CHATS: readonly string[] = ["chat", "groupChat"];
@@ -26,5 +27,7 @@ export function makeRoomFor(stack: Stack, routeName: RouteName, currentRoute: st
   const isChatToChat = [currentRoute, routeName, stack.at(-1)?.name ?? ""].every((name) =>
     CHATS.includes(name),
   );
-  return isChatToChat ? pop(stack, 1) : stack;
+  // The recorder stands in its chat, and would go with it.
+  const holdsVideoNote = isSpared("VideoMessageCameraModal", "filled");
+  return isChatToChat && !holdsVideoNote ? pop(stack, 1) : stack;
 }

@@ -1,6 +1,8 @@
 import { device } from "@/device";
 import { currentUserNumber } from "../account";
-import { mayShowChats, subscribeToLock } from "../appLock";
+import { mayShowChats } from "../appLock";
+import { allOf } from "../events";
+import { watchSight } from "../sight";
 import { callState } from "../state/calls";
 import { chatInFront } from "../state/chatInFront";
 
@@ -15,13 +17,11 @@ export const areScreensInSight = () => device.attention.current() && areScreensC
 
 /** Hears of whatever may put the screens in or out of sight, in the shape `useSyncExternalStore` reads. */
 export function followSight(listener: () => void): () => void {
-  const stops = [
-    device.appState.onChange(listener),
+  return allOf(
+    watchSight(listener),
     device.attention.onChange(listener),
-    subscribeToLock(listener),
     callState.subscribe(listener),
-  ];
-  return () => stops.forEach((stop) => void stop());
+  );
 }
 
 /** What comes while another screen, such as the partner's profile, lies over the chat hasn't been read. */

@@ -70,14 +70,25 @@ export function eraseSettings(keys: readonly string[]): void {
   letGo(keys).catch(() => {});
 }
 
-/** To be awaited at a start, before anything goes by these settings. */
-export async function recallAssured(store: SpareStore): Promise<void> {
-  // The app opens the database anew whenever somebody comes back to it.
-  if (spare) return;
+async function recall(store: SpareStore): Promise<void> {
   await store.read((key, value) => {
     kept.add(key);
     if (value) device.settings.setSetting(key, value);
     else device.settings.removeSetting(key);
   });
   spare = store;
+}
+
+let recalling: Promise<void> | undefined;
+
+/**
+ * To be awaited at a start, before anything goes by these settings. The app opens the database anew whenever somebody comes
+ * back to it, also amid a start: read twice, what the settings have yet to store would seem outdated.
+ */
+export function recallAssured(store: SpareStore): Promise<void> {
+  recalling ??= recall(store).catch((error: unknown) => {
+    recalling = undefined;
+    throw error;
+  });
+  return recalling;
 }

@@ -40,7 +40,7 @@ let stop = () => {};
 /** They are at hand until one of the chats changes. Behind a lock, where no row may be drawn yet, they are read anew. */
 export async function readLastWords(account: string, chatIds: readonly string[]): Promise<void> {
   function forget(): void {
-    following();
+    stop();
     memory.forget(account);
   }
   async function renew(): Promise<void> {
@@ -49,13 +49,12 @@ export async function readLastWords(account: string, chatIds: readonly string[])
   }
   stop();
   const messages = memory.of(account);
-  const following = allOf(
+  stop = allOf(
     onAnyChatChange(renew, { parts: ["messages", "preview"] }),
     // Nobody hears of changes from then on.
     onConcealingBegun(forget),
     onAccountLeft(forget),
   );
-  stop = following;
   const read = await tolerate("Reading the last words", readLast(account, chatIds), []);
   // After a change they are written where nobody looks any more.
   for (const message of read) messages.set(message.conversationId, message);

@@ -105,14 +105,11 @@ function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => vo
   return { isAccepted: true };
 }
 
-const forgive = (account: string, pin: Typed) =>
-  tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
-
 async function unlock(account: string, entry: Entry): Promise<EntryOutcome> {
   const { resumeAfterUnlock } = await whatFollows();
   const outcome = open(account, entry, resumeAfterUnlock);
   // The next entry waits for it, and the chats needn't.
-  await forgive(account, entry.pin);
+  await forgiveGuesses(account, "pin", entry.pin);
   return outcome;
 }
 
@@ -186,7 +183,7 @@ async function openAhead(account: string, entry: Entry): Promise<EntryOutcome | 
   const outcome = open(account, entry, () =>
     inBackground("Following the PIN", followOnceStarted(account)),
   );
-  await forgive(account, entry.pin);
+  await forgiveGuesses(account, "pin", entry.pin);
   return outcome;
 }
 
@@ -220,9 +217,7 @@ async function followOnceThere(
   if (code === "move_forward") return unlock(account, entry);
   const outcome = code === "empty_app" ? await showEmptyApp(account, entry) : REFUSED;
   if (counted) await tolerate("Taking the attempt back", counted.takeBack());
-  if (code === "empty_app") {
-    await forgive(account, entry.pin);
-  }
+  if (code === "empty_app") await forgiveGuesses(account, "pin", entry.pin);
   return outcome;
 }
 
@@ -314,7 +309,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const verdict = isChangeOpen(account) ? undefined : judged?.verdict;
   if (!isConcealing() && !(await settleChange(account, pin))) return { isRight: false };
   if (verdict ? verdict === "right" : await passesAsPin(pin)) {
-    await forgive(account, pin);
+    await forgiveGuesses(account, "pin", pin);
     if (hasLeft()) return { isRight: false };
     admitOwner(account, pin);
     return { isRight: true };

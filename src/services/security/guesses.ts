@@ -1,5 +1,6 @@
 /** This phone's one count of wrong guesses at each of an account's secrets, wherever they were entered. */
 import { corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import type { Typed } from "@/core/typed";
@@ -107,35 +108,30 @@ async function isDecoyOf(account: string, pin: Typed): Promise<boolean> {
   return user.userNumber === account && isDecoy(await createHash(pin), user);
 }
 
-/**
- * The account's own secret was just typed, which forgives the guesses at it, and at no other. So does the reverse PIN: whoever
- * knows that knows the real one. A decoy only seems to, or the next wrong ones would tell that it is one.
- */
-export async function forgiveGuesses(
-  account: string,
-  secret: GuessedSecret,
-  right: Typed,
-): Promise<void> {
+async function forgive(account: string, secret: GuessedSecret, right: Typed): Promise<void> {
   if (secret !== "pin" || !(await isDecoyOf(account, right))) return forgetGuesses(account, secret);
   await hideWrongAttempts(account);
   await beginWarningsAnew(account);
 }
 
 /**
- * A decoy seems to forgive the guesses, and mustn't win anybody new ones. After too many since the real PIN was last typed,
- * nothing but a decoy opens the lock, until a day has gone by or the owner has signed in anew.
+ * The account's own secret was just typed, which forgives the guesses at it, and at no other. So does the reverse PIN: whoever
+ * knows that knows the real one. A decoy only seems to, or the next wrong ones would tell that it is one.
+ * Never rejects.
  */
+export const forgiveGuesses = (account: string, secret: GuessedSecret, right: Typed) =>
+  tolerate("Forgiving the wrong attempts", forgive(account, secret, right));
+
 export const areGuessesSpent = async (account: string): Promise<boolean> =>
   Boolean(corvelService.get().isDecoyPinEnabled) &&
   (await countBesideDecoy(account)) >= GUESSES_BESIDE_DECOY;
 
-export async function isPastGuessing(account: string, pin: Typed): Promise<boolean> {
-  const [areSpent, isDecoys] = await Promise.all([
-    areGuessesSpent(account),
-    isDecoyOf(account, pin),
-  ]);
-  return areSpent && !isDecoys;
-}
+/**
+ * A decoy seems to forgive the guesses, and mustn't win anybody new ones. After too many since the real PIN was last typed,
+ * nothing but a decoy opens the lock, until a day has gone by or the owner has signed in anew.
+ */
+export const isPastGuessing = async (account: string, pin: Typed): Promise<boolean> =>
+  (await areGuessesSpent(account)) && !(await isDecoyOf(account, pin));
 
 const warningAfter = (onScreenCount: number) => wrongAttemptInfo(onScreenCount - 1);
 

@@ -117,7 +117,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
       <ScrollArea className={styles.page}>
         <div className={styles.top}>
           <OwnPicture />
-          <TextButton onClick={() => choosePicture(leave)}>
+          <TextButton onClick={() => choosePicture(goBack)}>
             {translateText("CHANGE_PICTURE")}
           </TextButton>
           <p className={styles.number}>

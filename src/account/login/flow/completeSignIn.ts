@@ -1,5 +1,5 @@
 import { isCodeOwed, openChats, settlePassword } from "@/core/appLock";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
@@ -23,11 +23,8 @@ export async function completeSignIn(admission: ProvenAdmission): Promise<void> 
   const { record, pin, ownPassword, hasLeft } = admission;
   const { userNumber } = record;
   // Ahead of the rest: a lock that goes up meanwhile would still count them.
-  await tolerate("Forgiving the wrong PINs", forgiveGuesses(userNumber, "pin", pin));
-  if (ownPassword) {
-    const forgiving = forgiveGuesses(userNumber, "password", ownPassword);
-    await tolerate("Forgiving the wrong passwords", forgiving);
-  }
+  await forgiveGuesses(userNumber, "pin", pin);
+  if (ownPassword) await forgiveGuesses(userNumber, "password", ownPassword);
   await openSession(admission);
   settlePassword(userNumber, ownPassword ?? pin);
   if (!hasLeft()) openChats(userNumber, pin);

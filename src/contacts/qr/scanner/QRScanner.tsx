@@ -1,19 +1,16 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
-import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { isAppLocked } from "@/core/appLock";
+import { allOf } from "@/core/events";
+import { watchSight } from "@/core/sight";
 import { callState } from "@/core/state/calls";
 import { device } from "@/device";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { type ScanEvents, startScanning } from "./scan";
 import styles from "./scanner.module.css";
 
-function followApp(listener: () => void): () => void {
-  const stops = [
-    device.appState.onChange(listener),
-    subscribeToLock(listener),
-    callState.subscribe(listener),
-  ];
-  return () => stops.forEach((stop) => void stop());
-}
+const followApp = (listener: () => void) =>
+  allOf(watchSight(listener), callState.subscribe(listener));
+
 /** A call may want the camera for itself, and nobody aims at a code behind it. */
 const isInSight = () =>
   device.appState.current() === "active" && !isAppLocked() && !callState.get().isCallLayerVisible;

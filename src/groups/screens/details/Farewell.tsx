@@ -5,19 +5,18 @@ import { groupStanding } from "@/groups/standing";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { attempt } from "@/ui/kit/attempt";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
-import { useLeave } from "@/ui/shell/navigation/place";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { askToDelete, askToLeave } from "./leaving";
 
 interface FarewellProps {
   group: ChatDetails;
+  showChat: (() => void) | undefined;
   /** Leads to the members, of whom the only admin has to name another before he goes. */
   showMembers(): void;
 }
 
 /** What ends something: the messages, one's membership, the group itself. */
-export function Farewell({ group, showMembers }: FarewellProps) {
-  const showChat = useLeave();
+export function Farewell({ group, showChat, showMembers }: FarewellProps) {
   const standing = groupStanding(group);
 
   async function erase(): Promise<void> {

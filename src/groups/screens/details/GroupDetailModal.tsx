@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { inBackground } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
-import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
@@ -10,6 +9,7 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { isMotionWelcome } from "@/ui/kit/motion";
+import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { useGroupRow } from "../useGroupRow";
@@ -23,8 +23,6 @@ import { OwnBlock } from "./OwnBlock";
 import { Shortcuts } from "./Shortcuts";
 import { usePickedPicture } from "./usePickedPicture";
 
-const goBack = () => navigationEmit({ type: "goback" });
-
 export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const { groupId, onSearch } = params;
   const group = useGroupRow(groupId);
@@ -34,6 +32,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   // Only the admin who invites somebody, or makes a link, hears of that at once.
   useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
 
+  const goBack = useLeave();
   const leave = useUnsaved({ isChanged: isUnsaved, save: () => void save(), leave: goBack });
 
   if (!group) {
@@ -54,6 +53,11 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
     });
   }
 
+  function search(): void {
+    leave?.();
+    if (!isUnsaved) onSearch?.();
+  }
+
   return (
     <Screen>
       <SettingHeaderComponent
@@ -70,7 +74,12 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           <GroupPicture group={group} isAdmin={isAdmin} picked={picked} onPick={pick} />
           <h1 dir="auto">{groupName}</h1>
         </header>
-        <Shortcuts groupId={groupId} isAdmin={isAdmin} onSearch={onSearch} />
+        <Shortcuts
+          groupId={groupId}
+          isAdmin={isAdmin}
+          showChat={leave}
+          onSearch={onSearch && search}
+        />
         <GroupDescription group={group} isAdmin={isAdmin} />
         <OwnBlock group={group} />
         {isAdmin && <AdminBlock group={group} />}
@@ -79,6 +88,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
         </div>
         <Farewell
           group={group}
+          showChat={leave}
           showMembers={() =>
             members.current?.scrollIntoView({ behavior: isMotionWelcome() ? "smooth" : "auto" })
           }

@@ -4,15 +4,14 @@ import { ProfileButton } from "@/ui/kit/buttons/ProfileButton";
 import { type GroupParams, openMemberPicker } from "../openers";
 import styles from "./details.module.css";
 
-const goBack = () => navigationEmit({ type: "goback" });
-
 interface ShortcutsProps extends GroupParams {
   isAdmin: boolean;
+  showChat: (() => void) | undefined;
   /** Given if the group's chat is open behind the page. */
-  onSearch?: (() => void) | undefined;
+  onSearch: (() => void) | undefined;
 }
 
-export function Shortcuts({ groupId, isAdmin, onSearch }: ShortcutsProps) {
+export function Shortcuts({ groupId, isAdmin, showChat, onSearch }: ShortcutsProps) {
   function showMedia(): void {
     navigationEmit({
       type: "navigate",
@@ -21,14 +20,9 @@ export function Shortcuts({ groupId, isAdmin, onSearch }: ShortcutsProps) {
     });
   }
 
-  function search(): void {
-    goBack();
-    onSearch?.();
-  }
-
   return (
     <nav className={styles.actions}>
-      <ProfileButton iconName="Message" text={translateText("CHAT")} onClick={goBack} />
+      <ProfileButton iconName="Message" text={translateText("CHAT")} onClick={showChat} />
       <ProfileButton iconName="Media" text={translateText("MEDIA")} onClick={showMedia} />
       {isAdmin && (
         <ProfileButton
@@ -38,7 +32,7 @@ export function Shortcuts({ groupId, isAdmin, onSearch }: ShortcutsProps) {
         />
       )}
       {onSearch && (
-        <ProfileButton iconName="search" text={translateText("SEARCH")} onClick={search} />
+        <ProfileButton iconName="search" text={translateText("SEARCH")} onClick={onSearch} />
       )}
     </nav>
   );

@@ -12,7 +12,7 @@ import { CoverUnderCall } from "@/ui/shell/overlays/CoverUnderCall";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
 import { OnItsWay } from "@/ui/shell/views/OnItsWay";
-import { PlaceContext } from "@/ui/shell/views/placeContext";
+import { PlaceContext, useStanding } from "@/ui/shell/views/placeContext";
 import { useChatSession } from "../session/context";
 import { partnerOf } from "../session/peer";
 import type { ChatSession } from "../session/types";
@@ -53,10 +53,12 @@ export function VideoNoteCamera() {
   const close = useCallback(() => setRequest(undefined), []);
   const chat = use(PlaceContext);
   const [backHandlers] = useState(createBackHandlers);
+  // Another chat may open under a note that waits to be sent.
+  const standing = useStanding(request !== undefined);
   // The way back leads from the camera to the chat, also while the recorder's code has yet to come.
   const place = useMemo(
-    () => ({ ...chat, leave: close, backHandlers }),
-    [chat, close, backHandlers],
+    () => ({ ...chat, ...standing, leave: close, backHandlers }),
+    [chat, standing, close, backHandlers],
   );
 
   useLocalEvent(modalUpdates, (event) => {

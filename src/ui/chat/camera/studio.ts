@@ -8,6 +8,7 @@ import { createRecordStore } from "@/core/createStore";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { allOf, emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { watchSight } from "@/core/sight";
 import { callState, isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import { type CameraSide, device, type LiveCamera, type Recording } from "@/device";
@@ -61,7 +62,7 @@ function tellOnReturn(key: TextKey): void {
     stop();
     if (isTheirs) alertService.show(translateText(key));
   }
-  const stop = allOf(device.appState.onChange(tell), subscribeToLock(tell));
+  const stop = watchSight(tell);
 }
 
 async function clipFrom(recording: Recording): Promise<Video | undefined> {

@@ -1,12 +1,13 @@
 /** Things that the app has only one of belong to the chat in front, and change hands with the focus. */
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats, subscribeToLock } from "@/core/appLock";
+import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { ReplyState } from "@/core/channels/messageMenus";
 import { followSight, isChatInSight } from "@/core/chats/chatInSight";
 import { inBackground } from "@/core/debugLog";
 import { allOf, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { watchSight } from "@/core/sight";
 import { chatInFront } from "@/core/state/chatInFront";
 import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
 import { dbService } from "@/db";
@@ -57,9 +58,7 @@ function followVisibility(session: ChatSession): () => void {
   const update = () =>
     session.set({ isInFront: device.appState.current() === "active" && mayShowChats() });
   update();
-  return allOf(device.appState.onChange(update), subscribeToLock(update), () =>
-    session.set({ isInFront: false }),
-  );
+  return allOf(watchSight(update), () => session.set({ isInFront: false }));
 }
 
 /** Voice notes play through a headset while there is one. */

@@ -11,6 +11,7 @@ import {
 } from "react";
 import { useIsConcealing } from "@/core/appLock";
 import { type Readable, useStore } from "@/core/createStore";
+import { allOf } from "@/core/events";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
@@ -42,10 +43,8 @@ const TabView = memo(({ row, params }: ScreenProps<"messages"> & { row: TabRow }
 /** The home screen is in front, and the tab is selected there. */
 const both = (home: Standing, tabs: Standing): Readable<boolean> => ({
   get: () => home.isFocused.get() && tabs.isFocused.get(),
-  subscribe(listener) {
-    const stops = [home, tabs].map(({ isFocused }) => isFocused.subscribe(listener));
-    return () => stops.forEach((stop) => void stop());
-  },
+  subscribe: (listener) =>
+    allOf(home.isFocused.subscribe(listener), tabs.isFocused.subscribe(listener)),
 });
 
 function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; children: ReactNode }) {

@@ -33,20 +33,9 @@ export interface CountedGuess {
   takeBack(): Promise<void>;
 }
 
-/** When the reverse PIN was typed, if it was that. 0 would say never, and a clock can be set that far back. */
-const reverseTypedNow = (verdict?: string) =>
-  verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
-
-/**
- * The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. `verdict` is
- * for one that counts as wrong whatever it was.
- */
-export async function countGuess(
-  account: string,
-  secret: GuessedSecret,
-  verdict?: string,
-): Promise<CountedGuess> {
-  const { before, after } = await addWrongAttempt(account, 1, secret, reverseTypedNow(verdict));
+/** The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. */
+export async function countGuess(account: string, secret: GuessedSecret): Promise<CountedGuess> {
+  const { before, after } = await addWrongAttempt(account, 1, secret);
   // The earlier ones no longer count.
   const isBegunAnew = before && after && after.wrongCount <= before.wrongCount;
   if (isBegunAnew && secret === "pin") await beginWarningsAnew(account);
@@ -75,7 +64,9 @@ export async function judgeGuess<Verdict extends string>(
 ): Promise<JudgedGuess<Verdict>> {
   const verdict = await judge();
   if (verdict === "wrong") return { verdict, counted: await countGuess(account, secret) };
-  await passAttempt(account, secret, reverseTypedNow(verdict));
+  // 0 would say that it was never typed, and a clock can be set that far back.
+  const reverseTypedAt = verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
+  await passAttempt(account, secret, reverseTypedAt);
   return { verdict };
 }
 
@@ -125,7 +116,7 @@ export async function forgiveGuesses(
  * A decoy seems to forgive the guesses, and mustn't win anybody new ones. After too many since the real PIN was last typed,
  * nothing but a decoy opens the lock, until a day has gone by or the owner has signed in anew.
  */
-export const areGuessesSpent = async (account: string): Promise<boolean> =>
+const areGuessesSpent = async (account: string): Promise<boolean> =>
   Boolean(corvelService.get().isDecoyPinEnabled) &&
   (await countBesideDecoy(account)) >= GUESSES_BESIDE_DECOY;
 

@@ -41,11 +41,6 @@ export const guardPrefs = {
   SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", assured(mark())),
   /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", assured(decimal())),
-  /**
-   * Set where somebody who tries PINs out mustn't learn that it was that one, until the owner has opened the account. The
-   * app's icon goes on showing so many unread chats.
-   */
-  REVERSE_PIN_UNSEEN: ofAccount("REVERSE_PIN_UNSEEN_{account}", assured(decimal())),
   /** What this phone's own clock showed then, if the server has yet to tell the time. */
   REVERSE_PIN_CLOCK: ofAccount("REVERSE_PIN_CLOCK_{account}", assured(record), "itself"),
   /** The server was asked to close the account, and may have done so. */

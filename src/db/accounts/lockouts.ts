@@ -68,9 +68,6 @@ const LOCKOUTS = Object.entries(LOCKOUT_AT_ATTEMPT)
 /** By the server's clock, or null: whoever sets the phone's clock ahead gets no new guesses. */
 const certainTime = () => (isClockInDoubt() ? null : getAccurateTime());
 
-const noteReverseTyped = (userNumber: string, reverseTypedAt?: number): SqlStatement[] =>
-  reverseTypedAt ? [updateStatement("user", { reverseTypedAt }, { userNumber })] : [];
-
 /** Whoever has typed a PIN waits for it. */
 const writeTogether = (statements: readonly SqlStatement[]) =>
   writeAll(statements.map((statement) => ({ ...statement, changesNoChat: true })));
@@ -87,13 +84,12 @@ export function getLockouts(number: string): Promise<Record<GuessedSecret, Locko
 
 /**
  * Counts a wrong guess, in one commit: whoever ends the app in the midst wins nothing. Gives the record as it was before,
- * and as it is now unless this guess has begun it. If it was the reverse PIN all the same, that is noted with it.
+ * and as it is now unless this guess has begun it.
  */
 export async function addWrongAttempt(
   number: string,
   firstCount: number,
   secret: GuessedSecret,
-  reverseTypedAt?: number,
 ): Promise<{ before: Lockout | null; after?: Lockout }> {
   const userNumber = padNumber(number);
   const table = TABLES[secret];
@@ -115,7 +111,6 @@ export async function addWrongAttempt(
       params: [userNumber, firstCount, guessedAt, getAccurateTime()],
     },
     reading,
-    ...noteReverseTyped(userNumber, reverseTypedAt),
   ]);
   const [before, after] = [results[0], results[3]].map((result) => {
     const row = result?.rows[0] as StoredLockout | undefined;
@@ -148,7 +143,7 @@ export async function passAttempt(
     count("+ 1"),
     count("- 1"),
     deleteStatement(table, { userNumber, wrongCount: 0, hidden: 0 }),
-    ...noteReverseTyped(userNumber, reverseTypedAt),
+    ...(reverseTypedAt ? [updateStatement("user", { reverseTypedAt }, { userNumber })] : []),
   ]);
 }
 

@@ -1,8 +1,7 @@
-import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { logFailure } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
+import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { device } from "@/device";
 
@@ -11,10 +10,8 @@ const RECOUNT_PAUSE_MS = 400;
 /** Puts the unread chats on the app's icon; none while concealing. Never rejects. */
 export async function updateNotificationBadge(): Promise<void> {
   try {
-    const account = currentUserNumber();
-    const unread = account ? await dbService.getTotalConversationsCount() : 0;
-    const shown = Math.max(unread, account ? prefs.REVERSE_PIN_UNSEEN.of(account).get() : 0);
-    await device.notifications.setBadgeCount(isConcealing() ? 0 : shown);
+    const unread = globalState.currentUser ? await dbService.getTotalConversationsCount() : 0;
+    await device.notifications.setBadgeCount(isConcealing() ? 0 : unread);
   } catch (error) {
     logFailure("Updating the icon's badge", error);
   }

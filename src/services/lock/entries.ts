@@ -13,7 +13,7 @@ import { admitOwner } from "@/core/ownerHere";
 import { prefs, secrets } from "@/core/prefs";
 import { whenListReady, whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
-import { isClockCertainWithin, isClockInDoubt } from "@/core/time/serverClock";
+import { isClockCertainWithin } from "@/core/time/serverClock";
 import type { Typed } from "@/core/typed";
 import { forgetTypedOnceDone } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
@@ -75,14 +75,6 @@ export async function enforceLockout(account: string, latest?: CountedGuess): Pr
   return true;
 }
 
-async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
-  const wrongAttempt = await warnOfWrongPin(account);
-  if (currentUserNumber() !== account) return REFUSED;
-  if (!isOneTooMany(wrongCount)) return { isAccepted: false, wrongAttempt };
-  await signOutLockedOut(account);
-  return REFUSED;
-}
-
 interface Entry {
   pin: Typed;
   dontAsk: boolean;
@@ -141,13 +133,11 @@ interface JudgedEntry extends JudgedGuess<string> {
   isUnjudged?: boolean;
 }
 
-/** The reverse PIN erases the chats even then, unseen: whoever is forced to type it has no other. */
 async function judgeEntry(account: string, pin: Typed): Promise<JudgedEntry | undefined> {
-  const judge = () => meaningOf(pin, corvelService.get());
-  if (!(await isPastGuessing(account, pin))) return judgeHere(account, pin, judge);
-  const isReverse = !isForServerToJudge() && (await judge()) === "reverse";
-  const verdict = isReverse ? "reverse" : "wrong";
-  return { verdict, counted: await countGuess(account, "pin", verdict), isUnjudged: true };
+  if (await isPastGuessing(account, pin)) {
+    return { verdict: "wrong", counted: await countGuess(account, "pin"), isUnjudged: true };
+  }
+  return judgeHere(account, pin, () => meaningOf(pin, corvelService.get()));
 }
 
 const isChangeOpen = (account: string) => Boolean(secrets.pendingSecret.of(account).get());
@@ -187,6 +177,55 @@ async function openAhead(account: string, entry: Entry): Promise<EntryOutcome | 
   return outcome;
 }
 
+/** A phone that has just been started hears the time within that. Later, its owner may have put it down. */
+const TIME_TOLD_WITHIN_MS = 5000;
+let latestEntry: Entry | undefined;
+
+async function isTimeToldSoon(): Promise<boolean> {
+  const askedAt = Date.now();
+  const isTold = await isClockCertainWithin(TIME_TOLD_WITHIN_MS);
+  // A computer may have slept meanwhile, and anybody may have woken it.
+  return isTold && Date.now() - askedAt <= TIME_TOLD_WITHIN_MS;
+}
+
+/**
+ * Only the server can tell that a day has gone by since the wrong PINs that a decoy has hidden. If it does so right after a PIN
+ * was refused for them, that counts after all, unless it is wrong. Call it in the lock's turn.
+ */
+async function judgeAnew(account: string, entry: Entry): Promise<EntryOutcome | undefined> {
+  const isStillAsked = entry === latestEntry && globalState.showedPinModal && !entry.isLeft();
+  if (!isStillAsked || currentUserNumber() !== account) return undefined;
+  if (isForServerToJudge() || (await isPastGuessing(account, entry.pin))) return undefined;
+  if ((await meaningOf(entry.pin, corvelService.get())) === "wrong") return undefined;
+  // It was counted, and may have been one too many.
+  await forgiveGuesses(account, "pin", entry.pin);
+  return takeEntry(entry);
+}
+
+async function reconsider(account: string, entry: Entry): Promise<void> {
+  if (await isTimeToldSoon()) await inLockTurn(() => judgeAnew(account, entry));
+}
+
+/** It goes the same way whatever was typed before, or it would tell that a decoy has hidden something. */
+async function refuseWrongPin(
+  account: string,
+  entry: Entry,
+  wrongCount: number,
+): Promise<EntryOutcome> {
+  const wrongAttempt = await warnOfWrongPin(account);
+  if (currentUserNumber() !== account) return REFUSED;
+  if (!isOneTooMany(wrongCount)) {
+    inBackground("Reconsidering a PIN", reconsider(account, entry));
+    return { isAccepted: false, wrongAttempt };
+  }
+  // The sign-out alone waits for the time, and ending the app meanwhile saves nobody from it.
+  await noteLockout(account);
+  const outcome = (await isTimeToldSoon()) && (await judgeAnew(account, entry));
+  if (outcome) return outcome;
+  if (currentUserNumber() === account) await signOutLockedOut(account);
+  return REFUSED;
+}
+
 interface Judged {
   judged: JudgedEntry | undefined;
   wasLocked: boolean;
@@ -197,19 +236,18 @@ async function followOnceThere(
   entry: Entry,
   { judged, wasLocked }: Judged,
 ): Promise<EntryOutcome> {
-  const { eraseUnseen, verifySecurityPIN } = await whatFollows();
+  const { verifySecurityPIN } = await whatFollows();
   // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
   const isLockGone = wasLocked && !globalState.showedPinModal;
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
   // The server may have had its say meanwhile.
   const latest = judged ?? (await judgeEntry(account, entry.pin));
-  const { verdict, counted, isUnjudged } = latest ?? {};
-  if (isUnjudged && verdict === "reverse") await eraseUnseen();
+  const { counted, isUnjudged } = latest ?? {};
   const { code } = isUnjudged ? WRONG : await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = counted ?? (await countGuess(account, "pin"));
-    return refuseWrongPin(account, wrongCount);
+    return refuseWrongPin(account, entry, wrongCount);
   }
   // The phone had yet to hear of a new PIN, and took that for a wrong one.
   if (counted) prefs.LOCKOUT_OWED.of(account).remove();
@@ -230,38 +268,12 @@ async function follow(account: string, entry: Entry, state: Judged): Promise<Ent
   return outcome || followOnceThere(account, entry, state);
 }
 
-/** A phone that has just been started hears the time within that. Later, its owner may have put it down. */
-const TIME_TOLD_WITHIN_MS = 5000;
-let latestEntry: Entry | undefined;
-
-/**
- * Only the server can tell that a day has gone by since the wrong PINs that a decoy has hidden. If it does so right after
- * the real PIN was refused for them, that opens the lock after all. No entry waits for it: without a line, the decoy would
- * take longer than the real PIN does.
- */
-async function reconsider(account: string, entry: Entry): Promise<void> {
-  const refusedAt = Date.now();
-  if (!(await isClockCertainWithin(TIME_TOLD_WITHIN_MS))) return;
-  // A computer may have slept meanwhile, and anybody may have woken it.
-  if (Date.now() - refusedAt > TIME_TOLD_WITHIN_MS) return;
-  await inLockTurn(async () => {
-    const isStillAsked = entry === latestEntry && globalState.showedPinModal && !entry.isLeft();
-    if (!isStillAsked || currentUserNumber() !== account) return;
-    if (isForServerToJudge() || (await isPastGuessing(account, entry.pin))) return;
-    if ((await meaningOf(entry.pin, corvelService.get())) === "real") await takeEntry(entry);
-  });
-}
-
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut()) return REFUSED;
   const wasLocked = globalState.showedPinModal;
-  const wasClockInDoubt = isClockInDoubt();
   // Ahead of all else: whoever types the reverse PIN may have no time.
   const judged = await judgeEntry(account, entry.pin);
-  if (judged?.isUnjudged && wasClockInDoubt) {
-    inBackground("Reconsidering a PIN", reconsider(account, entry));
-  }
   try {
     if (await enforceLockout(account, judged?.counted)) return REFUSED;
     return await follow(account, entry, { judged, wasLocked });

@@ -46,12 +46,9 @@ const loadWithGuesses = async () => ({
   ...(await import("@/services/security/guesses")),
 });
 
-const loadWithSignIn = async () => ({
+const loadWithClock = async () => ({
   ...(await load()),
-  ...(await import("@/account/login/flow/SignIn")),
-  ...(await import("@/groups/actions")),
-  ...(await import("../device/badge")),
-  ...(await import("../session/connect")),
+  ...(await import("@/core/time/serverClock")),
 });
 
 /** So many wrong PINs, with the decoy PIN after every other one. */
@@ -497,7 +494,10 @@ describe("wrong PINs", () => {
   });
 
   test("whoever types the decoy in between wins no guess, and the owner gets in by signing in", async () => {
-    const ada = await openGuardedWith(await openServer(), loadWithSignIn);
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/account/login/flow/SignIn")),
+    }));
     await switchOnDecoyPin(ada);
     await switchOnReversePin(ada);
     await guessBesideDecoy(ada, 7);
@@ -519,10 +519,7 @@ describe("wrong PINs", () => {
   test("a day later they are forgiven, whatever was typed meanwhile, unless only the phone says so", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
-    const ada = await openGuardedWith(await openServer(), async () => ({
-      ...(await load()),
-      ...(await import("@/core/time/serverClock")),
-    }));
+    const ada = await openGuardedWith(await openServer(), loadWithClock);
     await switchOnDecoyPin(ada);
     await guessBesideDecoy(ada, 8);
     async function enterAfter(hours: number, isToldTime = true): Promise<boolean> {
@@ -554,64 +551,73 @@ describe("wrong PINs", () => {
     expect(await enter(ada, PIN)).toBe(true);
   });
 
-  test.each(["is ended at once", "stays open", "signs out for it"])(
-    "where each PIN counts as wrong, the reverse PIN erases here, and friends hear of it from its owner alone (the app %s)",
-    async (end) => {
-      const server = await openServer();
-      let ada = await openGuardedWith(server, loadWithSignIn);
-      const ben = await openGuardedWith(server, loadWithSignIn, "Ben");
-      await befriend(ada, ben);
-      await say(ben, ada, "meet at nine");
-      await eventually(() => textsOf(ada, ben)).toEqual(["meet at nine"]);
+  test("where each PIN counts as one, so does the reverse PIN, and erases nothing", async () => {
+    const { ben, ...phones } = await chatting();
+    let { ada } = phones;
+    await switchOnDecoyPin(ada);
+    await switchOnReversePin(ada);
+    await guessBesideDecoy(ada, 8);
+    const outcomes = [];
+    for (const pin of [WRONG_PIN, DECOY_PIN, REVERSE_PIN]) {
+      ada.checkSixDigit();
+      outcomes.push(await ada.handlePinCallback(pin));
+    }
+    expect(outcomes[2]).toEqual(outcomes[0]);
+
+    ada = await ada.restart();
+    await ada.finishOwedErasures();
+    expect([await textsOf(ada, ben), await textsOf(ben, ada)]).toEqual([
+      ["meet at nine"],
+      ["meet at nine"],
+    ]);
+  });
+
+  describe("with one try left, and before the server has told the time,", () => {
+    async function typeLast(pin: typeof PIN, { hours = 0, given = DECOY_PIN, hidden = 8 }) {
+      vi.useFakeTimers({ toFake: ["Date"] });
+      onTestFinished(() => void vi.useRealTimers());
+      const ada = await openGuardedWith(await openServer(), loadWithClock);
       await switchOnDecoyPin(ada);
       await switchOnReversePin(ada);
-      await guessBesideDecoy(ada, 8);
+      await guessBesideDecoy(ada, hidden);
+      for (const entry of [given, WRONG_PIN, WRONG_PIN, WRONG_PIN]) await enter(ada, entry);
+      await ada.goOffline();
+      vi.setSystemTime(Date.now() + hours * HOUR_MS + 60_000);
+      const entry = enter(ada, pin);
+      await eventually(() => ada.prefs.LOCKOUT_OWED.of(ada.userNumber).get()).toBe(true);
+      await delay(100);
+      expect(ada.globalState.currentUser, "the sign-out waits").toBeTruthy();
+      const tellTime = () => ada.setClock(Date.now(), Date.now());
+      return { ada, entry, tellTime };
+    }
 
-      const isSignedOut = end === "signs out for it";
-      const refused = [];
-      const more = isSignedOut ? [WRONG_PIN, WRONG_PIN, WRONG_PIN] : [];
-      for (const pin of [WRONG_PIN, DECOY_PIN, ...more, REVERSE_PIN]) {
-        ada.checkSixDigit();
-        refused.push(await ada.handlePinCallback(pin));
-      }
-      if (!isSignedOut) {
-        expect(refused.at(-1)).toEqual(refused[0]);
-        expect([ada.isAppLocked(), ada.alerts()]).toEqual([true, []]);
-      }
-      if (end === "is ended at once") {
-        await ada.goOffline();
-        ada = await ada.restart();
-        ada.checkSixDigit();
-        await ada.finishOwedErasures();
-        await ada.updateNotificationBadge();
-        const badges = ada.device.acts.filter(([act]) => act === "setBadgeCount");
-        expect(badges.at(-1), "the icon shows what it did").toEqual(["setBadgeCount", 1]);
-      }
-      await eventually(() => textsOf(ada, ben)).toEqual([]);
-      await say(ben, ada, "still there?");
-      await ben.groupActions.create({ name: "Runners", members: [ada.userNumber] });
-      if (end === "is ended at once") {
-        await ada.goOnline();
-        await ada.finishReversePin();
-      }
-      if (!isSignedOut) {
-        await eventually(() => textsOf(ada, ben)).toEqual(["still there?"]);
-        await allTold(ada);
-      }
-      expect(await textsOf(ben, ada)).toEqual(["meet at nine", "still there?"]);
+    test.each([
+      { pin: PIN, hours: 25, opens: "the chats" },
+      { pin: REVERSE_PIN, hours: 25, opens: "an empty app" },
+      { pin: WRONG_PIN, hours: 25, opens: "" },
+      { pin: PIN, hours: 23, opens: "" },
+    ])("$pin opens “$opens” $hours hours after a decoy", async ({ pin, hours, opens }) => {
+      const { ada, entry, tellTime } = await typeLast(pin, { hours });
+      tellTime();
+      expect(await entry).toBe(opens !== "");
+      if (opens) expect(ada.isConcealing()).toBe(opens === "an empty app");
+      else expect(ada.globalState.currentUser).toBeNull();
+    });
 
-      if (!isSignedOut) await ada.signoutProcess();
-      ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
-      const signIn = new ada.SignIn(ada.userNumber);
-      expect(await signIn.onLoginPin(PIN)).toEqual({ kind: "signedIn" });
-      await ada.connectLoginSocket(ada.corvelService.get());
-      await enter(ada, PIN);
-      await eventually(() => textsOf(ben, ada)).toEqual(["still there?"]);
-      await eventually(() => textsOf(ada, ben)).toEqual(["still there?"]);
-      const chats = () => ada.dbService.getConversations();
-      await eventually(chats).toContainEqual(expect.objectContaining({ groupName: "Runners" }));
-    },
-  );
+    test("a kill buys no guess", async () => {
+      const { ada } = await typeLast(WRONG_PIN, { hours: 25 });
+      const killed = await ada.restart();
+      expect(await enter(killed, PIN)).toBe(false);
+      expect(killed.globalState.currentUser).toBeNull();
+    });
+
+    test("the sign-out waits as long after the real PIN as after a decoy", async () => {
+      const { ada, entry, tellTime } = await typeLast(WRONG_PIN, { given: PIN, hidden: 1 });
+      tellTime();
+      expect(await entry).toBe(false);
+      expect(ada.globalState.currentUser).toBeNull();
+    });
+  });
 
   test.each([
     { change: "never", isChanged: false, runs: 4, length: 16 },

@@ -89,11 +89,10 @@ export async function mayTryDecoy(): Promise<boolean> {
 }
 
 /**
- * For whoever has forgotten the PIN at the lock of a decoy, which reaches no server. False if a PIN has lifted that
- * lock meanwhile.
+ * For whoever has forgotten the PIN at the lock: that of a decoy reaches no server. False if a PIN has lifted the lock
+ * meanwhile. Any lock waits for its entries here, or the wait would tell of a decoy.
  */
 export async function leaveDecoy(): Promise<boolean> {
-  if (!isConcealing()) return true;
   const { stopConcealing } = await whatFollows();
   return inLockTurn(async () => {
     if (globalState.showedPinModal) stopConcealing();

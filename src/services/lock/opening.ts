@@ -1,6 +1,5 @@
 /** What follows a PIN. It loads behind the lock, while somebody types. */
 export { dbService } from "@/db";
-export { eraseUnseen } from "../security/reversePin";
 export { settleTypedPin } from "../security/secretChange";
 export {
   followRealPin,

@@ -34,20 +34,9 @@ export interface CountedGuess {
   takeBack(): Promise<void>;
 }
 
-/** When the reverse PIN was typed, if it was that. 0 would say never, and a clock can be set that far back. */
-const reverseTypedNow = (verdict?: string) =>
-  verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
-
-/**
- * The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. `verdict` is
- * for one that counts as wrong whatever it was.
- */
-export async function countGuess(
-  account: string,
-  secret: GuessedSecret,
-  verdict?: string,
-): Promise<CountedGuess> {
-  const { before, after } = await addWrongAttempt(account, 1, secret, reverseTypedNow(verdict));
+/** The server counts the guesses that it judges, so those are counted here only once they have turned out wrong. */
+export async function countGuess(account: string, secret: GuessedSecret): Promise<CountedGuess> {
+  const { before, after } = await addWrongAttempt(account, 1, secret);
   // The earlier ones no longer count.
   const isBegunAnew = before && after && after.wrongCount <= before.wrongCount;
   if (isBegunAnew && secret === "pin") await beginWarningsAnew(account);
@@ -76,7 +65,9 @@ export async function judgeGuess<Verdict extends string>(
 ): Promise<JudgedGuess<Verdict>> {
   const verdict = await judge();
   if (verdict === "wrong") return { verdict, counted: await countGuess(account, secret) };
-  await passAttempt(account, secret, reverseTypedNow(verdict));
+  // 0 would say that it was never typed, and a clock can be set that far back.
+  const reverseTypedAt = verdict === "reverse" ? Math.max(1, getAccurateTime()) : undefined;
+  await passAttempt(account, secret, reverseTypedAt);
   return { verdict };
 }
 
@@ -122,7 +113,7 @@ async function forgive(account: string, secret: GuessedSecret, right: Typed): Pr
 export const forgiveGuesses = (account: string, secret: GuessedSecret, right: Typed) =>
   tolerate("Forgiving the wrong attempts", forgive(account, secret, right));
 
-export const areGuessesSpent = async (account: string): Promise<boolean> =>
+const areGuessesSpent = async (account: string): Promise<boolean> =>
   Boolean(corvelService.get().isDecoyPinEnabled) &&
   (await countBesideDecoy(account)) >= GUESSES_BESIDE_DECOY;
 

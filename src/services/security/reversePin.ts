@@ -4,7 +4,7 @@ import { limitText, refusalText } from "@/api/refusalText";
 import { notePurge } from "@/backup/state/pendingPurges";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing, mayShowChats, whenChatsMayShow } from "@/core/appLock";
+import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { createSharedRuns } from "@/core/async/serial";
 import { isHeldForPin } from "@/core/changedPin";
@@ -21,11 +21,9 @@ import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
-import { updateNotificationBadge } from "../device/badge";
 import { forgetTyped, forgetTypedOnceDone, reverseCutShortAt } from "../erasing/cutShort";
 import { eraseOwed, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
-import { areGuessesSpent } from "./guesses";
 import { ownPin } from "./ownPin";
 import { sendUnsentProtections, unsentProtections } from "./protections";
 import { dateOf, dateOfEarlierRun, noteClock, shownInEarlierRun } from "./reversePinDate";
@@ -133,11 +131,7 @@ async function refusalOfReport(account: string): Promise<Refusal | undefined> {
 
 /** Notes all that a reverse PIN erases, in one write. What a kill leaves undone, later starts and sign-ins finish. */
 async function noteWipe(account: string, upTo: number, shown = Date.now()): Promise<void> {
-  const unseen = prefs.REVERSE_PIN_UNSEEN.of(account);
-  const isUnseen = await tolerate("Counting the guesses", areGuessesSpent(account), true);
-  const unread = isUnseen ? await dbService.getTotalConversationsCount(account) : 0;
   const noted = Promise.all([
-    isUnseen ? unseen.save(Math.max(unread, unseen.get())) : unseen.remove(),
     noteErasureOwed(account),
     noteClock(account, upTo, shown),
     prefs.REVERSE_PIN_AT.of(account).save(upTo),
@@ -187,7 +181,6 @@ async function settle(account: string, upTo: number): Promise<void> {
   await dbService.recordErasureOfAll({ upTo: dateOf(upTo) }, account);
   if (!isLatest()) return;
   enteredAt.remove();
-  prefs.REVERSE_PIN_UNSEEN.of(account).remove();
   await forgetTypedOnceDone(account);
 }
 
@@ -214,17 +207,12 @@ export async function judgeCutShort(): Promise<void> {
 
 async function finish(account: string): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
-  if (upTo && prefs.REVERSE_PIN_UNSEEN.of(account).isStored() && !mayShowChats()) {
-    inBackground("Finishing a reverse PIN", whenChatsMayShow().then(finishReversePin));
-    return;
-  }
   // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
   if (!upTo || isConcealing() || isHeldForPin()) return;
   // After a quick login the PIN has yet to be typed, and the server is told of it by its digits.
   if (!ownPin()) return;
   if ((await refusalOfReport(account)) !== undefined) callOff(account);
   else if (await tellOthers(account, upTo)) await settle(account, upTo);
-  await updateNotificationBadge();
   // Its purge was noted with it, and has waited for this.
   backupEngine.tell("Purging the backup", (backup) => backup.catchUp("app-active"));
 }
@@ -246,29 +234,6 @@ export interface ReversePinOptions {
   isReported?: boolean;
 }
 
-/** From here on, the chats are given up for certain, though they may go only once others have been told. */
-async function giveUp(account: string): Promise<number> {
-  noteErasure(Promise.resolve(true), account);
-  const upTo = await dbService.stampErasure(account);
-  await noteWipe(account, upTo);
-  return upTo;
-}
-
-/** Gives the server's refusal, if there was one, and what resolves once the chats here have gone. */
-async function eraseEverywhere(account: string, upTo: number, isReported?: boolean) {
-  // Without a line nobody else can hear of it yet, and nothing here has to wait.
-  const early = isSocketConnected() ? undefined : eraseOwed(account);
-  const refusal = await eraseAtServer(account, isReported);
-  // Waited for, since the empty chat list closes the connection.
-  const isTold = refusal === undefined && (await tellOthers(account, upTo));
-  const close = async () => {
-    if (isTold) await tolerate("Closing the chats", settle(account, upTo));
-  };
-  if (!early) await close();
-  // Once more, since a full disk may have had no room for that before.
-  return { refusal, erased: (early ?? eraseOwed(account)).then(close) };
-}
-
 /**
  * Erases the account's chats and calls, here and at its friends', and opens an empty chat list. Those here may be years of
  * chats, and go last, behind that list: whoever looks on mustn't notice, and the next start would go on with them. Others
@@ -279,11 +244,24 @@ export async function applyRversePin({
   isReported,
 }: ReversePinOptions = {}): Promise<PinCheckResult> {
   const account = requireCurrentUser();
-  const upTo = await giveUp(account);
+  // From here on, the chats are given up for certain, though they may go only once others have been told.
+  noteErasure(Promise.resolve(true), account);
+  const upTo = await dbService.stampErasure(account);
+  await noteWipe(account, upTo);
   // What is noted is erased all the same, by the next start at the latest.
   if (currentUserNumber() !== account) return { code: "undecided" };
   await setReversePinApplied();
-  const { refusal, erased } = await eraseEverywhere(account, upTo, isReported);
+  // Without a line nobody else can hear of it yet, and nothing here has to wait.
+  const early = isSocketConnected() ? undefined : eraseOwed(account);
+  const refusal = await eraseAtServer(account, isReported);
+  // Waited for, since the empty chat list closes the connection.
+  const isTold = refusal === undefined && (await tellOthers(account, upTo));
+  const close = async () => {
+    if (isTold) await tolerate("Closing the chats", settle(account, upTo));
+  };
+  if (!early) await close();
+  // Once more, since a full disk may have had no room for that before.
+  const erased = (early ?? eraseOwed(account)).then(close);
   if (refusal !== undefined) {
     await erased;
     if (currentUserNumber() !== account) return { code: "undecided" };
@@ -294,21 +272,4 @@ export async function applyRversePin({
   if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "empty_app" };
-}
-
-/**
- * For a lock that says "wrong" to each PIN by now. Whoever tries them out mustn't learn which one it was, not even as one of
- * the friends: these and the groups hear of it once the owner has opened the account.
- */
-export async function eraseUnseen(): Promise<void> {
-  const account = requireCurrentUser();
-  await giveUp(account);
-  const erase = async () => {
-    const [refusal] = await Promise.all([eraseAtServer(account), eraseOwed(account)]);
-    if (refusal !== undefined) return callOff(account);
-    await finishReversePin();
-    // What came in the meantime wasn't stored, and comes again.
-    if (currentUserNumber() === account) await reconnect();
-  };
-  inBackground("Erasing behind the lock", erase());
 }

@@ -29,7 +29,6 @@ async function forget(account: string, events: Untold): Promise<void> {
   // With the note: after a kill, the next start would take a purge that is left for one that was judged.
   if (isUntold(account, events)) spareBackup(account);
   prefs.REVERSE_PIN_AT.of(account).remove();
-  prefs.REVERSE_PIN_UNSEEN.of(account).remove();
   prefs.REVERSE_PIN_CLOCK.of(account).remove();
   await forgetTypedOnceDone(account);
   // The chats may have gone on there, and come back with that phone's backup.

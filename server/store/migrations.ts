@@ -839,6 +839,12 @@ const LEFT_AT = `
   ALTER TABLE groupMembers ADD COLUMN leftAt INTEGER NOT NULL DEFAULT 0;
   ${VIEWS_LAST}`;
 
+/** The absence without an end says when we were last here. A new server has none. */
+const ROUNDS = `
+  CREATE TABLE rounds (at INTEGER NOT NULL, grace INTEGER NOT NULL);
+  INSERT INTO rounds SELECT coalesce(max(since), unixepoch() * 1000), 0 FROM absences
+  WHERE until IS NULL`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -905,4 +911,5 @@ export const MIGRATIONS: readonly string[] = [
   REPLACED_BY_PROOF,
   TAKING_AWAY_FIRST,
   LEFT_AT,
+  ROUNDS,
 ];

@@ -7,6 +7,7 @@ const LEFT_TO_DATABASE = 256 * 1024 * 1024;
 const PLACES_LEFT = 1000;
 /** Nobody would get what waits for him: that it was handed over is written down, and its deletion too. */
 const LEFT_TO_READERS = LEFT_TO_DATABASE / 2;
+const LEFT_TO_DELETIONS = LEFT_TO_READERS / 2;
 
 /** For files. */
 export const isDiskFull = ({ bytesFree, placesFree }: Store): boolean =>
@@ -23,3 +24,10 @@ export function isLeftToReaders({
   const free = bytesFree();
   return free < LEFT_TO_READERS && free + Math.min(free, bytesReusable()) < LEFT_TO_READERS;
 }
+
+/**
+ * On the last of all, the database itself may not grow any more. A deletion passes the log too, and what lies there has to fit
+ * into the database before the log can begin anew: otherwise nothing would ever make space again.
+ */
+export const leaveToDeletions = ({ db, bytesFree }: Store): void =>
+  db.limitGrowth(bytesFree() - LEFT_TO_DELETIONS);

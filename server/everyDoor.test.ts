@@ -314,6 +314,34 @@ describe("hostile input is never a failure and never goes unanswered", () => {
   });
 });
 
+test("whoever has no account can't fill the database, though he is a new device each time", async () => {
+  setLimits({
+    ...{ numbersByAddress: 3, reportsByAddress: 3 },
+    ...{ wrongSecretsByAddress: 3, wrongSecretsAmongMany: 0 },
+  });
+  const ada = await signUpRaw(server);
+  const tables = store.db.all(
+    z.object({ name: z.string() }),
+    "SELECT name FROM sqlite_schema WHERE type = 'table'",
+  );
+  const counts = tables.map(({ name }) => `(SELECT count(*) FROM ${name})`);
+  const rows = () =>
+    store.db.get(z.object({ sum: z.number() }), `SELECT ${counts.join("+")} AS sum`)?.sum ?? 0;
+
+  const doors = new Set(FOR_ANY_DEVICE.split(/\s+/));
+  const greedy: string[] = [];
+  for (const route of server.routes.filter((it) => doors.has(shortName(it)))) {
+    const before = rows();
+    for (let turn = 0; turn < 10; turn++) {
+      const { udid, token } = await openRawDevice(server);
+      const [sample] = samplesFor(route, suggestions({ ...ada, ...GUESS, udid }, ada));
+      await request(route, token, JSON.stringify(sample));
+    }
+    if (rows() - before > 5) greedy.push(route.name);
+  }
+  expect(greedy).toEqual([]);
+});
+
 describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) => {
   async function personOfThatKind(): Promise<RawPerson> {
     const person = await signUpRaw(server);
@@ -437,8 +465,7 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
   /** As the phone itself would say it. */
   function sayOnPhone(route: Door, phone: RawPerson, texts: string[]): Promise<string[]> {
     const isOpen = deviceDoors.has(shortName(route));
-    const deviceToken = () => store.tokens.issue({ kind: "device", account: "", udid: phone.udid });
-    return sayAll(route, isOpen ? deviceToken() : phone.token, texts);
+    return sayAll(route, isOpen ? store.tokens.issueToDevice(phone.udid) : phone.token, texts);
   }
 
   test("is forgiven no guess by what that phone sends by itself", async () => {
@@ -665,7 +692,7 @@ describe("whoever has the password and not the PIN,", () => {
   });
 });
 
-function limitMisses(limited: Settings["limits"]): void {
+function setLimits(limited: Settings["limits"]): void {
   Object.assign(limits, limited);
   onTestFinished(() => {
     for (const name of Object.keys(limited)) delete limits[name as keyof typeof limited];
@@ -676,7 +703,7 @@ test("past the limit on lookups, no door tells an account from a number that nob
   const stranger = { number: (await signUpRaw(server)).number, loginId: "a.stranger" };
   const nobody = { number: "100000009", loginId: "a.nobody.x" };
   store.accounts.setLoginId(stranger.number, stranger.loginId);
-  limitMisses({ missedLookupsByAddress: 0, missedLookupsAmongMany: 0 });
+  setLimits({ missedLookupsByAddress: 0, missedLookupsAmongMany: 0 });
 
   async function learn(door: Door, other: Required<Other>): Promise<string[]> {
     const eve = await signUpRaw(server);
@@ -707,7 +734,7 @@ test("past the limit on lookups, no door tells an account from a number that nob
 });
 
 test("nor does a door without a token, to whoever makes up a new device for each question", async () => {
-  limitMisses({ missedLookupsByAddress: 0, missedLookupsAmongMany: 2 });
+  setLimits({ missedLookupsByAddress: 0, missedLookupsAmongMany: 2 });
   const [eve, stranger] = [await signUpRaw(server), await signUpRaw(server)];
   const nobody = { number: "100000009" };
   let questions = 0;

@@ -40,8 +40,8 @@ export const LIMITS = {
   // Once that is spent: whoever makes hundreds mustn't shut his neighbours out for the rest of the day. These are given
   // out one by one, each drawn among the devices that have asked there.
   accountsOnceSpent: { most: 20, per: "address", within: HOUR, refusal: "too_many_accounts" },
-  // Past this, they last for minutes.
-  deviceTokensByAddress: { most: 5000, per: "address", within: HOUR },
+  // That are held for whoever signs up, each for an hour. Past this, they are given out one by one, too.
+  numbersByAddress: { most: 10_000, per: "address", within: HOUR, refusal: "too_many_accounts" },
   requestKbByAddress: { most: 64 * 1024, per: "address" },
   // Past this, whoever has most waiting is told that the server is busy.
   hashesWaiting: { most: 200, per: "server" },
@@ -178,6 +178,7 @@ export type LimitName = keyof typeof LIMITS;
 
 /** Of earlier releases. Whoever still sets one is told of it, and his server starts all the same. */
 export const FORMER_LIMITS = [
+  "deviceTokensByAddress",
   "greetingMs",
   "hashesWaitingByAddress",
   "kbAtOnceAmongMany",

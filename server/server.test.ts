@@ -4,6 +4,7 @@ import { type IncomingMessage, request } from "node:http";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate as nextRound } from "node:timers/promises";
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
@@ -122,21 +123,31 @@ test("what waits for phones outlasts a clock that is two days ahead for a moment
   await expect.poll(() => sweep.mock.calls.length).toBe(1);
 });
 
-test.each(["at the start", "later"])(
+test.each(["at the start", "at two starts", "later"])(
   "a clock that is a month ahead %s takes nothing from those who were here",
   async (moment) => {
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
     onTestFinished(() => void vi.useRealTimers());
     const month = 30 * DAY;
+    /** With the rounds that fall into it, or their beginning. */
+    async function pass(time: number): Promise<void> {
+      vi.advanceTimersByTime(time);
+      await nextRound();
+    }
     if (moment === "later") await server.restart();
     vi.setSystemTime(Date.now() + month);
-    if (moment === "at the start") await server.restart();
+    if (moment !== "later") await server.restart();
+    if (moment === "at two starts") {
+      await pass(HOUR);
+      await signUpRaw(server);
+      await server.restart();
+    }
     const sweep = vi.spyOn(server.store, "sweep");
-    vi.advanceTimersByTime(HOUR);
+    await pass(HOUR);
     vi.setSystemTime(Date.now() - month);
-    vi.advanceTimersByTime(HOUR);
+    await pass(HOUR);
     expect(sweep).not.toHaveBeenCalled();
-    vi.advanceTimersByTime(DAY);
+    await pass(DAY);
     await expect.poll(() => sweep.mock.calls.length).toBeGreaterThan(0);
   },
 );

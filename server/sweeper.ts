@@ -14,12 +14,15 @@ const ROUNDS_OF_GRACE = DAY / SWEEP_EVERY;
 export function startSweeper({ settings, store, events }: Context) {
   const { mediaLifeMs, reportFault } = settings;
   const graceSince = (time: number) => (Date.now() - time > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0);
-  let grace = graceSince(store.lastInUse() ?? Date.now());
+  const last = store.rounds.last();
+  let grace = Math.max(last.grace, graceSince(last.at));
   const expired = [
     sweepStore,
     releaseHeld,
     () => store.files.removeExpired(mediaLifeMs, (awaited) => events.emit("filesExpired", awaited)),
   ];
+  /** The clock may still be ahead at the next start, and phones have been here by then. */
+  const noteRound = () => store.rounds.note({ at: Date.now(), grace });
   /** Makes space even on a disk so full that nothing can be written down. */
   const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];
 
@@ -37,10 +40,10 @@ export function startSweeper({ settings, store, events }: Context) {
   async function sweep(): Promise<void> {
     const isTimeKnown = grace === 0;
     if (!isTimeKnown) grace -= 1;
-    for (const clear of [...(isTimeKnown ? expired : []), ...forgotten]) {
+    for (const step of [noteRound, ...(isTimeKnown ? expired : []), ...forgotten]) {
       if (isStopped) return;
       try {
-        await clear();
+        await step();
       } catch (error) {
         if (!isStopped) reportFault("Clearing out what has expired", error);
       }

@@ -1,5 +1,5 @@
 import { createECDH, createSecretKey, hkdfSync } from "node:crypto";
-import { secretIn } from "../security/secretFile";
+import { secretIn } from "../secretFile";
 import { type Settings, StartError } from "../settings";
 
 const SECRET_FILE = "push-keys.secret";

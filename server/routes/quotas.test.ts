@@ -345,21 +345,9 @@ test.each([
   expect(await ada.ask(endpoint, body)).toMatchObject(refused("too_many_requests"));
 });
 
-test("behind an address that has had its share of device tokens, phones still sign in", async () => {
-  const server = await serverWith({ limits: { deviceTokensByAddress: 2 } });
-  const ada = await signUpRaw(server);
-  const devices = [await openRawDevice(server), await openRawDevice(server)];
-  const claim = { userNumber: ada.number, pin: ada.pin };
-  for (const device of devices) await device.read("POST users/confirmlogin", claim);
-  vi.spyOn(Date, "now").mockReturnValue(Date.now() + HOUR);
-  const [, last] = devices;
-  expect((await last?.ask("GET numbers"))?.status, "what was issued past it piles up").toBe("401");
-  expect(server.logged.splice(0)).toEqual([expect.stringContaining("DEVICE_TOKENS_BY_ADDRESS")]);
-});
-
 test("guesses have an end, though each comes from a new device", async () => {
   const limits = {
-    ...{ deviceTokensByAddress: 2, missedLookupsByAddress: 2, wrongSecretsByAddress: 2 },
+    ...{ missedLookupsByAddress: 2, wrongSecretsByAddress: 2 },
     ...{ missedLookupsByAllThere: 4, wrongSecretsByAllThere: 4 },
   };
   const server = await serverWith({ limits });
@@ -421,7 +409,7 @@ test("signing in again and again piles up neither tokens nor devices", async () 
   for (let past = 0; past < 100; past++) {
     const device = { account: ada.number, udid: `${past}` };
     devices.setRole(device, "replaced");
-    for (const kind of ["device", "user"] as const) tokens.issue({ kind, ...device });
+    for (const kind of ["recovery", "user"] as const) tokens.issue({ kind, ...device });
   }
   await signInOften();
   const rows = await signInOften();

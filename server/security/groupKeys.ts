@@ -2,11 +2,11 @@
 import { createECDH, createSecretKey, generateKeyPairSync, type KeyObject } from "node:crypto";
 import { CURVE_NAME, pointOf, publicKeyOf } from "@/wire/keys";
 import type { GroupKeyData } from "@/wire/socket/groups";
+import { open, seal } from "../sealing";
+import { secretIn } from "../secretFile";
 import { type Settings, StartError } from "../settings";
 import type { Store } from "../store";
 import type { Group } from "../store/groups";
-import { open, seal } from "./sealing";
-import { secretIn } from "./secretFile";
 
 const SECRET_FILE = "group-keys.secret";
 const SECRET_BYTES = 32;

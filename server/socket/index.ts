@@ -6,6 +6,7 @@ import { isOn, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
+import { leaveToDeletions } from "../disk";
 import * as field from "../http/fields";
 import { MINUTE, SECOND } from "../time";
 import { FIRST_PAGE } from "./connecting/backlog";
@@ -133,6 +134,7 @@ export function serveSockets(server: HttpServer, context: Context) {
   const chores = {
     "Noting that we are here": absences.stay,
     "Writing down who is here": () => devices.savePresence(SAVED_AT_ONCE),
+    "Leaving the last of the disk to deletions": () => leaveToDeletions(context.store),
     "Emptying what devices have lost": devices.emptyNext,
     "Forgetting who had left closed groups": groups.forgetLeavers,
   };

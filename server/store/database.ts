@@ -19,10 +19,13 @@ export interface Database {
   isInTransaction(): boolean;
   /** The number of rows changed since the start, those included that went along with others. */
   changes(): number;
+  /** From now on the file may grow by that many bytes. What is deleted makes room in it all the same. */
+  limitGrowth(bytes: number): void;
   close(): void;
 }
 
 const changes = z.object({ changes: z.number() });
+const size = z.object({ pages: z.number(), bytes: z.number() });
 
 export const flagColumn = z.number().transform((value) => value !== 0);
 
@@ -54,6 +57,9 @@ export function openDatabase(
   `);
   const dataVersion = engine.prepare("SELECT data_version AS version FROM pragma_data_version");
   const allChanges = engine.prepare("SELECT total_changes() AS changes");
+  const sizeNow = engine.prepare(
+    "SELECT page_count AS pages, page_size AS bytes FROM pragma_page_count, pragma_page_size",
+  );
   const memory = createMemory(
     () => z.object({ version: z.number() }).parse(dataVersion.get()).version,
   );
@@ -114,6 +120,10 @@ export function openDatabase(
     },
     isInTransaction: () => engine.inTransaction,
     changes: () => changes.parse(allChanges.get()).changes,
+    limitGrowth(growth) {
+      const { pages, bytes } = size.parse(sizeNow.get());
+      engine.exec(`PRAGMA max_page_count = ${pages + Math.max(0, Math.floor(growth / bytes))}`);
+    },
     close() {
       try {
         engine.exec("PRAGMA wal_checkpoint(TRUNCATE)");

@@ -6,7 +6,7 @@ test("what has run out together goes a little at a time, and nothing else", asyn
   const { store, stop } = await startTestServer();
   onTestFinished(stop);
   const { db, tokens, transaction } = store;
-  const good = tokens.issue({ kind: "device", account: "", udid: "good" });
+  const good = tokens.issue({ kind: "user", account: "", udid: "good" });
   const rows = 3 * FORGOTTEN_AT_ONCE;
   transaction(() => {
     for (let at = 1; at <= rows; at++) {

@@ -12,6 +12,7 @@ import { contactStore } from "./contacts";
 import { conversationStore } from "./conversations";
 import { openDatabase } from "./database";
 import { deviceStore } from "./devices";
+import { deviceTokenStore } from "./deviceTokens";
 import { fileClaimStore } from "./fileClaims";
 import { fileStore } from "./files";
 import { FORGOTTEN_AT_ONCE } from "./forgetting";
@@ -25,6 +26,7 @@ import { numberStore } from "./numbers";
 import { officialPostStore } from "./officialPosts";
 import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
+import { roundStore } from "./rounds";
 import { secretStore } from "./secrets";
 import { tokenStore } from "./tokens";
 
@@ -48,7 +50,7 @@ export function openStore(folder: string) {
   const numbers = numberStore(db);
   const officialPosts = officialPostStore(db);
   const secrets = secretStore(db);
-  const tokens = tokenStore(db);
+  const tokens = tokenStore(db, deviceTokenStore(folder));
   let disk = statfsSync(folder);
   let diskAskedAt = performance.now();
   function askDisk() {
@@ -81,6 +83,7 @@ export function openStore(folder: string) {
     officialPosts,
     pushAddresses: pushAddressStore(db),
     reports: reportStore(db),
+    rounds: roundStore(db),
     secrets,
     tokens,
     closeAccount: (number: string) =>
@@ -93,8 +96,6 @@ export function openStore(folder: string) {
     proveWritable() {
       db.run(`PRAGMA user_version = ${MIGRATIONS.length}`);
     },
-    /** When somebody was last here by this machine's clock, to within days; null if nobody ever was. */
-    lastInUse: tokens.lastIssued,
     /** On the database's disk. */
     bytesFree() {
       const { bavail, bsize } = askDisk();

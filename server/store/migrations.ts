@@ -855,6 +855,12 @@ const ERASED_BEFORE_LEAVING = `
   JOIN chatGroups ON id = groupId WHERE groupMembers.erasedUpTo > 0 AND NOT isDeleted;
   CREATE INDEX groupMembersLeft ON groupMembers (groupId, leftAt) WHERE leftAt > 0`;
 
+/** The absence without an end says when we were last here. A new server has none. */
+const ROUNDS = `
+  CREATE TABLE rounds (at INTEGER NOT NULL, grace INTEGER NOT NULL);
+  INSERT INTO rounds SELECT coalesce(max(since), unixepoch() * 1000), 0 FROM absences
+  WHERE until IS NULL`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -922,4 +928,5 @@ export const MIGRATIONS: readonly string[] = [
   TAKING_AWAY_FIRST,
   LEFT_AT,
   ERASED_BEFORE_LEAVING,
+  ROUNDS,
 ];

@@ -3,17 +3,17 @@ import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
+import type { deviceTokenStore } from "./deviceTokens";
 import { forgetOldest } from "./forgetting";
 
 /** The app renews after 35 hours; the old token stays good for whatever still carries it. */
-const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
+const LIFE = { user: 7 * DAY, recovery: 10 * MINUTE };
 export const LONGEST_TOKEN_LIFE = Math.max(...Object.values(LIFE));
-/** Enough to sign in with. */
-const BRIEF_LIFE = 10 * MINUTE;
 const KEPT_PER_DEVICE = 10;
 const NEW_FOR = 10 * MINUTE;
 
 const tokenRow = z.object({
+  /** Those of devices lie here only if an earlier release has issued them. */
   kind: z.enum(["device", "user", "recovery"]),
   /** Empty for a device token. */
   account: z.string(),
@@ -24,11 +24,10 @@ const tokenRow = z.object({
 
 export type TokenHolder = z.infer<typeof tokenRow>;
 
-interface NewToken extends Omit<TokenHolder, "state"> {
+interface NewToken extends DeviceRef {
+  kind: keyof typeof LIFE;
   /** The token that this one renews. Both belong to the same session. */
   former?: string;
-  /** For a device whose address has had its share of tokens. */
-  isBrief?: boolean;
 }
 
 /** Tokens are 256 random bits, so a fast digest is enough to make a stolen file useless. */
@@ -36,9 +35,7 @@ const digestOf = (token: string) => createHash("sha256").update(token).digest("h
 
 const storedToken = tokenRow.extend({ expiresAt: z.number(), session: z.string() });
 
-const newestRow = z.object({ expiresAt: z.number().nullable() });
-
-export function tokenStore(db: Database) {
+export function tokenStore(db: Database, ofDevices: ReturnType<typeof deviceTokenStore>) {
   const rowOf = db.remember(["tokens"], (token: string) =>
     db.get(storedToken, "SELECT * FROM tokens WHERE digest = ?", digestOf(token)),
   );
@@ -54,9 +51,11 @@ export function tokenStore(db: Database) {
   }
 
   return {
-    issue({ kind, account, udid, former = "", isBrief = false }: NewToken): string {
+    issueToDevice: ofDevices.issue,
+
+    issue({ kind, account, udid, former = "" }: NewToken): string {
       const token = randomBytes(32).toString("base64url");
-      const expiresAt = Date.now() + (isBrief ? BRIEF_LIFE : LIFE[kind]);
+      const expiresAt = Date.now() + LIFE[kind];
       const session = sessionOf(former, { account, udid }) ?? randomUUID();
       db.transaction(() => {
         db.run(
@@ -75,7 +74,9 @@ export function tokenStore(db: Database) {
 
     find(token: string): TokenHolder | null {
       const row = rowOf(token);
-      return row && row.expiresAt > Date.now() ? row : null;
+      if (row) return row.expiresAt > Date.now() ? row : null;
+      const udid = ofDevices.find(token);
+      return udid === null ? null : { kind: "device", account: "", udid, state: "good" };
     },
 
     /**
@@ -96,12 +97,6 @@ export function tokenStore(db: Database) {
          AND later.rowid > own.rowid)`,
         digestOf(token),
       );
-    },
-
-    /** Phones renew their tokens all the time, so the newest one tells when somebody was last here. */
-    lastIssued(): number | null {
-      const newest = db.get(newestRow, "SELECT max(expiresAt) AS expiresAt FROM tokens");
-      return newest?.expiresAt ? newest.expiresAt - LONGEST_TOKEN_LIFE : null;
     },
 
     revokeForDevice({ account, udid }: DeviceRef): void {

@@ -19,7 +19,7 @@ export interface TestServer extends RunningServer {
   /** Makes the nightly copy, to which `putBack` returns. */
   copyData(): Promise<void>;
   putBack(): Promise<void>;
-  /** Every token handed out so far is answered with HTTP 401 from now on. */
+  /** Every token that an account has had so far is answered with HTTP 401 from now on. */
   expireTokens(): void;
   /** The six digits in the newest mail. */
   lastMailedCode(): Promise<string>;

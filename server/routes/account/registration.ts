@@ -43,9 +43,10 @@ export function registrationRoutes(workplace: Workplace): void {
 
   const draws = createDraws();
 
-  /** Whether the address has its share left, or the device has won a place among the few beyond it. */
-  function requirePlace({ address, udid }: Claimant): RateName {
-    if (limiter.hasLeft("accountsByAddress", address)) return "accountsByAddress";
+  /** Whether the address has its shares left, or the device has won a place among the few beyond them. */
+  function requirePlace({ address, udid }: Claimant, ...others: RateName[]): RateName {
+    const shares: RateName[] = ["accountsByAddress", ...others];
+    if (shares.every((share) => limiter.hasLeft(share, address))) return "accountsByAddress";
     const every = HOUR / limiter.most("accountsOnceSpent");
     if (!draws.ask(address, udid, every)) {
       limiter.tell("accountsOnceSpent");
@@ -65,13 +66,9 @@ export function registrationRoutes(workplace: Workplace): void {
     };
   }
 
-  main.open("POST auth/device", z.object({ udid: field.ownId }), ({ udid }, { address }) => {
+  main.open("POST auth/device", z.object({ udid: field.ownId }), ({ udid }) => {
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
-    // Refused, nobody there could sign in any more: each device names its own id, and anybody can make up thousands.
-    const isBrief = !limiter.hasLeft("deviceTokensByAddress", address);
-    if (isBrief) limiter.tell("deviceTokensByAddress");
-    limiter.count("deviceTokensByAddress", address);
-    return store.tokens.issue({ kind: "device", account: "", udid, isBrief });
+    return store.tokens.issueToDevice(udid);
   });
 
   main.device("GET numbers", field.nothing, () =>
@@ -80,7 +77,8 @@ export function registrationRoutes(workplace: Workplace): void {
 
   main.device("POST numbers/allocate", field.nothing, (_, { udid, address }) => {
     // Told now, before a name and a PIN have been chosen for nothing.
-    requirePlace({ address, udid });
+    requirePlace({ address, udid }, "numbersByAddress");
+    limiter.count("numbersByAddress", address);
     return { userNumber: store.numbers.reserve(udid) };
   });
 

@@ -9,7 +9,10 @@ import type { Connection } from "../line/connections";
 import { type Router, WHILE_LEAVING } from "../line/router";
 import { hasAnswered, reach } from "../post/gate";
 
-const LONGEST_DESCRIPTION = 32 * 1024;
+/**
+ * With video, browsers say six kilobytes. There are numbers for only some sixty formats, and with one for each it would be twelve.
+ */
+const LONGEST_DESCRIPTION = 16 * 1024;
 
 const id = field.textOrNumber(100);
 const to = field.userNumber;

@@ -4,7 +4,7 @@ import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
 import { requireModest } from "../../input";
 import { refuse } from "../../refusal";
-import { createSeal, open, seal } from "../../security/sealing";
+import { createSeal, open, seal } from "../../sealing";
 
 const KEY_BYTES = 32;
 

@@ -114,9 +114,13 @@ test("a caller whom nobody has answered can't go on talking to the phone", async
 test("what one says in a running call has an end, far beyond what phones say", async () => {
   const [a, b] = [await connect(ada), await connect(bob)];
   await answer(b, await ring(a));
-  const sdp = { type: "offer", sdp: "x".repeat(30_000) };
-  for (let said = 0; said < 20; said++) await a.ask("CALL", { to: bob.number, sdp });
-  expect(await heardBy(b, "CALL")).toHaveLength(5);
+  const offer = (length: number) => ({
+    to: bob.number,
+    sdp: { type: "offer", sdp: "x".repeat(length) },
+  });
+  expect(await a.ask("CALL", offer(17_000))).toMatchObject(refused("invalid_request"));
+  for (let said = 0; said < 20; said++) await a.ask("CALL", offer(15_000));
+  expect(await heardBy(b, "CALL")).toHaveLength(9);
   await a.ask("ONCONFIGCHANGE", { action: "callFinished", to: bob.number });
   await eventually(() => b.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
     { action: "callFinished" },

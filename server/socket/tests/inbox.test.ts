@@ -119,7 +119,9 @@ describe("the inbox", () => {
 
   test("what a full disk didn't take is neither acknowledged nor relayed", async () => {
     const [sender, receiver] = [await connect(ada), await connect(bob)];
-    server.store.db.has("PRAGMA max_page_count = 1");
+    const { db } = server.store;
+    db.limitGrowth(0);
+    vi.spyOn(db, "limitGrowth").mockReturnValue();
     const large = toBob("1", { type: "image", content: "x".repeat(90_000) });
     await expect(sender.ask("chatConfig", large)).rejects.toThrow("disconnected");
     expect(await heardBy(receiver, "chatConfig")).toEqual([]);

@@ -121,6 +121,8 @@ test.each<[string, () => number | PushAnswer, seconds: number]>([
     await write(ada);
     await eventually(() => server.logged.splice(0)).toHaveLength(1);
     answer = () => 201;
+    // The refused push has to be back in line before that time passes, or it counts as the last who came.
+    await settle();
     const before = pushes.arrived.length;
     vi.advanceTimersByTime((seconds - 10) * SECOND);
     for (const friend of [eve, ada]) await write(friend);

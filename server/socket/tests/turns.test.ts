@@ -203,7 +203,17 @@ const frameOf = (text: string) =>
     Buffer.from(text),
   ]);
 
+/** What each look at the clock takes, in milliseconds. */
+const TICK = 0.1;
+
 test("however much phones repeat to a server that was put back, whoever writes waits for little of it", async () => {
+  // Accounts are charged by the clock, so a pause of this process would pass for the work of whoever it hits.
+  let now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => {
+    now += TICK;
+    return now;
+  });
+  onTestFinished(() => clock.mockRestore());
   const { server } = await openPhone();
   const { store } = server;
   const ada = await signUpRaw(server);

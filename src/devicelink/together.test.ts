@@ -64,6 +64,8 @@ async function chatOn(device: LinkingPhone, day: string): Promise<void> {
   await device.addEditMessage(await say(device, ben, `Helo, ${day}`), `Hello, ${day}`);
   await device.eraseForEveryone(route, [(await say(device, ben, `for nobody, ${day}`)).created]);
   await device.eraseForMe(route, [(await say(device, ben, `not for me, ${day}`)).created]);
+  // What he answers to stands above his answer, though the phones' clocks differ a little.
+  await caughtUp(server, ben);
   const answer = await say(ben, device, `Hi, ${day}`);
   await eventually(() => rowOn(device, answer)).toMatchObject({ isMine: false });
   const received = await rowOn(device, answer);
@@ -74,6 +76,7 @@ async function chatOn(device: LinkingPhone, day: string): Promise<void> {
   await eraseForEveryone(group, [await sayIn(group, device, `for nobody, ${day}`)]);
   await eraseForMe(group, [await sayIn(group, device, `not for me, ${day}`)]);
   await device.setOwnReaction(await sayIn(group, device, `liked, ${day}`), "like");
+  await caughtUp(server, ben);
   const last = await sayIn(group, ben, `Hi, ${day}`);
   await eventually(() => rowOn(device, last)).toMatchObject({ isMine: false });
 }

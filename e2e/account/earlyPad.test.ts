@@ -4,6 +4,7 @@ import { BLANK_PATH, openWorld, type Phone } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { chatScreen, enterChat, openChat, write } from "../steps/chats";
 import { contactRow, openAda } from "../steps/friends";
+import { openSetting, openSettings } from "../steps/settings";
 import { signOut } from "../steps/signIn";
 
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
@@ -334,4 +335,86 @@ test("while the PIN isn't asked for, a start shows the chats with their last wor
   await tryAgain.click();
   await row.click();
   await enterChat(ada);
+});
+
+/** What the service worker leaves for the page that it opens. */
+const tapNotificationOf = ({ page }: Phone, to: string, chatId: string) =>
+  page.evaluate(
+    async (push) => {
+      const cache = await caches.open("pushes");
+      await cache.put("/push-tap", new Response(JSON.stringify(push)));
+    },
+    { to, chatId, pushToken: `CHAT_${chatId}` },
+  );
+
+/** In their order, all screens that somebody has seen. */
+const screensSeen = ({ page }: Phone) =>
+  page.evaluate((): string[] => Reflect.get(globalThis, "screensSeen"));
+
+test("while the PIN isn't asked for, the chat of a tapped notification is the first screen", async () => {
+  const { ada, adas } = await openAda();
+  await openChat(ada, "Ben");
+  await ada.restart();
+  await ada.page.getByTestId("pinComponent_View_1").getByRole("switch").check();
+  await enterPin(ada);
+  const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
+  const chatId = (await row.getAttribute("data-testid"))?.replace("chatRow_", "") ?? "";
+  const isDueLater = () => JSON.parse(localStorage.getItem("opening") ?? "{}").dueFrom > Date.now();
+  await expect.poll(() => ada.page.evaluate(isDueLater)).toBe(true);
+
+  await ada.open(BLANK_PATH);
+  await tapNotificationOf(ada, adas, chatId);
+  await ada.page.addInitScript(() => {
+    const seen: (string | undefined)[] = [];
+    Object.assign(globalThis, { screensSeen: seen });
+    requestAnimationFrame(function look() {
+      requestAnimationFrame(look);
+      const front = document.querySelector<HTMLElement>('[data-position="front"]');
+      const isCovered = document.getElementById("splash")?.checkVisibility() ?? true;
+      if (!isCovered && seen.at(-1) !== front?.dataset.route) seen.push(front?.dataset.route);
+    });
+  });
+  await ada.open();
+  await chatScreen(ada).getByRole("button", { name: /^Back/ }).click();
+  await frontScreen(ada, "messages").waitFor();
+  await expect.poll(() => screensSeen(ada)).toEqual(["chat", "messages"]);
+
+  // It leads nowhere, and the list is there all the same.
+  await ada.open(BLANK_PATH);
+  await tapNotificationOf(ada, adas, "chat_room_000000001_000000002");
+  await ada.open();
+  await expect.poll(() => screensSeen(ada)).toEqual(["messages"]);
+});
+
+/** How far down the title, the dots and the keys are. */
+const heightsOf = ({ page }: Phone) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll("h1, [style*=--digits], fieldset")]
+      .filter((part) => part.checkVisibility())
+      .map((part) => part.getBoundingClientRect().top),
+  );
+
+test("whoever switches accounts types the PIN while the other one is still being signed in", async () => {
+  const { phone } = await openLocked();
+  await openSetting(phone, "Switch account");
+  await phone.tap("Add another Quon");
+  await register(phone, "Cleo", "1357");
+  await openSetting(phone, "Switch account");
+  const accounts = phone.page.getByTestId("modal_SlideUpPanel").getByRole("listitem");
+  const leaving = phone.page.waitForEvent("framenavigated");
+  await accounts.filter({ hasText: "Marguerite" }).getByRole("button").first().click();
+  await leaving;
+  const release = phone.line.hold("down");
+  await early(phone).getByRole("button", { name: "9", exact: true }).waitFor();
+  // That choice isn't offered where the server judges the PIN.
+  expect(await early(phone).getByRole("switch").isVisible()).toBe(false);
+  await phone.page.keyboard.type(PIN.slice(0, 2));
+  const heights = await heightsOf(phone);
+  release();
+  await frontScreen(phone, "verifyPin").getByText("Marguerite").waitFor();
+  expect(await heightsOf(phone)).toEqual(heights);
+  await phone.page.keyboard.type(PIN.slice(2));
+  await frontScreen(phone, "messages").waitFor();
+  await openSettings(phone);
+  await phone.sees("Marguerite");
 });

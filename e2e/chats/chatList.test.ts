@@ -186,3 +186,25 @@ test("a jump ends at its message, whatever a flick had left to give", async () =
   // Its message is taller than the screen.
   await expect.poll(() => isInSight(ada.page.locator("mark"))).toBe(true);
 });
+
+test("where a flick is ahead of the page, the list of chats shows plain rows", async () => {
+  const world = await openWorld({ probe: new URL("../probes/chatList.probe.ts", import.meta.url) });
+  const ada = await world.phone("phone-a");
+  await register(ada, "Ada");
+  await ada
+    .probe<typeof import("../probes/chatList.probe")>()
+    .seed(PARTNER, { chats: 60, messages: 1 });
+  await ada.page.getByTestId("tab_messages").click();
+  const list = ada.page.getByTestId("conversationList");
+  await list.getByText("Friend 3", { exact: true }).waitFor();
+  // A busy page hears of it late.
+  await ada.page.evaluate(() =>
+    addEventListener("scroll", (event) => event.stopImmediatePropagation(), { capture: true }),
+  );
+  async function pictureAt(position: number): Promise<Buffer> {
+    await list.evaluate((box, top) => box.scrollTo({ top }), position);
+    return list.screenshot();
+  }
+  const before = await pictureAt(2000);
+  expect(before.equals(await pictureAt(2030))).toBe(false);
+});

@@ -20,6 +20,8 @@ export interface KeptLock {
   /** When the PIN is next asked for, and nothing else with it. */
   dueFrom: number;
   isDontAskOn: boolean;
+  /** The page that asks for the PIN of a sign-in offers no such choice. */
+  isForSignIn: boolean;
 }
 
 /** Named after its content, as all that it loads is. */
@@ -93,11 +95,14 @@ export function takeOverEarlyPad(): void {
   earlyPad = undefined;
 }
 
+/** With what was typed there. */
+export function dropEarlyPad(): void {
+  earlyPad?.remove();
+  earlyPad = undefined;
+}
+
 /** The start shows something. If that is the lock, it is drawn before the next task, and takes the pad over. */
 export function endEarlyPad(): void {
   isTooLate = true;
-  setTimeout(() => {
-    earlyPad?.remove();
-    earlyPad = undefined;
-  });
+  setTimeout(dropEarlyPad);
 }

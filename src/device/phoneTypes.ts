@@ -42,6 +42,8 @@ export interface Notifications {
   onPush(listener: (data: unknown) => void): Unsubscribe;
   /** Data of the notification that was tapped last, once. It outlasts the page. */
   takeTapped(): Promise<unknown>;
+  /** The same, and leaves it there. */
+  peekTapped(): Promise<unknown>;
   /** A notification was tapped while the app was open. */
   onTapped(listener: () => void): Unsubscribe;
   /** Shows a notification from the app itself, while it is in the background. */

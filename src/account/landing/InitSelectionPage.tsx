@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { useStore } from "@/core/createStore";
+import { currentEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -80,8 +81,12 @@ function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
 
 export function InitSelectionPage({ params = {} }: ScreenProps<"initSelectionPage">) {
   const { isFromSettings, user, rememberAccount, lastLoggedInUser } = params;
-  useEffect(() => shellPorts.hideSplash(), []);
-  if (isFromSettings && user)
-    return <LoadedView view={quickLogin} props={{ user, rememberAccount }} />;
+  const isQuickLogin = isFromSettings && user !== undefined;
+  useEffect(() => {
+    // Under the pad that a new page has begun with: whatever the sign-in leads to takes that away, and its PIN's page the
+    // digits over.
+    if (!isQuickLogin || !currentEarlyPad()) shellPorts.hideSplash();
+  }, [isQuickLogin]);
+  if (isQuickLogin) return <LoadedView view={quickLogin} props={{ user, rememberAccount }} />;
   return <Landing lastUser={lastLoggedInUser} />;
 }

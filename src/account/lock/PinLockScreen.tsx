@@ -16,6 +16,7 @@ import { warningOnRecord } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
+import { endAnimations } from "@/ui/kit/motion";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { AccountPill } from "./AccountPill";
 import { keepLookOf } from "./keepLook";
@@ -43,12 +44,6 @@ function expectedPin() {
 
 const looksAsEver = ({ changedIn, mayBeOfOtherLength }: ReturnType<typeof expectedPin>) =>
   !changedIn && !mayBeOfOtherLength;
-
-function endAnimations(screen: HTMLElement | null): void {
-  for (const animation of screen?.getAnimations({ subtree: true }) ?? []) {
-    if (animation.effect?.getComputedTiming().endTime !== Infinity) animation.finish();
-  }
-}
 
 export function PinLockScreen() {
   // Taken once: neither a sign-out nor the kind of PIN entered may change the screen as it leaves.

@@ -39,6 +39,8 @@ export interface PinPanelProps extends PinPanelBarProps {
   /** Why the last entry can't be the PIN that is being chosen. */
   refusal?: string | undefined;
   hideDontAsk?: boolean;
+  /** Stands in the place of that switch, so that the boxes are where the lock has them. */
+  reason?: string;
   /**
    * Otherwise the forgot-PIN key is there for an account that has a password, and leads to a new
    * PIN.
@@ -146,6 +148,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
         )}
       </div>
       {!props.hideDontAsk && <DontAskSwitch isOn={dontAsk} onChange={setDontAsk} />}
+      {props.reason && <p className={classNames(styles.dontAsk, styles.reason)}>{props.reason}</p>}
       <NumPadKeybaord
         digitCallback={entry.add}
         backspaceCallback={entry.removeLast}

@@ -11,6 +11,7 @@ import { hideYarvoSplash } from "@/services/device/surface";
 import { asOnRecord, wrongAttemptInfo } from "@/services/security/lockouts";
 import { followServer } from "@/services/session/serverCopy";
 import { Spinner } from "@/ui/kit/layers/Spinner";
+import { endAnimations } from "@/ui/kit/motion";
 import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -64,12 +65,15 @@ function ServerCheck(params: VerifyPinParams) {
   // Somebody else may have chosen the new PIN here, while the owner types his own, of another length.
   const { isPinUnconfirmed } = useOwnRecord();
   const panel = useRef<PinPanelHandle>(null);
+  const screen = useRef<HTMLDivElement>(null);
   const leave = useLeave();
 
   useLayoutEffect(() => {
-    // After a kill, a start may still have shown the pad that stands in for the lock.
+    // A start that goes on with a sign-in has shown a pad, and so may one after a kill.
     currentEarlyPad()?.giveWay(pinLength, (key) => panel.current?.press(key));
     takeOverEarlyPad();
+    // That has shown these dots already.
+    queueMicrotask(() => endAnimations(screen.current));
   }, [pinLength]);
 
   useEffect(() => {
@@ -97,12 +101,13 @@ function ServerCheck(params: VerifyPinParams) {
   }
 
   return (
-    <PinScreen>
+    <PinScreen ref={screen}>
       {isSignIn && <LockedCall />}
       {!isSignIn && leave && <LoginHeader isFloating onBack={leave} />}
       <PinPanel
         ref={panel}
         hideDontAsk
+        reason={translateText("ENTER_VERIFICATION_PIN_THIS_ACCOUNT", pinLength)}
         hideForgotPin
         pinLength={pinLength}
         showPinOptions={isSignIn && Boolean(isPinUnconfirmed)}
@@ -114,7 +119,7 @@ function ServerCheck(params: VerifyPinParams) {
         pinCallback={submit}
         forceForgotPinCallback={isSignIn ? onForgotPin : undefined}
       >
-        <PinPrompt user={user} pinLength={pinLength} />
+        <PinPrompt user={user} pinLength={pinLength} reason="" />
       </PinPanel>
       <Spinner visible={isBusy} textContent={translateText("PLEASE_WAIT")} />
     </PinScreen>

@@ -37,14 +37,20 @@ async function loadStyles(styles: readonly string[]): Promise<void> {
   await Promise.all(styles.filter((href) => !known.has(href)).map(loadStyle));
 }
 
-function draw({ html, counts, isDontAskOn }: KeptLock): void {
+function draw({ html, counts, isDontAskOn, isForSignIn }: KeptLock): void {
   const page = document.createElement("div");
   page.id = "early-pad";
   page.innerHTML = html;
   for (const part of page.querySelectorAll<HTMLElement>("[data-style]")) {
     part.style.cssText = part.dataset.style ?? "";
   }
-  page.querySelector('[role="switch"]')?.setAttribute("aria-checked", String(isDontAskOn));
+  const dontAsk = page.querySelector('[role="switch"]');
+  dontAsk?.setAttribute("aria-checked", String(isDontAskOn));
+  if (isForSignIn) {
+    // Its empty place is as high as what the next page has there, so nothing moves.
+    dontAsk?.parentElement?.style.setProperty("visibility", "hidden");
+    dontAsk?.parentElement?.replaceChildren();
+  }
   const status = page.querySelector('[role="status"]');
   const dots = page.querySelectorAll<HTMLElement>("[data-dot]");
 
@@ -55,6 +61,7 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     digits = next;
     for (const [place, dot] of dots.entries()) dot.hidden = place >= digits.length;
     if (status) status.textContent = counts[digits.length] ?? "";
+    page.toggleAttribute("data-full", digits.length === dots.length);
   }
 
   function press(key: PadKey, event: Event): void {

@@ -5,8 +5,9 @@ import { setAPIInstance } from "@/api/requests/clients";
 import { giveWayToStart } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
-import { currentEarlyPad } from "@/core/earlyPad";
+import { currentEarlyPad, dropEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
+import { keptLock } from "@/core/keptLock";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { beginStart, endStart } from "@/core/state/startedUp";
@@ -51,6 +52,8 @@ async function showStartPage(): Promise<void> {
 async function startBehindLock(record: Corvel): Promise<void> {
   beginStart();
   globalState.isMovedForward = false;
+  // A full phone may not have stored that this account has made way for another. The digits are for that one's PIN.
+  if (keptLock().isForSignIn) dropEarlyPad();
   const isTyping = currentEarlyPad()?.hasDigits();
   const first = (await loadLock()).lockAhead();
   const isLocked = first === "lock";
@@ -88,7 +91,10 @@ export async function initConstructor(): Promise<void> {
   if (record.isLoggedIn) return startBehindLock(record);
 
   await showStartPage();
-  const afterStartPage = firstScreenShown().then(loadRest);
+  // A pad that a quick login goes on under is there already.
+  const afterStartPage = (currentEarlyPad() ? Promise.resolve() : firstScreenShown()).then(
+    loadRest,
+  );
   inBackground(
     "Finishing the start",
     afterStartPage.then((rest) => rest.startSignedOut()),

@@ -15,6 +15,7 @@ import { firstScreenShown, revealApp } from "../firstScreen";
 import { holdEngines } from "../loadEngines";
 import { isStartInFront } from "./listOpen";
 import { nobodyWaits } from "./nobodyWaits";
+import { isLedToChat, showTappedChatFirst } from "./tappedFirst";
 
 /**
  * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there. Where a PIN
@@ -54,12 +55,14 @@ async function showList(): Promise<void> {
  * until the list is painted for him.
  */
 export async function bringList(first: "lock" | "list", isTyping = false): Promise<void> {
+  const isLed = first === "list" && isLedToChat();
   try {
     await tables.routes.messages?.view.load();
   } catch {
     // Whoever opens it hears of it.
     return;
   }
+  if (await isLed) return showTappedChatFirst();
   letPinOpenList();
   if (first === "list") {
     const shown = showList();

@@ -6,6 +6,9 @@ import { createStore } from "../createStore";
  */
 export const chatInFront = createStore("");
 
+/** Whether a tapped notification has been followed, be it to its chat or nowhere. */
+export const isTapFollowed = createStore(false);
+
 let choices = 0;
 
 /** For the tab bar, the rows of chats and the banners: whoever chooses there has gone on from what he tapped before. */

@@ -3,7 +3,6 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { padNumber } from "@/wire/numbers";
-import { getAllConversationsNumber } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { deleteRows, findRow, insertRow, readRows, updateRows, write } from "../engine/execute";
 import type { Values } from "../engine/statements";
@@ -72,12 +71,6 @@ export function updateRememberdAccountCount({
   unreadCount,
 }: Pick<RememberedAccountRecord, "userNumber" | "isCountSeen" | "unreadCount">): Promise<void> {
   return change(userNumber, { isCountSeen, unreadCount });
-}
-
-/** Whoever uses the account sees what is unread there. Only more than that is news for the badge. */
-export async function updateRememberAccountCount(userNumber: string): Promise<void> {
-  const [unread] = (await getAllConversationsNumber([padNumber(userNumber)])) ?? [];
-  await change(userNumber, { isCountSeen: true, unreadCount: unread?.unreadCount ?? 0 });
 }
 
 export async function updateRememberAccountCountSeen(): Promise<void> {

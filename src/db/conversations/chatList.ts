@@ -80,8 +80,9 @@ export async function getFavoriteConversations(): Promise<ConversationRecord[]> 
   return (await getConversations()).filter((chat) => chat.isFavorite);
 }
 
-/** Loads the list afresh; false when the account has no chats. */
+/** Loads the list afresh, with the last words of its top; false when the account has no chats. */
 export async function setUserAllConversation(account: string): Promise<boolean> {
   clearConversationState(account);
-  return (await getConversations(account)).length > 0;
+  const [chats] = await Promise.all([getConversations(account), getFirstConversations(account)]);
+  return chats.length > 0;
 }

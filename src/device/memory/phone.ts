@@ -121,6 +121,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
         answers.tapped = undefined;
         return tapped;
       },
+      peekTapped: async () => answers.tapped,
       onTapped: taps.add,
       show: answered("showNotification", undefined),
       clearPendingNotifcations: answered("clearPendingNotifcations", undefined),

@@ -50,3 +50,22 @@ test.each<[string, (ada: Phone) => unknown]>([
   ada.device.setAppState("background");
   expect(isDueIn(1000 * HOUR_MS)).toBe(false);
 });
+
+test("a page that is loaded for a sign-in begins with the pad, if the account's PIN has as many digits", async () => {
+  const { ada, isDueIn } = await openWithLook();
+  await ada.signoutProcess();
+  const isDueFor = (pinLength?: number) => {
+    ada.prefs.BEGINNING.set({ account: "200000000", pinLength });
+    ada.noteNextLock();
+    return isDueIn(0);
+  };
+  expect([isDueFor(4), isDueFor(6), isDueFor(4), isDueFor()]).toEqual([true, false, true, false]);
+});
+
+test("what an account asks for besides its PIN holds if a full phone kept it there through a switch", async () => {
+  const { ada } = await openWithLook();
+  ada.prefs.BEGINNING.set({ account: "200000000", pinLength: 4 });
+  expect(ada.isPinAloneAsked()).toBe(true);
+  await ada.corvelService.set({ stealthWipeout: true });
+  expect(ada.isPinAloneAsked()).toBe(false);
+});

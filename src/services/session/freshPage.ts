@@ -18,6 +18,8 @@ interface Beginning {
   address?: string;
   /** The account that is to be opened, for its PIN or with its stored password. */
   account?: string;
+  /** The server has accepted its stored password, so only the PIN is still asked for. It has so many digits. */
+  pinLength?: number;
   isPinAsked?: boolean;
   rememberAccount?: boolean;
 }
@@ -41,6 +43,8 @@ export async function onNewestPage(beginning: Beginning): Promise<void> {
 async function loadAnew(beginning: Beginning): Promise<void> {
   prefs.BEGINNING.set(beginning);
   prefs.BUNDLE_RESTARTED.set(true);
+  // The next page shows the pad before all else.
+  if (beginning.pinLength) (await import("../security/nextLock")).noteNextLock();
   await device.screen.restart();
   // Only a unit test's phone comes here.
   prefs.BEGINNING.remove();

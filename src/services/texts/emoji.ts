@@ -1,4 +1,8 @@
+import createEmojiRegex from "emoji-regex";
+import { globalState } from "@/core/globalState";
 import { EMOJI_CHARACTERS, EMOJI_SEQUENCES, LONE_EMOJI } from "./emojiTables";
+
+globalState.emojiRegex = createEmojiRegex();
 
 // The sets are our own tables, not the engine's classes, so that every phone draws a text alike.
 

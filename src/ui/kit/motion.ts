@@ -15,6 +15,13 @@ export function slideFrom(element: Element, offset: number): void {
   element.animate(frames, { ...TIMING, composite: "add" });
 }
 
+/** For what is to stand as it ends up from its first frame on. */
+export function endAnimations(element: Element | null): void {
+  for (const animation of element?.getAnimations({ subtree: true }) ?? []) {
+    if (animation.effect?.getComputedTiming().endTime !== Infinity) animation.finish();
+  }
+}
+
 export function appear(element: Element): void {
   if (isMotionWelcome()) element.animate({ opacity: [0, 1] }, TIMING);
 }

@@ -4,7 +4,7 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { assertStillCurrent } from "@/api/requests/clients";
 import { currentUserNumber } from "@/core/account";
-import { followPin, pinChangeOf } from "@/core/changedPin";
+import { followPin, pinChangeOf, pinLengthOf } from "@/core/changedPin";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -135,7 +135,9 @@ async function open(admission: Admission): Promise<boolean> {
   // Linked devices that were signed out would erase their chats, though the account stays on this phone.
   await makeWay(isSameAgain ? { takesOthers: false } : {});
   // Asked here, in this sign-in's turn: another may have ended since it began. A typed PIN can't be taken along.
-  if (!admission.pin) await onFreshPage({ account: userNumber });
+  if (!admission.pin) {
+    await onFreshPage({ account: userNumber, pinLength: pinLengthOf(admission.record) });
+  }
   await apiService.setAPIInstance();
   await erasuresEnded(userNumber);
   await requireErased(userNumber);

@@ -8,7 +8,7 @@ interface PinPromptProps {
   user?: AvatarOwner;
   pinLength: number;
   title?: string;
-  /** What the PIN is asked for, where that doesn't go without saying. */
+  /** What the PIN is asked for, where that doesn't go without saying. Empty where the panel says it below the boxes. */
   reason?: string;
 }
 
@@ -19,9 +19,11 @@ export function PinPrompt({ user, pinLength, title, reason }: PinPromptProps) {
       {user?.userName && <AccountPill user={user} />}
       <div ref={takeFocus} tabIndex={-1} className={styles.prompt}>
         <h1>{title ?? translateText("VERIFICATION_PIN")}</h1>
-        <p className={styles.explanation}>
-          {reason ?? translateText("ENTER_VERIFICATION_PIN_THIS_ACCOUNT", pinLength)}
-        </p>
+        {reason !== "" && (
+          <p className={styles.explanation}>
+            {reason ?? translateText("ENTER_VERIFICATION_PIN_THIS_ACCOUNT", pinLength)}
+          </p>
+        )}
       </div>
     </>
   );

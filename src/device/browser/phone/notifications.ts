@@ -17,6 +17,7 @@ function createTapNote() {
     hasChanged(): void {
       ahead = undefined;
     },
+    peek: async () => ahead?.catch(() => undefined),
     async take(): Promise<unknown> {
       await forgotten;
       const early = await ahead?.catch(() => undefined);
@@ -74,6 +75,7 @@ export function createNotifications(): Notifications {
     allowPushes: pushes.allow,
     silencePushes: async () => pushes.silence(await registration()),
     takeTapped: tapNote.take,
+    peekTapped: tapNote.peek,
     onPush: arrivals.add,
     onTapped: taps.add,
 

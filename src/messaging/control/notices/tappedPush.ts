@@ -6,7 +6,12 @@ import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
-import { chatInFront, isEntryWanted, watchChatInFront } from "@/core/state/chatInFront";
+import {
+  chatInFront,
+  isEntryWanted,
+  isTapFollowed,
+  watchChatInFront,
+} from "@/core/state/chatInFront";
 import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
@@ -100,5 +105,7 @@ export async function checkPushClicked(): Promise<void> {
     await getUserDetailsFromChat(target, isEntryWanted);
   } catch (error) {
     logFailure("Following a notification", error);
+  } finally {
+    isTapFollowed.set(true);
   }
 }

@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from "virtua";
+import { classNames } from "../classNames";
 import { ScrollArea } from "../frame/Screen";
 import { closeOpenSwipeRow } from "../gestures/openSwipeRow";
 import { appear, slideFrom } from "../motion";
@@ -16,6 +17,7 @@ import { watchSize } from "../watchSize";
 import { useMeantRow } from "./meantRow";
 import { useQuickTap } from "./quickTap";
 import { type Key, placeBefore, soleMove } from "./soleMove";
+import styles from "./VirtualList.module.css";
 
 export type VirtualListHandle = VirtualizerHandle;
 
@@ -23,7 +25,7 @@ interface VirtualListProps<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string | number;
   renderItem: (item: Item, index: number) => ReactNode;
-  /** The usual height of a row. Rows are measured, so they may differ. */
+  /** The usual height of a row, where that is no `ListRow`. Rows are measured, so they may differ. */
   itemSize?: number;
   /** Scrolls away above the first row. */
   header?: ReactNode;
@@ -46,7 +48,7 @@ const FRAME_HEIGHT = 210;
 const SPARE_SCREENS = 2;
 
 /** The rows that are drawn before the list knows how much of it is seen, as behind a lock. */
-const screenful = (itemSize: number): number[] | undefined => [
+const screenful = (itemSize: number): number[] => [
   ...Array(Math.ceil(Math.max(innerHeight - FRAME_HEIGHT, 0) / itemSize)).keys(),
 ];
 
@@ -74,7 +76,8 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   const { items, keyOf, renderItem, itemSize = 80 } = props;
   const header = useRef<HTMLDivElement>(null);
   const [headerHeight, setHeaderHeight] = useState(0);
-  const [first, setFirst] = useState(() => screenful(itemSize));
+  const [first, setFirst] = useState<number[] | undefined>(() => screenful(itemSize));
+  const isLong = !props.itemSize && items.length > screenful(itemSize).length;
 
   useEffect(() => {
     const element = header.current;
@@ -88,7 +91,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     <ScrollArea
       {...useMeantRow()}
       {...useQuickTap()}
-      className={props.className}
+      className={classNames(isLong && styles.long, props.className)}
       data-testid={props["data-testid"]}
       style={{ display: "flex", flexDirection: "column", overflowAnchor: "none" }}
       onScroll={closeOpenSwipeRow}

@@ -151,6 +151,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
       {(media || isClosed) && (
         <VirtualList
           items={rows}
+          itemSize={100}
           keyOf={(row) => row[0]?.key ?? ""}
           renderItem={(row) => (
             <div className={styles.row}>

@@ -2,6 +2,7 @@
 export { dbService } from "@/db";
 export { eraseUnseen } from "../security/reversePin";
 export { settleTypedPin } from "../security/secretChange";
+export { clearShownContent } from "../security/shownContent";
 export {
   followRealPin,
   openRealApp,

@@ -8,7 +8,7 @@ import { globalState } from "@/core/globalState";
 import { keepLock, keptLock } from "@/core/keptLock";
 import { prefService, prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { getDontAskChoice } from "./dontAsk";
+import { getDontAskChoice, isPinSkipped } from "./dontAsk";
 import { ownPin } from "./ownPin";
 
 const NEVER = Number.MAX_SAFE_INTEGER;
@@ -36,7 +36,7 @@ function dueFrom(): number {
     prefs.REMOVAL_OWED.of(user.userNumber ?? "").get() ||
     prefs.isBiometricEnabledForUnlock.get();
   if (!ownPin() || isMoreAsked) return NEVER;
-  return user.pinDisabled ? skipWindowEnd() : 0;
+  return isPinSkipped(user) ? skipWindowEnd() : 0;
 }
 
 /** Whether a start asks for nothing but the PIN, now or once that is due again. */

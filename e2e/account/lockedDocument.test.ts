@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
-import { register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
 import { callGone, callScreen, callsOn, openCallers } from "../steps/calls";
 import {
   chatScreen,
@@ -16,7 +16,7 @@ import {
 import { addFriend, openAda } from "../steps/friends";
 import { bubble, chooseAction, overlay } from "../steps/messageActions";
 import { attach, fixture, pick } from "../steps/picking";
-import { openSettings, settingsList } from "../steps/settings";
+import { openSettings, setDecoyPin, settingsList } from "../steps/settings";
 
 /** By then a start has made all ready that it can. */
 const READY_MS = 4000;
@@ -192,6 +192,43 @@ test("the list that a start draws behind its lock is never in the document, and 
   await unlock(ada);
   await ada.page.getByText("more marzipan").waitFor();
   expect(await seen()).toContain("marzipan");
+});
+
+test("whoever types the decoy PIN and isn't to be asked again finds the empty app, also after a reload", async () => {
+  const { ada, ben, write } = await openWithFriend();
+  const { page } = ada;
+  const DECOY = "1112";
+  await setDecoyPin(ada, DECOY);
+  await ada.hide();
+  await ada.bringBack();
+  const lock = page.getByTestId("pinComponent_View_1");
+  await lock.getByRole("switch").check();
+  await enterPin(ada, DECOY);
+  await lock.waitFor({ state: "detached" });
+  const screen = frontScreen(ada, "messages");
+  await page.waitForTimeout(READY_MS);
+  const empty = await screen.innerText();
+
+  const telling = ["marzipan", "Benjamin", ben.userNumber, "pinComponent", "early-pad"];
+  await page.addInitScript(watchDocument, telling);
+  await write("more marzipan");
+  for (const comeBack of [() => ada.bringBack(), () => page.reload()]) {
+    await ada.hide();
+    await comeBack();
+    await screen.waitFor();
+    await page.waitForTimeout(READY_MS);
+    expect([await lock.count(), await screen.innerText()]).toEqual([0, empty]);
+  }
+  expect(await page.evaluate("[...seenInDocument]")).toEqual([]);
+
+  await openSettings(ada);
+  const dontAsk = page.getByRole("switch", { name: "Don’t ask for PIN" });
+  expect(await dontAsk.isChecked()).toBe(true);
+  await dontAsk.uncheck();
+  await ada.hide();
+  await ada.bringBack();
+  await enterPin(ada);
+  await page.getByText("more marzipan").waitFor();
 });
 
 test("an app that is left at its picker for days is locked, and what was picked comes after the PIN", async () => {

@@ -105,7 +105,9 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await phone.page.keyboard.press("Escape");
   await expectNoTraceOfBenedict();
   await openSettings(phone);
-  expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account/);
+  expect(await settings(phone).textContent()).not.toMatch(
+    /(Change|Decoy|Reverse) PIN|Switch account/,
+  );
   await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
   await phone.tap("Confirm");
   await dismiss(phone, "Couldn’t save");

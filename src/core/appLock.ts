@@ -281,6 +281,9 @@ export function setHeldUp(isHeld: boolean): void {
 /** Whether a decoy PIN has opened the empty app. After a reverse PIN the phone still has to tell the friends. */
 let isByDecoy = false;
 
+/** Whether it was the decoy PIN that opened the app last, also behind the lock that follows. */
+export const isUnderDecoy = (): boolean => isByDecoy && isConcealing();
+
 /** Whether somebody uses the empty app, who may hear of nothing real. Its lock is the same as any other. */
 export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
 
@@ -289,6 +292,12 @@ export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
  * phone is online, as ever.
  */
 export const isDecoyOpen = (): boolean => isByDecoy && isEmptyAppOpen();
+
+/** In place of `openChats`, where it is the decoy PIN that isn't asked for again. */
+export function openDecoyAgain(): void {
+  settlePasswordQuestion(currentUserNumber());
+  setConcealing(true, "decoy");
+}
 
 /** Resolves at once, or as soon as the account's decoy is no longer open, or the account has gone. */
 function untilDecoyCloses(isSameAccount: () => boolean): Promise<void> {

@@ -1,6 +1,9 @@
 /** When the app connects, and when it hangs up. */
+import { currentUserNumber } from "@/core/account";
+import { isDecoyOpen } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
+import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { allOf, emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -13,6 +16,8 @@ import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch
 import { emptyIdleCache } from "@/services/files/cleanUp";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { catchUpBackup, finishBackup } from "@/services/session/catchUpBackup";
+import { followErasureOrder, isErasureOrdered } from "@/services/session/erasureOrder";
+import { isOn } from "@/wire/json";
 import { provideLineRules } from "./appState";
 
 /** The time in which a call's last words, and its notice, can still leave. */
@@ -87,9 +92,20 @@ function lookIn(): void {
   emitLocalEvent(EListners.roomMade);
 }
 
+/** A decoy stays offline, also where no lock comes at which the phone would hear that it is to erase itself. */
+async function hearOrders(): Promise<void> {
+  const account = currentUserNumber();
+  if (isOn(corvelService.get().stealthWipeout)) emitLocalEvent(EListners.stealthWipeout, true);
+  else if (await isErasureOrdered(account)) followErasureOrder(account);
+}
+
 function comeBack(hasUser: boolean): void {
   if (!hasUser) {
     inBackground("Checking maintenance", getMaintenanceStatus());
+    return;
+  }
+  if (isDecoyOpen()) {
+    inBackground("Asking for orders", hearOrders());
     return;
   }
   catchUpBackup("app-active");

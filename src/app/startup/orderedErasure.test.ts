@@ -25,6 +25,7 @@ async function lostPhone() {
     ...(await import("../firstScreen")),
     ...(await import("./startAccount")),
     ...(await import("./startRun")),
+    ...(await import("../lifecycle/appState")),
     ...(await import("@/core/prefs")),
     ...(await import("@/core/time/idle")),
     ...(await import("@/services/retention/selfDestruct")),
@@ -99,6 +100,20 @@ test.each<[string, (ada: Lost) => unknown]>([
   void ada.startSignedIn(ada.corvelService.get());
   await find(ada);
   await expect.poll(known, { timeout: 12_000 }).toEqual([]);
+});
+
+test("a decoy for which nobody is asked again carries out the order once somebody comes back to it", async () => {
+  const { ada, order, known } = await lostPhone();
+  ada.watchAppState();
+  ada.checkSixDigit();
+  ada.revealApp();
+  void ada.startRun();
+  await ada.handlePinCallback(DECOY_PIN, true);
+  order();
+  ada.device.setAppState("background");
+  ada.device.setAppState("active");
+  expect([ada.isAppLocked(), await known()]).toEqual([false, [expect.anything()]]);
+  await expect.poll(known).toEqual([]);
 });
 
 test.each(["phone", "laptop", "phone that was made to forget the account"])(

@@ -1752,6 +1752,8 @@ const texts: TextTable = {
     "En anden pinkode, der åbner Yarvo uden chats og kontakter. Din rigtige pinkode henter alt frem igen.",
   DECOY_PIN_LIMITS:
     "Den skjuler dine chats for en, der kigger på Yarvo, men ikke for en, der undersøger, hvad browseren har gemt. Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
+  DECOY_PIN_STAYS_OPEN:
+    "Efter camouflagekoden kan Yarvo blive ved med at være åben uden chats. Slå ”{0}” fra i indstillingerne, så bliver du bedt om din pinkode, når du kommer tilbage.",
   DECOY_PIN_NEEDS_LOCK:
     "Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
   ASK_FOR_PIN_EVERY_TIME: "Spørg hver gang",

@@ -1826,6 +1826,8 @@ const texts: TextTable = {
     "Eine zweite PIN, die Yarvo ohne Chats und Kontakte öffnet. Mit deiner echten PIN ist alles wieder da.",
   DECOY_PIN_LIMITS:
     "Sie verbirgt deine Chats vor jemandem, der sich Yarvo ansieht, nicht vor jemandem, der den Speicher dieses Browsers untersucht. Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats sind zu sehen.",
+  DECOY_PIN_STAYS_OPEN:
+    "Nach der Tarn-PIN kann Yarvo ohne Chats offen bleiben. Schalte in den Einstellungen „{0}“ aus, dann fragt es nach deiner PIN, wenn du zurückkommst.",
   DECOY_PIN_NEEDS_LOCK:
     "Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats öffnen sich.",
   ASK_FOR_PIN_EVERY_TIME: "Jedes Mal fragen",

@@ -1768,6 +1768,8 @@ const texts: TextTable = {
     "Un segundo PIN que abre Yarvo sin chats ni contactos. Con tu PIN real vuelve a aparecer todo.",
   DECOY_PIN_LIMITS:
     "Oculta tus chats a quien mira Yarvo, no a quien examina el almacenamiento de este navegador. Mientras Yarvo no te pida el PIN, no aparece ningún bloqueo y se abren tus chats reales.",
+  DECOY_PIN_STAYS_OPEN:
+    "Después del PIN señuelo, Yarvo puede quedarse abierto sin chats. Desactiva “{0}” en los ajustes y te pedirá el PIN cuando vuelvas.",
   DECOY_PIN_NEEDS_LOCK:
     "Mientras Yarvo no te pida el PIN, no aparece ningún bloqueo y se abren tus chats reales.",
   ASK_FOR_PIN_EVERY_TIME: "Pedirlo siempre",

@@ -1814,6 +1814,8 @@ const texts: TextTable = {
     "Un second code PIN qui ouvre Yarvo sans discussions ni contacts. Avec votre vrai code PIN, tout réapparaît.",
   DECOY_PIN_LIMITS:
     "Il cache vos discussions à quelqu’un qui regarde Yarvo, pas à quelqu’un qui examine le stockage de ce navigateur. Tant que Yarvo ne demande pas votre code PIN, rien n’est verrouillé et vos vraies discussions s’affichent.",
+  DECOY_PIN_STAYS_OPEN:
+    "Après le code PIN leurre, Yarvo peut rester ouvert sans discussions. Désactivez « {0} » dans les réglages, et votre code PIN sera demandé à votre retour.",
   DECOY_PIN_NEEDS_LOCK:
     "Tant que Yarvo ne demande pas votre code PIN, aucun verrou n’apparaît et vos vraies discussions s’ouvrent.",
   ASK_FOR_PIN_EVERY_TIME: "Toujours demander",

@@ -1779,6 +1779,8 @@ const texts: TextTable = {
     "Un secondo PIN che apre Yarvo senza chat e senza contatti. Con il tuo vero PIN ritrovi tutto.",
   DECOY_PIN_LIMITS:
     "Nasconde le chat a chi guarda Yarvo, non a chi esamina la memoria di questo browser. Finché Yarvo non ti chiede il PIN, non appare nessun blocco e si aprono le tue vere chat.",
+  DECOY_PIN_STAYS_OPEN:
+    "Dopo il PIN esca, Yarvo può restare aperto senza chat. Disattiva “{0}” nelle impostazioni e, quando torni, ti chiederà il PIN.",
   DECOY_PIN_NEEDS_LOCK:
     "Finché Yarvo non ti chiede il PIN, non appare nessun blocco e si aprono le tue vere chat.",
   ASK_FOR_PIN_EVERY_TIME: "Chiedilo ogni volta",

@@ -1768,6 +1768,8 @@ const texts: TextTable = {
     "チャットも連絡先もない状態でYarvoを開く、2つ目のPINです。本当のPINを入力すれば、すべて元どおりに表示されます。",
   DECOY_PIN_LIMITS:
     "Yarvoの画面を見る人からはチャットを隠せますが、このブラウザーの保存データを調べる人からは隠せません。PINを求めない設定の間はロック画面が出ず、本当のチャットが開きます。",
+  DECOY_PIN_STAYS_OPEN:
+    "おとりPINの後は、チャットのないままYarvoが開き続けることがあります。設定で「{0}」をオフにすると、次に戻ったときにPINを求めます。",
   DECOY_PIN_NEEDS_LOCK: "PINを求めない設定の間はロック画面が出ず、本当のチャットが開きます。",
   ASK_FOR_PIN_EVERY_TIME: "毎回求める",
   SET_DECOY_PIN: "おとりPINを設定",

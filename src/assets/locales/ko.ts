@@ -1724,6 +1724,8 @@ const texts: TextTable = {
     "채팅도 연락처도 없이 Yarvo를 여는 두 번째 PIN이에요. 진짜 PIN을 입력하면 모두 다시 보여요.",
   DECOY_PIN_LIMITS:
     "Yarvo 화면을 보는 사람에게는 채팅을 숨겨 주지만, 이 브라우저의 저장소를 살펴보는 사람에게는 숨기지 못해요. Yarvo가 PIN을 묻지 않는 동안에는 잠금 화면 없이 진짜 채팅이 열려요.",
+  DECOY_PIN_STAYS_OPEN:
+    "위장 PIN을 입력한 뒤에는 Yarvo가 채팅 없이 계속 열려 있을 수 있어요. 설정에서 “{0}” 스위치를 끄면 다시 돌아왔을 때 PIN을 물어요.",
   DECOY_PIN_NEEDS_LOCK: "Yarvo가 PIN을 묻지 않는 동안에는 잠금 화면 없이 진짜 채팅이 열려요.",
   ASK_FOR_PIN_EVERY_TIME: "매번 묻기",
   SET_DECOY_PIN: "위장 PIN 설정",

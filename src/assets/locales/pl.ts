@@ -1766,6 +1766,8 @@ const texts: TextTable = {
     "Drugi PIN, który otwiera Yarvo bez czatów i kontaktów. Po wpisaniu prawdziwego PIN-u wszystko wraca.",
   DECOY_PIN_LIMITS:
     "Ukrywa czaty przed kimś, kto patrzy na Yarvo, ale nie przed kimś, kto bada pamięć tej przeglądarki. Dopóki Yarvo nie pyta o PIN, nie ma blokady i otwierają się prawdziwe czaty.",
+  DECOY_PIN_STAYS_OPEN:
+    "Po PIN-ie maskującym Yarvo może pozostać otwarte bez czatów. Wyłącz „{0}” w ustawieniach, a po powrocie zapyta o PIN.",
   DECOY_PIN_NEEDS_LOCK:
     "Dopóki Yarvo nie pyta o PIN, nie ma blokady i otwierają się prawdziwe czaty.",
   ASK_FOR_PIN_EVERY_TIME: "Pytaj za każdym razem",

@@ -1788,6 +1788,8 @@ const texts: TextTable = {
     "Um segundo PIN que abre o Yarvo sem conversas e sem contatos. Com o seu PIN verdadeiro, tudo reaparece.",
   DECOY_PIN_LIMITS:
     "Ele esconde as suas conversas de quem olha o Yarvo, não de quem examina o armazenamento deste navegador. Enquanto o Yarvo não pede o PIN, nenhum bloqueio aparece, e as suas conversas verdadeiras se abrem.",
+  DECOY_PIN_STAYS_OPEN:
+    "Depois do PIN isca, o Yarvo pode continuar aberto sem conversas. Desative “{0}” nos ajustes, e ele pede o PIN quando você voltar.",
   DECOY_PIN_NEEDS_LOCK:
     "Enquanto o Yarvo não pede o PIN, nenhum bloqueio aparece, e as suas conversas verdadeiras se abrem.",
   ASK_FOR_PIN_EVERY_TIME: "Pedir sempre",

@@ -1788,6 +1788,8 @@ const texts: TextTable = {
     "Un al doilea PIN, care deschide Yarvo fără conversații și fără contacte. Cu PIN-ul tău adevărat, totul reapare.",
   DECOY_PIN_LIMITS:
     "Îți ascunde conversațiile de cine se uită în Yarvo, nu de cine cercetează spațiul de stocare al acestui browser. Cât timp Yarvo nu îți cere PIN-ul, nu apare nicio blocare și se deschid conversațiile tale adevărate.",
+  DECOY_PIN_STAYS_OPEN:
+    "După PIN-ul momeală, Yarvo poate rămâne deschis fără conversații. Dezactivează „{0}” în setări și îți va cere PIN-ul când revii.",
   DECOY_PIN_NEEDS_LOCK:
     "Cât timp Yarvo nu îți cere PIN-ul, nu apare nicio blocare și se deschid conversațiile tale adevărate.",
   ASK_FOR_PIN_EVERY_TIME: "Cere-l de fiecare dată",

@@ -1768,6 +1768,8 @@ const texts: TextTable = {
     "En andra PIN-kod som öppnar Yarvo utan chattar och kontakter. Med din riktiga PIN-kod kommer allt tillbaka.",
   DECOY_PIN_LIMITS:
     "Den döljer dina chattar för någon som tittar på Yarvo, men inte för någon som undersöker vad webbläsaren har lagrat. När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
+  DECOY_PIN_STAYS_OPEN:
+    "Efter kamouflagekoden kan Yarvo förbli öppet utan chattar. Stäng av ”{0}” i inställningarna, så frågar det efter din PIN-kod när du kommer tillbaka.",
   DECOY_PIN_NEEDS_LOCK:
     "När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
   ASK_FOR_PIN_EVERY_TIME: "Fråga varje gång",

@@ -1767,6 +1767,8 @@ const texts: TextTable = {
     "Uygulamayı sohbetsiz ve kişisiz açan ikinci bir PIN kodu. Gerçek PIN kodunuzla her şey geri gelir.",
   DECOY_PIN_LIMITS:
     "Sohbetlerinizi uygulamaya bakan birinden gizler, bu tarayıcının belleğini inceleyen birinden gizlemez. Yarvo PIN kodunuzu sormadığı sürece kilit görünmez ve gerçek sohbetleriniz açılır.",
+  DECOY_PIN_STAYS_OPEN:
+    "Kamuflaj PIN kodundan sonra Yarvo sohbetsiz açık kalabilir. Ayarlarda “{0}” seçeneğini kapatın; geri döndüğünüzde PIN kodunuz sorulur.",
   DECOY_PIN_NEEDS_LOCK:
     "Yarvo PIN kodunuzu sormadığı sürece kilit görünmez ve gerçek sohbetleriniz açılır.",
   ASK_FOR_PIN_EVERY_TIME: "Her seferinde sor",

@@ -1765,6 +1765,8 @@ const texts: TextTable = {
     "Mã PIN thứ hai, mở Yarvo mà không có trò chuyện hay danh bạ. Mã PIN thật đưa mọi thứ trở lại.",
   DECOY_PIN_LIMITS:
     "Mã này giấu trò chuyện của bạn khỏi người nhìn vào Yarvo, không giấu được người kiểm tra bộ nhớ của trình duyệt này. Khi Yarvo không hỏi mã PIN, màn hình khóa không hiện và trò chuyện thật của bạn sẽ mở ra.",
+  DECOY_PIN_STAYS_OPEN:
+    "Sau mã PIN ngụy trang, Yarvo có thể vẫn mở mà không có trò chuyện nào. Tắt “{0}” trong phần cài đặt, và Yarvo sẽ hỏi mã PIN khi bạn quay lại.",
   DECOY_PIN_NEEDS_LOCK:
     "Khi Yarvo không hỏi mã PIN, màn hình khóa không hiện và trò chuyện thật của bạn sẽ mở ra.",
   ASK_FOR_PIN_EVERY_TIME: "Hỏi mỗi lần",

@@ -1665,6 +1665,8 @@ const texts: TextTable = {
     "这是第二个 PIN 码，用它打开的 Yarvo 没有聊天，也没有联系人。输入真正的 PIN 码，一切又会回来。",
   DECOY_PIN_LIMITS:
     "它能让看着 Yarvo 的人看不到你的聊天，但瞒不过检查此浏览器存储内容的人。在 Yarvo 免输 PIN 码期间，不会出现锁屏，打开的是你真正的聊天。",
+  DECOY_PIN_STAYS_OPEN:
+    "输入伪装 PIN 码后，Yarvo 可能一直开着，且没有任何聊天。在设置中关闭“{0}”，你再回来时就会要求输入 PIN 码。",
   DECOY_PIN_NEEDS_LOCK: "在 Yarvo 免输 PIN 码期间，不会出现锁屏，打开的是你真正的聊天。",
   ASK_FOR_PIN_EVERY_TIME: "每次都询问",
   SET_DECOY_PIN: "设置伪装 PIN 码",

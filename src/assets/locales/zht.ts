@@ -1665,6 +1665,8 @@ const texts: TextTable = {
     "這是第二個 PIN 碼，用它開啟的 Yarvo 沒有對話，也沒有聯絡人。輸入真正的 PIN 碼，一切便會回來。",
   DECOY_PIN_LIMITS:
     "它能令看着 Yarvo 的人看不到你的對話，但瞞不過檢查此瀏覽器儲存內容的人。Yarvo 免輸入 PIN 碼期間，不會出現鎖定畫面，開啟的是你真正的對話。",
+  DECOY_PIN_STAYS_OPEN:
+    "輸入偽裝 PIN 碼後，Yarvo 可能一直開着，且沒有任何對話。在設定中關閉「{0}」，你再回來時就會要求輸入 PIN 碼。",
   DECOY_PIN_NEEDS_LOCK: "Yarvo 免輸入 PIN 碼期間，不會出現鎖定畫面，開啟的是你真正的對話。",
   ASK_FOR_PIN_EVERY_TIME: "每次都詢問",
   SET_DECOY_PIN: "設定偽裝 PIN 碼",

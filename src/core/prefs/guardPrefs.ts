@@ -18,6 +18,10 @@ export const guardPrefs = {
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", assured(record), "itself"),
   DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", chosen(flag(true), assured)),
+  /** The same as somebody has left it with the decoy PIN. Kept until the real one is typed. */
+  DONT_ASK_DECOY_PIN: ofAccount("DONT_ASK_DECOY_PIN_{account}", chosen(flag(true), assured)),
+  /** The decoy PIN's digest, while that isn't asked for again. */
+  DECOY_PIN_SKIPPED: ofAccount("DECOY_PIN_SKIPPED_{account}", assured(text()), "itself"),
   /** For how many hours. */
   DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", chosen(integer(12), assured)),
   /** The last change of the PIN on another device of which the server has told. */

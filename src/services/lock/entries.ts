@@ -3,7 +3,14 @@
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService, plainAlerts } from "@/core/alerts";
-import { isConcealing, mayShowChats, openChats, setPinLockShown } from "@/core/appLock";
+import {
+  isConcealing,
+  isDecoyOpen,
+  isUnderDecoy,
+  mayShowChats,
+  openChats,
+  setPinLockShown,
+} from "@/core/appLock";
 import { watchLeaving } from "@/core/async/lateReplies";
 import { createKeyedQueue } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
@@ -17,7 +24,7 @@ import { isClockCertainWithin } from "@/core/time/serverClock";
 import type { Typed } from "@/core/typed";
 import { forgetTypedOnceDone } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
-import { setDontAskChoice } from "../security/dontAsk";
+import { isOwnersWish, setDontAskChoice } from "../security/dontAsk";
 import {
   type CountedGuess,
   countGuess,
@@ -82,15 +89,20 @@ interface Entry {
   isLeft: () => boolean;
 }
 
-function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => void): EntryOutcome {
-  if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
-  // The server has said meanwhile that this is no longer the account's PIN.
-  if (globalState.isPinChanged) return REFUSED;
+/** False if the app was left meanwhile, and whoever comes back is to be asked. */
+function mayLift(dontAsk: boolean, isLeft: Entry["isLeft"]): boolean {
   setDontAskChoice(dontAsk);
   if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
   // The lock may have gone up in spite of it.
   else if (isUnlockWaived()) inBackground("Closing the skip window", closeSkipWindow());
-  if (isLeft() && !isUnlockWaived()) return REFUSED;
+  return !isLeft() || isUnlockWaived();
+}
+
+function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => void): EntryOutcome {
+  if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
+  // The server has said meanwhile that this is no longer the account's PIN.
+  if (globalState.isPinChanged) return REFUSED;
+  if (!mayLift(isOwnersWish(dontAsk), isLeft)) return REFUSED;
   openChats(account, pin);
   realPinEntered(account);
   resume();
@@ -106,9 +118,11 @@ async function unlock(account: string, entry: Entry): Promise<EntryOutcome> {
 }
 
 /** The empty app is open. */
-async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
+async function showEmptyApp(account: string, { dontAsk, isLeft }: Entry): Promise<EntryOutcome> {
   const { resumeAfterUnlock } = await whatFollows();
-  if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
+  if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
+  // After a reverse PIN the lock is always back: the next start has to tell others of it.
+  if (isUnderDecoy() ? !mayLift(dontAsk, isLeft) : isLeft()) return REFUSED;
   alertService.dismissAll();
   setPinLockShown(false);
   resumeAfterUnlock();
@@ -150,10 +164,12 @@ async function settleChange(account: string, pin: Typed): Promise<boolean> {
 /** Not if the app was locked again before the engines came: the next PIN does all that then. */
 export async function followOnceStarted(account: string): Promise<void> {
   await whenStartedUp();
-  const { followRealPin, resumeAfterUnlock } = await loadOpening();
+  const { clearShownContent, followRealPin, resumeAfterUnlock } = await loadOpening();
   await inLockTurn(async () => {
-    if (currentUserNumber() !== account || !mayShowChats()) return;
-    await followRealPin();
+    if (currentUserNumber() !== account) return;
+    if (mayShowChats()) await followRealPin();
+    else if (isDecoyOpen()) clearShownContent();
+    else return;
     resumeAfterUnlock();
   });
 }
@@ -282,7 +298,7 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   }
 }
 
-/** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
+/** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN or the decoy. Never rejects. */
 export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
   const hasLeft = watchLeaving();
   const wasLocked = globalState.showedPinModal;

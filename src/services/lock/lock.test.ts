@@ -287,7 +287,7 @@ describe("what an entry means", () => {
     const shown = () => JSON.stringify(ada.appStore.getState());
     expect(shown()).toContain(ben.userNumber);
 
-    await enter(ada, DECOY_PIN, true);
+    await enter(ada, DECOY_PIN);
     // As when a message or a friend's news arrives behind the decoy.
     await ada.dbService.getAndDispatchContacts();
     await ada.dbService.refreshUnreadBadge();
@@ -296,7 +296,6 @@ describe("what an entry means", () => {
     expect(ada.globalState).toMatchObject({ setPushId: null, activeTab: "messages" });
     await eventually(isDecoyOnServer).toBe(true);
 
-    // "Don't ask again" was on, and would have replayed the real PIN here.
     expect(await enter(ada, WRONG_PIN)).toBe(false);
     expect([ada.isAppLocked(), ada.isConcealing()]).toEqual([true, true]);
 

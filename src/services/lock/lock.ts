@@ -8,6 +8,7 @@ import {
   isConcealing,
   mayShowChats,
   openChats,
+  openDecoyAgain,
   shutChats,
   subscribeToLock,
   TYPED_RECENTLY,
@@ -15,7 +16,7 @@ import {
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
 import { whenListReady } from "@/core/state/startedUp";
@@ -26,6 +27,7 @@ import { getReadyToWrite } from "@/db/engine/announcing";
 import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { device } from "@/device";
 import { openedWithoutPin } from "../erasing/deadline";
+import { isDecoySkipped } from "../security/dontAsk";
 import { countGuess, warnOfWrongPin } from "../security/guesses";
 import { leadOn } from "../security/leadOn";
 import { ownPin } from "../security/ownPin";
@@ -108,20 +110,28 @@ async function openWithoutPin(account: string): Promise<void> {
   // Meanwhile the lock may have gone up for a reason that no window waives, such as a PIN that was
   // changed elsewhere.
   if (isConcealing() || !isUnlockWaived()) return;
-  openChats(account, TYPED_RECENTLY);
-  openedWithoutPin(account);
-  if (following) {
-    await following.openRealApp();
-    following.resumeAfterUnlock();
-    return;
+  if (isDecoySkipped()) {
+    // It comes as the chats would, and finds nothing to show.
+    globalState.isMovedForward = false;
+    openDecoyAgain();
+    // It won't connect, which would see to that.
+    emitLocalEvent(EListners.stealthWipeout, true);
+  } else {
+    openChats(account, TYPED_RECENTLY);
+    openedWithoutPin(account);
+    if (following) {
+      await following.openRealApp();
+      following.resumeAfterUnlock();
+      return;
+    }
   }
   await leadOn(corvelService.get());
   inBackground("Following the unlock", followOnceStarted(account));
 }
 
-/** While the skip window is open, unlocks as if the account's PIN had been entered. */
+/** While the skip window is open, unlocks as if the PIN that has opened it had been entered. */
 export async function unlockIfWaived(): Promise<void> {
-  // Behind a decoy the window is closed, and only the real PIN leads out.
+  // What the decoy PIN has opened stays as it is, and only the real one leads out.
   if (!ownPin() || isConcealing() || !isUnlockWaived()) return;
   const account = currentUserNumber();
   await inLockTurn(() => openWithoutPin(account)).catch((error: unknown) => {

@@ -1,6 +1,7 @@
 /** What follows a PIN. It loads behind the lock, while somebody types. */
 export { dbService } from "@/db";
 export { settleTypedPin } from "../security/secretChange";
+export { clearShownContent } from "../security/shownContent";
 export {
   followRealPin,
   openRealApp,

@@ -2,8 +2,9 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { setConcealing } from "@/core/appLock";
+import { isUnderDecoy, setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -15,8 +16,9 @@ import { createHash } from "@/wire/digest";
 import { showMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
 import { ownPin, reversed } from "./ownPin";
+import { isDecoy } from "./pinMeaning";
 import { clearShownContent, screensReplaced } from "./shownContent";
-import { isUnlockWaived, stopSkippingPin } from "./skipWindow";
+import { closeSkipWindow, isUnlockWaived, stopSkippingPin } from "./skipWindow";
 
 const MARK = "reversePinApplied";
 
@@ -27,9 +29,11 @@ export async function noteConcealingPin(entry: Typed): Promise<void> {
   concealingPin = await createHash(entry);
 }
 
-/** Whether the empty app was opened with this PIN. */
-export const hasOpenedEmptyApp = async (entry: Typed): Promise<boolean> =>
-  (await createHash(entry)) === concealingPin;
+/** Whether the empty app was opened with this PIN, be it before the last start. */
+export async function hasOpenedEmptyApp(entry: Typed): Promise<boolean> {
+  const digest = await createHash(entry);
+  return digest === concealingPin || (isUnderDecoy() && isDecoy(digest, corvelService.get()));
+}
 
 export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVerification;
 
@@ -39,7 +43,9 @@ export async function setReversePinApplied(by?: "decoy"): Promise<void> {
   const marking = tolerate("Marking the reverse mode", dbStorage.setDBStorage(MARK, true));
   // An open skip window would open the real app at the next start. Mostly none is, and nobody waits for that.
   const wasWaived = isUnlockWaived();
-  const closing = tolerate("Closing the skip window", stopSkippingPin());
+  // What a decoy finds chosen at the lock is its owner's.
+  const closed = by === "decoy" ? closeSkipWindow() : stopSkippingPin();
+  const closing = tolerate("Closing the skip window", closed);
   await Promise.all([marking, wasWaived && closing]);
 }
 

@@ -1,3 +1,4 @@
+import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { writeLogToFile } from "@/core/debugLog";
@@ -20,6 +21,7 @@ export async function leadOn(user: Corvel): Promise<void> {
   writeLogToFile(`Navigate for ${target}`);
   const source = user.isTwoFactorSource ?? "";
   const phone = (source === "phone" ? user.phoneNumber : user.email) ?? "";
-  const params = { action: "" as const, isFromLogin: true, phone, source, chats };
+  const shown = isConcealing() ? [] : chats;
+  const params = { action: "" as const, isFromLogin: true, phone, source, chats: shown };
   navigationEmit({ type: "reset", routeName: target, params });
 }

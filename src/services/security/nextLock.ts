@@ -10,7 +10,7 @@ import { keepLock, keptLock } from "@/core/keptLock";
 import { prefService, prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
-import { getDontAskChoice } from "./dontAsk";
+import { getDontAskChoice, isPinSkipped } from "./dontAsk";
 import { ownPin } from "./ownPin";
 
 const NEVER = Number.MAX_SAFE_INTEGER;
@@ -47,7 +47,7 @@ function dueFrom(): number {
     prefs.REMOVAL_OWED.of(user.userNumber ?? "").get() ||
     prefs.isBiometricEnabledForUnlock.get();
   if (!ownPin() || isMoreAsked) return NEVER;
-  return user.pinDisabled ? skipWindowEnd() : 0;
+  return isPinSkipped(user) ? skipWindowEnd() : 0;
 }
 
 /** Whether a start asks for nothing but the PIN, now or once that is due again. */

@@ -1,7 +1,10 @@
-/** The time for which a person has asked not to be asked for the PIN. */
+/**
+ * The time for which a person has asked not to be asked for the PIN. Whoever did so with the decoy PIN finds the empty app:
+ * that window never says of the account's own PIN that it may be skipped, so it opens no chats, whatever becomes of its note.
+ */
 
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked } from "@/core/appLock";
+import { isAppLocked, isConcealing, isPinOwed, isUnderDecoy } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -9,7 +12,13 @@ import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
-import { setDontAskChoice } from "./dontAsk";
+import {
+  isDecoySkipped,
+  isPinSkipped,
+  setDontAskChoice,
+  skipDecoy,
+  stopSkippingDecoy,
+} from "./dontAsk";
 import { skipWindowEnd } from "./nextLock";
 import { isForServerToJudge } from "./ownPin";
 
@@ -24,12 +33,15 @@ function isNotedAsOpen(): boolean {
   return user === currentUserNumber() && pinDisabled !== false;
 }
 
+/** For the PIN that was typed last, be it the decoy. */
 export async function openSkipWindow(): Promise<void> {
-  device.lastNote.set(false);
   const user = currentUserNumber();
-  const noted = prefs.pinDisabled.of(user).save({ user, pinDisabled: true });
+  const pinDisabled = !isUnderDecoy();
+  // It may say that the account's own window had to be closed.
+  if (pinDisabled) device.lastNote.set(false);
+  const noted = pinDisabled ? prefs.pinDisabled.of(user).save({ user, pinDisabled }) : skipDecoy();
   const pinDisabledTime = String(getAccurateTime());
-  await Promise.all([noted, corvelService.set({ pinDisabled: true, pinDisabledTime })]);
+  await Promise.all([noted, corvelService.set({ pinDisabled, pinDisabledTime })]);
 }
 
 /**
@@ -38,7 +50,8 @@ export async function openSkipWindow(): Promise<void> {
  */
 export async function closeSkipWindow(): Promise<void> {
   // Only for an open one: the decoy closes it each time, and whoever reads the note would know that PIN by it.
-  if (corvelService.get().pinDisabled || isNotedAsOpen()) device.lastNote.set(true);
+  if (isPinSkipped() || isNotedAsOpen()) device.lastNote.set(true);
+  stopSkippingDecoy();
   const note = prefs.pinDisabled.of(currentUserNumber());
   // That needs no room, or the kept one, and without the note the window is closed, whatever the account's row says.
   if (isNotedAsOpen()) note.erase();
@@ -55,16 +68,21 @@ function isClockSetBack(): boolean {
   return getAccurateTime() < latest - MOST_CORRECTED_MS;
 }
 
+/** Nothing of a decoy is left once the chats are open. And only at its lock could the phone tell others of a reverse PIN. */
+const isDecoyOver = () =>
+  !(isConcealing() || isPinOwed()) || prefs.REVERSE_PIN_AT.of(currentUserNumber()).get() > 0;
+
 /**
- * Whether the window is open: both the note and the account's row have to say so. One that has run out, has no start, or was
- * closed on a full disk, is closed on the way.
+ * Whether the window is open: both the note and the account's row have to say so, and neither for a decoy's. One that has run
+ * out, has no start, or was closed on a full disk, is closed on the way.
  */
 export function checkIfSkipPinVerification(): boolean {
-  const pinDisabled = Boolean(corvelService.get().pinDisabled);
-  const isNoted = isNotedAsOpen();
-  if (!pinDisabled && !isNoted) return false;
-  const isHalfClosed = pinDisabled !== isNoted || device.lastNote.isSet();
-  if (isHalfClosed || hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
+  const isDecoys = isDecoySkipped();
+  const parts = [Boolean(corvelService.get().pinDisabled), isNotedAsOpen()];
+  if (!isDecoys && !parts.includes(true)) return false;
+  const isHalfClosed = parts.includes(isDecoys) || device.lastNote.isSet();
+  const isOver = isHalfClosed || (isDecoys && isDecoyOver());
+  if (isOver || hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
     inBackground("Closing the skip window", closeSkipWindow());
     return false;
   }
@@ -82,7 +100,7 @@ export function isUnlockWaived(): boolean {
  * use locks it at the next return.
  */
 function checkAgainstServer(): void {
-  if (lastFoundOpen?.account !== currentUserNumber() || !corvelService.get().pinDisabled) return;
+  if (lastFoundOpen?.account !== currentUserNumber() || !isPinSkipped()) return;
   const elapsed = performance.now() - lastFoundOpen.moment;
   if (isAppLocked() || !hasRunOutBy(getAccurateTime() - elapsed)) return;
   inBackground("Closing the skip window", closeSkipWindow());

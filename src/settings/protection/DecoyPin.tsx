@@ -25,6 +25,8 @@ export function DecoyPin() {
   // A link may lead here while concealing, which must not give itself away.
   const isOn = Boolean(user.isDecoyPinEnabled) && !isConcealing;
   const title = translateText("DECOY_PIN");
+  const wayOut = translateText("DECOY_PIN_STAYS_OPEN", translateText("DONT_ASK_PIN"));
+  const note = `${translateText("DECOY_PIN_LIMITS")} ${wayOut}`;
 
   function choose(): void {
     if (isConcealing) {
@@ -58,7 +60,7 @@ export function DecoyPin() {
 
   return (
     <SettingPage title="DECOY_PIN" icon="decoyPinG" lead="DECOY_PIN_EXPLAINED">
-      <Block note={translateText("DECOY_PIN_LIMITS")}>
+      <Block note={note}>
         <SettingSwitch
           text={title}
           controlled

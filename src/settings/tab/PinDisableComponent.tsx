@@ -1,17 +1,18 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, isUnderDecoy } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { skipHoursOf } from "@/core/state/options";
 import { translateText } from "@/core/texts";
-import { setDontAskChoice } from "@/services/security/dontAsk";
+import { isPinSkipped, setDontAskChoice } from "@/services/security/dontAsk";
 import { closeSkipWindow, openSkipWindow } from "@/services/security/skipWindow";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { tellNotSaved } from "../page/changeSetting";
 import { type AskFirst, useAskFirst } from "../page/useAskFirst";
 import styles from "./settings.module.css";
 
@@ -19,6 +20,10 @@ function Durations({ askFirst }: { askFirst: AskFirst }) {
   const [hours, setHours] = useState(() => skipHoursOf(currentUserNumber()));
 
   function save(chosen: number): void {
+    if (isConcealing()) {
+      tellNotSaved();
+      return;
+    }
     prefs.DONT_ASK_HOURS.of(currentUserNumber()).set(chosen);
     setHours(chosen);
   }
@@ -49,8 +54,9 @@ function Durations({ askFirst }: { askFirst: AskFirst }) {
 export function PinDisableComponent({ user }: { user: Corvel }) {
   // Whoever holds the open phone could otherwise come back to it, and find it open.
   const askFirst = useAskFirst();
-  if (isConcealing()) return null;
-  const isOn = Boolean(user.pinDisabled);
+  // After a reverse PIN it is asked for every time.
+  if (isConcealing() && !isUnderDecoy()) return null;
+  const isOn = isPinSkipped(user);
 
   function save(wanted: boolean): void {
     setDontAskChoice(wanted);

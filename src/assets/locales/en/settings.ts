@@ -78,6 +78,8 @@ export const settings = {
     "A second PIN that opens Yarvo with no chats and no contacts. Your real PIN brings everything back.",
   DECOY_PIN_LIMITS:
     "It hides your chats from someone looking at Yarvo, not from someone who examines this browser’s storage. While Yarvo isn’t asking for your PIN, no lock appears, and your real chats open.",
+  DECOY_PIN_STAYS_OPEN:
+    "Yarvo may stay open with no chats after the decoy PIN. Turn off “{0}” in the settings, and it asks for your PIN when you come back.",
   DECOY_PIN_NEEDS_LOCK:
     "While Yarvo isn’t asking for your PIN, no lock appears, and your real chats open.",
   ASK_FOR_PIN_EVERY_TIME: "Ask every time",

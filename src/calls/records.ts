@@ -4,6 +4,7 @@ import { isFaultOfLine } from "@/api/errors";
 import { corvelService } from "@/core/corvel";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { deletedCall } from "@/db/messages/callMessages";
 import { wasErased } from "@/db/messages/delete/markers";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { introduceChat, listLocally } from "@/messaging/outbox/establish";
@@ -13,6 +14,7 @@ import { createChatID } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { idOfNote } from "@/wire/time";
 
 const CALL_NOTICE_DURATION = 30;
 
@@ -78,17 +80,19 @@ export const mayOpenChat = (call: EndedCall, friend: FriendProfile) =>
  */
 async function wasErasedSince(notice: MessageDraft, account: string): Promise<boolean> {
   const erasures = await dbService.getErasuresOf(notice.conversationId, account);
-  return erasures.some(({ upTo }) => Number(upTo) >= Number(notice.created));
+  return erasures.some(({ upTo }) => Number(upTo) >= Number(notice.time));
 }
 
 /** The notice stands where the call began: whatever was written meanwhile stays the chat's newest. */
 export async function storeNotice(
   call: EndedCall,
-  notice: MessageDraft,
+  told: MessageDraft,
   friend: FriendProfile,
   account: string,
 ): Promise<void> {
-  if (await dbService.isMessageKnown(messageFrom(notice), account)) return;
+  const notice = { ...told, created: idOfNote(told.created) };
+  const isGone = await dbService.isMessageMarked(deletedCall(call.id, account), account);
+  if (isGone || (await dbService.isMessageKnown(messageFrom(notice), account))) return;
   // A person who erased the chat during the call would get it back, and mostly empty.
   if (await wasErasedSince(notice, account)) {
     return emitCallLogsDeletedSync([notice.created], [call.id]);

@@ -23,6 +23,7 @@ import {
   ESocketChatConfigEvents as Kind,
   EMsgTypes as Type,
 } from "@/wire/enums";
+import { idOfNote } from "@/wire/time";
 
 const CALL_WITH_ADA = "call-1";
 
@@ -110,7 +111,7 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
       await theirs({ type: Type.screenShot, ...asAda }, { from: ada.userNumber }),
     ),
     "a text under the id of a call that he has placed": await chat({
-      ...placed,
+      created: idOfNote(placed.created),
       type: Type.text,
       sealed: "lie",
     }),

@@ -17,6 +17,7 @@ import { expect, test } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
+import { idOfNote } from "@/wire/time";
 
 const DAY = 86_400_000;
 const FILE = "https://files.example/f/1";
@@ -114,8 +115,10 @@ test("the same messages leave the same rows, whether they come live or have wait
   await caughtUp(server, away);
 
   const live = await outcomeOn(ben, ada);
-  const expected = kinds.flatMap(([{ type, created }, row]) =>
-    row ? { type, created, ...row } : [],
+  const idOf = ({ type, created }: HandMade) =>
+    type === Type.acceptedCall ? idOfNote(String(created)) : created;
+  const expected = kinds.flatMap(([message, row]) =>
+    row ? { type: message.type, created: idOf(message), ...row } : [],
   );
   expect(live.rows).toMatchObject(expected);
   expect(live.rows.map(({ reactions }) => reactions).filter((map) => map.heart ?? map.sad)).toEqual(

@@ -28,6 +28,12 @@ export function muteBegun(chosenAt: number, minutes: number, now: number): numbe
   return begunAt + minutes * MINUTE_MS > now ? begunAt : now;
 }
 
+/**
+ * The id of what another notes in somebody's name: the server, or a phone after a call. What he sends himself never has a
+ * fraction, so neither can take the other's place.
+ */
+export const idOfNote = (moment: string | number): string => `${Math.trunc(Number(moment))}.5`;
+
 /** When a message was written. Its id says so, unless that is later than its bounded `time`. */
 export function writtenAt({ created, time }: { created: string; time: string }): number {
   return Math.min(Number(created), Number(time));

@@ -1,6 +1,7 @@
 import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
+import { idOfNote } from "@/wire/time";
 import { refuse } from "../../refusal";
 import type { Asker } from "../../security/lookups";
 import { inStretches, type Steps } from "../../steps";
@@ -96,7 +97,7 @@ export function eraseForMe(
 const repeated = (hub: Hub, erased: Erased, by: string, upTo: number): GroupRecord => ({
   ...recordAbout(hub, by, typeFor(erased)),
   // Under this name the next sign-in finds the notice, and adds no second one.
-  created: `${Math.trunc(upTo)}.5`,
+  created: idOfNote(upTo),
   time: String(upTo),
   content: JSON.stringify(erased),
   upTo,

@@ -3,6 +3,7 @@ import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData, ServerGroup } from "@/wire/socket/groups";
+import { idOfNote } from "@/wire/time";
 import { inStretches, mapped, type Steps } from "../../steps";
 import type { DeviceRef } from "../../store/devices";
 import type { WaitingPost } from "../../store/groupPosts";
@@ -42,8 +43,8 @@ export const PERSONAL: readonly string[] = [
   EGroupTypes.KEY_CHANGED,
 ];
 
-/** The id of what the server writes in somebody's name. No client makes one with a fraction. */
-export const serversCreated = (hub: Hub) => `${hub.nextCreated()}.5`;
+/** The id of what the server writes in somebody's name. */
+export const serversCreated = (hub: Hub) => idOfNote(hub.nextCreated());
 
 /** What the server writes in somebody's name about him. */
 export function recordAbout(hub: Hub, user: string, type: string): GroupRecord {

@@ -290,6 +290,15 @@ test("what is new on a phone moves to the next one, and back", async () => {
   }
 });
 
+test("what comes in while the last backup is stored goes along", async () => {
+  const { ada } = await adaWithBackup();
+  const changed = reaching(ada, "uploading").then(() =>
+    ada.dbService.updateGroupNoteByGroupId("walkers", "Boots"),
+  );
+  expect(await ada.backup.backUpBeforeMove()).toBe(true);
+  await changed;
+});
+
 test("not all is stored while the PIN doesn't open the backup, since word of its change was lost", async () => {
   const { ada } = await adaWithBackup();
   expect(await ada.backup.backUpBeforeMove()).toBe(true);

@@ -145,21 +145,25 @@ const untilRun = (isSoFar: (run: BackupRunProgress) => boolean) =>
 
 const untilRunEnds = () => untilRun(({ active }) => !active);
 
-/** What follows is files, which may take hours. */
-const untilSnapshotIsStored = () =>
-  untilRun(({ active, phase }) => !active || phase === "media" || phase === "finishing");
+/** What follows the snapshot is files, which may take hours. */
+const hasStoredSnapshot = ({ phase }: BackupRunProgress) =>
+  phase === "media" || phase === "finishing" || phase === "done";
 
-async function storeNews(account: string): Promise<void> {
+const untilSnapshotIsStored = () => untilRun((run) => !run.active || hasStoredSnapshot(run));
+
+/** Resolves with whether there was something to store, and it is stored. */
+async function storeNews(account: string): Promise<boolean> {
   // One that is under way may have begun before the last message.
   const isStored = await untilSnapshotIsStored();
   const isOn = isBackupEnabled(account) && !isVemmoDestination(account);
-  if (!isStored || !isOn || RestoreOfferStore.getPending(account)) return;
-  if (waitsForSpace("snapshot", account) || !(await hasNews(account))) return;
+  if (!isStored || !isOn || RestoreOfferStore.getPending(account)) return false;
+  if (waitsForSpace("snapshot", account) || !(await hasNews(account))) return false;
   leaveFilesToQueue();
-  if (!(await untilRunEnds())) return;
+  if (!(await untilRunEnds())) return false;
   await stopBackupMediaQueue(account);
   inBackground("A last backup", performBackupRun(account, BEFORE_MOVE));
   await untilSnapshotIsStored();
+  return hasStoredSnapshot(backupState.get().runProgress);
 }
 
 /**
@@ -180,10 +184,15 @@ const isAllStored = async (account: string): Promise<boolean> =>
  */
 export async function backUpBeforeMove(): Promise<boolean> {
   const account = backupAccount();
+  const endsAt = performance.now() + LAST_BACKUP_MS;
   // It tells whether what was stored from here is still there.
   const settings = await fetchBackupSettings(account);
-  await inTurn(account, () => storeNews(account));
-  // The next message's backup doesn't wait for the files of this one.
-  await untilRunEnds();
+  let mayHaveMissed: boolean;
+  do {
+    mayHaveMissed = await inTurn(account, () => storeNews(account));
+    // The next message's backup doesn't wait for the files of this one.
+    await untilRunEnds();
+    // Something may have come in meanwhile, be it only word that a friend's phone has a message.
+  } while (mayHaveMissed && performance.now() < endsAt);
   return settings !== undefined && isAllStored(account);
 }

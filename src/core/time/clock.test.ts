@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
-import { getAccurateTime, getUniqueMessageTime } from "./clock";
+import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "./clock";
 
 const NOON = Date.UTC(2030, 0, 1, 12);
 
@@ -20,6 +20,14 @@ test("stamps keep rising while the clock stands or falls, and follow it again on
   vi.setSystemTime(NOON + 6000);
   stamps.push(getUniqueMessageTime());
   expect(stamps.map((stamp) => stamp - NOON)).toEqual([0, 2, 4, 6, 1000]);
+});
+
+test("a phone's stamps stay even behind the server's notice, whose time has a fraction", () => {
+  vi.setSystemTime(NOON + 8000);
+  for (const ahead of [100.5, 201.5]) {
+    keepStampsAfter(NOON + 8000 + ahead);
+    expect(getUniqueMessageTime() % 2).toBe(0);
+  }
 });
 
 test("a linked device never takes the phone's stamp", async () => {

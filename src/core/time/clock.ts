@@ -46,7 +46,7 @@ export function getUniqueMessageTime(): number {
 
 /** Every later stamp is past `time`, should this clock lag behind the one that made it. */
 export function keepStampsAfter(time: number): void {
-  lastStamp = Math.max(lastStamp, time);
+  lastStamp = Math.max(lastStamp, Math.ceil(time));
 }
 
 export function formatUTCYYYYMMDD(time: number): string {

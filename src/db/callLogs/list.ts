@@ -4,7 +4,9 @@ import { currentAccount } from "../engine/account";
 import { findRow, readCount } from "../engine/execute";
 import { readCalls } from "../messages/callMessages";
 import { CALL } from "../messages/filter";
+import { messagesBy } from "../messages/rows";
 import { getFriendInPreferences } from "../profiles/preferenceCopy";
+import { NO_TEXT } from "../schema/tables/messageIndexes";
 
 const LIST_LIMIT = 100;
 
@@ -30,12 +32,14 @@ export async function getAllMissedCalls(): Promise<CallLogRecord[]> {
   return (await getAllCallLogs()).filter(isMissedIncoming);
 }
 
-/** The missed calls not seen yet whose message is still in its chat. */
+/** The missed calls not seen yet whose message is still in its chat. The message's id may have a fraction (`idOfNote`). */
 export function getLogCount(account = currentAccount()): Promise<number> {
   return readCount(
     `SELECT count(*) FROM (SELECT 1 FROM callLogs
        WHERE isLogFor = ? AND isLogSeen = 0 AND caller != isLogFor AND status = ?
-         AND dateAdded IN (SELECT created FROM messages WHERE isMessageFor = ? AND ${CALL})
+         AND CAST(dateAdded AS INTEGER) IN
+           (SELECT CAST(created AS INTEGER) FROM ${messagesBy("events")}
+              WHERE isMessageFor = ? AND ${NO_TEXT} AND ${CALL})
        LIMIT ?)`,
     [account, ECallType.MISSED, account, LIST_LIMIT],
   );

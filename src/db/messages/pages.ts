@@ -25,7 +25,7 @@ const emptyPage = (): MessagePage => ({ hasOlder: false, data: [], ...NO_LOGS })
 /**
  * `limit` counts times, so two people who wrote in the same millisecond share a page. If one author
  * has two messages of the same time, the one that was stored first is shown, and a later one can't
- * replace it.
+ * replace it. What was noted in his name (`idOfNote`) hides none.
  */
 export function newestFirst(
   { sql, params }: Filter,
@@ -35,7 +35,7 @@ export function newestFirst(
   const times = `SELECT json_group_array(id) AS ids FROM ${BY_TIME} WHERE ${sql}
     GROUP BY time ORDER BY time ${cut} LIMIT ?`;
   const ids = `SELECT min(m.id) FROM (${times}) AS page CROSS JOIN json_each(page.ids) AS listed
-    CROSS JOIN messages AS m ON m.id = listed.value GROUP BY m.time, m.user`;
+    CROSS JOIN messages AS m ON m.id = listed.value GROUP BY m.time, m.user, instr(m.created, '.') > 0`;
   return selectMessages(where(`id IN (${ids})`, ...params, limit), {
     rest: "ORDER BY time DESC, id DESC",
   });

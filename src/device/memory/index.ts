@@ -54,6 +54,8 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   databaseBytes(): Map<string, Uint8Array>;
   /** Kills this run amid its work, as soon as it asks the database once more than so many times. */
   killAfter(requests: number): void;
+  /** Resolves once that has happened. */
+  readonly killed: Promise<void>;
   /** Kills this run, open connections and all, and gives the next one on what was stored. */
   restart(): MemoryDevice;
 }
@@ -82,6 +84,10 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   let engine: Promise<SendToEngine> | undefined;
   let killed = false;
   let requestsLeft = Number.POSITIVE_INFINITY;
+  let noteKilled = () => {};
+  const whenKilled = new Promise<void>((resolve) => {
+    noteKilled = resolve;
+  });
   let leftBehind: Disk | undefined;
   const stored = () => copyDisk(disk.isFull ? disk : { ...disk, values });
   const files = createFiles(createMemoryFileStore(disk));
@@ -112,6 +118,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       if (requestsLeft-- === 0) {
         leftBehind = stored();
         killed = true;
+        noteKilled();
       }
       if (killed) throw new ExpectedError("the device was restarted");
       return send(request);
@@ -199,6 +206,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     killAfter(requests) {
       requestsLeft = requests;
     },
+    killed: whenKilled,
     restart() {
       killed = true;
       links.cutDeviceLinks();

@@ -5,6 +5,7 @@ import { dbService } from "@/db";
 import type { GroupEngine } from "@/messaging/engines";
 import { EGroupTypes, EMsgSendTypes } from "@/wire/enums";
 import type { MessageDraft } from "@/wire/records/message";
+import { idOfNote } from "@/wire/time";
 
 export interface Banner {
   type: EGroupTypes;
@@ -28,7 +29,7 @@ function bannerRow(banner: Banner): MessageDraft {
   const moment = created || String(getUniqueMessageTime());
   return {
     conversationId: chatId,
-    created: moment,
+    created: created || idOfNote(moment),
     time: time || moment,
     type,
     messageType: EMsgSendTypes.normal,

@@ -6,7 +6,7 @@ import type { Arrival } from "./incoming";
 /**
  * Ids and times are compared as text, so all must be as long as those of our days: a time of "9"
  * would come after them for ever. An id that the server makes for a notice in somebody's name ends
- * in ".5", which no phone makes.
+ * in ".5" (`idOfNote`).
  */
 const MOMENT = /^\d{13}(\.5)?$/;
 

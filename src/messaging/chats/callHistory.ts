@@ -10,7 +10,7 @@ import { dbService } from "@/db";
 import { getCallIds, getCallsShownIn } from "@/db/messages/callMessages";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
-import { commitAndSync, MOST_CALLS } from "../telling/ownDevices";
+import { commitAndSync, MOST_CALLS, timesOfCalls } from "../telling/ownDevices";
 
 /** The call lists reload, and their badge is counted anew. */
 export async function refreshCallLogs(): Promise<void> {
@@ -30,7 +30,7 @@ export async function hideCalls(
   const createds = ids.filter(Boolean);
   // Without an id the store would hide every call of the chat.
   if (createds.length === 0 && !all) return;
-  const named = { createds, ids: await getCallIds(chatId, createds) };
+  const named = { createds: timesOfCalls(createds), ids: await getCallIds(chatId, createds) };
   const cleared = all && { chatId, upTo: getUniqueMessageTime() };
   const hidden = { type: "hideCallLogsInChat", ...named, ...cleared };
   await commitAndSync(() => dbService.hideCallLogsInChat(chatId, createds), hidden);

@@ -171,3 +171,30 @@ test("a friend's word that he couldn't read a message counts for the copy that h
   await sendByHand(ben, ada, report);
   await eventually(isWell).toBe(false);
 });
+
+test("what a friend sends in the very millisecond of a call stands beside it, whichever comes first", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const messages: HandMade[] = [
+    TEXT,
+    { type: Type.shareContact, sealed: { userNumber: "111111111" } },
+    { type: Type.offlineLock, content: { isLocked: false } },
+  ];
+  function call(): HandMade {
+    const logData = { id: noteCall(server, ada, ben), from: ada.userNumber };
+    return { type: Type.acceptedCall, sealed: { callDuration: { secs: 1 }, logData } };
+  }
+  const pairs = messages.flatMap((message) => [
+    [message, call()],
+    [call(), message],
+  ]);
+  for (const [index, pair] of pairs.entries()) {
+    const created = String(Date.now() - 1000 * index);
+    for (const message of pair) {
+      const envelope = await envelopeFor(ada, ben, { ...message, created });
+      await ben.messagesService.chatConfigEventReceived(envelope);
+    }
+  }
+  const { data } = await ben.dbService.getConversationsFirstChunk(chatOf(ada, ben));
+  const sent = pairs.flat().map(({ type }) => type);
+  expect(data.map(({ type }) => type).toSorted()).toEqual(sent.toSorted());
+});

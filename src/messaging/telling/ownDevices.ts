@@ -103,12 +103,16 @@ export const MOST_CALLS = 1000;
 
 type Times = readonly (string | number | null | undefined)[];
 
+/** Earlier releases know a call by its time alone, and their ids have no fraction (`idOfNote`). */
+export const timesOfCalls = (ids: Times): string[] =>
+  ids.filter(Boolean).map((id) => String(Math.trunc(Number(id))));
+
 function callChanges(
   type: string,
   times: Times | null | undefined,
   ids: readonly string[],
 ): SettingsSyncContent[] {
-  const createds = (times ?? []).filter(Boolean).map(String);
+  const createds = timesOfCalls(times ?? []);
   const changes: SettingsSyncContent[] = [];
   for (let at = 0; at < createds.length; at += MOST_CALLS) {
     const part = [at, at + MOST_CALLS] as const;

@@ -64,6 +64,22 @@ test("a call is noted where it began, and what was written meanwhile stays on to
   expect(ada.dbService.getLastMessageForChatInPreferences(chatId)?.created).toBe(created);
 });
 
+test("a call is noted, though the friend's phone has sent something in the same millisecond", async () => {
+  const { ada, ben, incoming, note, noted } = await adaAndBen();
+  const sent = { conversationId: chatOf(ada, ben), user: ben.userNumber };
+  await ada.dbService.markMessageKnown({ ...sent, created: "1000" }, ada.userNumber);
+  const text = { ...sent, created: "2000", time: "2000", type: "text", content: "Hi" };
+  await ada.dbService.addMessage(text);
+  const calls = [1000, 2000].map((startTime) => ({ id: startTime, startTime }));
+  note(calls.map((call) => ({ status: "completed", ...incoming, ...call })));
+  await ada.commonService.processStoredCallLogs();
+
+  const { data } = await ada.dbService.getConversationsFirstChunk(sent.conversationId);
+  const types = data.map(({ type }) => type).toSorted();
+  expect(types).toEqual(["acceptedCall", "acceptedCall", "text"]);
+  expect(noted()).toBe("");
+});
+
 test("a call that is reported twice gets one notice, and goes with a terminated contact", async () => {
   const { ada, ben, incoming, note, noted } = await adaAndBen();
   const { processStoredCallLogs, deleteCallLogsOnTerminate } = ada.commonService;

@@ -7,7 +7,12 @@ import { dbService, dbStorage } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
 import { createChatID } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { commitAndSync, MOST_CALLS, tellerOfDeletedCalls } from "@/messaging/telling/ownDevices";
+import {
+  commitAndSync,
+  MOST_CALLS,
+  tellerOfDeletedCalls,
+  timesOfCalls,
+} from "@/messaging/telling/ownDevices";
 import { commitAndTell, socketService } from "@/transport";
 import type { CallLogRecord } from "@/wire/records/callLog";
 
@@ -22,7 +27,7 @@ async function deleteAndTell(calls: readonly CallLogRecord[]): Promise<void> {
   const nameless = calls
     .filter(({ id }) => !id)
     .map((call) => ({ conversationId: createChatID(otherOf(call)), created: call.dateAdded }));
-  const createds = calls.map(({ dateAdded }) => dateAdded);
+  const createds = timesOfCalls(calls.map(({ dateAdded }) => dateAdded));
   await commitAndSync(
     () => Promise.all([deleteNamed(), ...nameless.map(dbService.deleteCallLogMsgFromChat)]),
     { type: "deleteCallLogs", createds, ids },

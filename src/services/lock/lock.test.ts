@@ -114,7 +114,8 @@ test("whoever ends the app at a start, at whatever moment, pays for each guess, 
     await delay(50);
     ada.device.killAfter(requests);
     void ada.handlePinCallback(pin);
-    await delay(50);
+    // An entry that has been noted waits for the rest of the start.
+    await Promise.race([ada.device.killed, ada.whenStartHurried()]);
     ada = await ada.restart();
     const found = {
       wrongCount: await wrongCountOf(ada),
@@ -775,8 +776,7 @@ describe("the reverse PIN", () => {
       if (phone.line === "offline") await ada.goOffline();
       ada.device.setDiskFull(true, { sparesDatabase: true, keepsRoom: phone.keepsRoom });
       ada.device.killAfter(requests);
-      void enter(ada, REVERSE_PIN);
-      await delay(200);
+      await Promise.race([ada.device.killed, enter(ada, REVERSE_PIN)]);
 
       ada = await ada.restart();
       ada.device.setDiskFull(false);
@@ -802,8 +802,7 @@ describe("the reverse PIN", () => {
       await ada.goOffline();
       if (wasFull) fillDisk();
       ada.device.killAfter(requests);
-      void enter(ada, REVERSE_PIN);
-      await delay(200);
+      await Promise.race([ada.device.killed, enter(ada, REVERSE_PIN)]);
 
       ada = await ada.restart();
       fillDisk();

@@ -20,7 +20,7 @@ const REPORTED = {
   callerProfileImage: textFrom,
   receiver: userNumberFrom,
   receiverName: textFrom,
-  /** Equals `created` of the call's message in the chat. */
+  /** `created` of the call's message in the chat, which may have a fraction there (`idOfNote`). */
   dateAdded: timeFrom,
   isAudioCall: isOn,
   status: textFrom,

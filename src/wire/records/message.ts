@@ -87,7 +87,7 @@ export const ERASED_TEXTS = [
 /** What an erased message still says of itself, as does its preview in the chat list. */
 const LASTING_TEXTS = [
   "conversationId",
-  /** The message's id: milliseconds as text, unique for one author in one chat. */
+  /** The message's id: milliseconds as text, unique for one author in one chat. `idOfNote` adds a fraction. */
   "created",
   "time",
   /** A member of `EMsgTypes` or `EGroupTypes`. */

@@ -5,6 +5,7 @@ import { groupByChat } from "@/db/messages/groupByChat";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { listFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
+import { idOfNote } from "@/wire/time";
 import { earlierTurnsEnded } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import type { OwnChange } from "./ownChange";
@@ -19,14 +20,14 @@ async function callsIn(
 ): Promise<MessageRecord[]> {
   // A call that had waited on the server along with this event is still being taken in.
   await earlierTurnsEnded();
-  const times = new Set(listFrom(createds).map(textFrom));
+  const times = new Set(listFrom(createds).map((time) => idOfNote(textFrom(time))));
   // Earlier releases send times alone.
   const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));
   const calls = await dbService.getAllCallMessages(account);
   return calls.filter((call) => {
     if (call.conversationId === chatId && Number(call.created) <= numberFrom(upTo)) return true;
     const id = names && callIdOf(call);
-    return id ? names.has(id) : times.has(call.created);
+    return id ? names.has(id) : times.has(idOfNote(call.created));
   });
 }
 

@@ -11,6 +11,7 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { type MessageDraft, type MessageKey, messageFrom } from "@/wire/records/message";
+import { idOfNote } from "@/wire/time";
 import { draftOf, sideOf } from "../../arrivals/draft";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Decoder } from "../../arrivals/incoming";
@@ -141,8 +142,8 @@ async function addCall(incoming: FromFriend, call: Call, notice: MessageDraft): 
 export const processAcceptedCall: PairHandler = async (incoming) => {
   const { message, source, friend, account } = incoming;
   // Either of the two may have ended the call. Its row bears the friend's number all the same.
-  const user = friend.userNumber;
-  if (await dbService.isMessageKnown({ ...message, user }, account)) return "done";
+  const named = { user: friend.userNumber, created: idOfNote(message.created) };
+  if (await dbService.isMessageKnown({ ...message, ...named }, account)) return "done";
   const opened = await source.decrypt(message);
   if (!opened) return "done";
 
@@ -150,7 +151,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const id = callIdIn(call);
   if (!isNativeProcessed(id, account) && (await isMadeUp(incoming, call))) return "done";
   // A call's notice is never waiting to be sent from here, whichever phone it comes from.
-  const toldOf = { user, ...sideOf(isPlacedBy(account, call)), isMsgSent: true };
+  const toldOf = { ...named, ...sideOf(isPlacedBy(account, call)), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const ownTime = await findTimeOfSameCall(id, message, account);
   const isMissedHere = ownTime && (await dbService.getCallLogById(id))?.status === ECallType.MISSED;

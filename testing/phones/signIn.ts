@@ -100,3 +100,10 @@ export function dropRequests(request: string, way: "there" | "back" = "there"): 
   onTestFinished(mend);
   return mend;
 }
+
+/** A hotel's network answers each request with the page on which its guests sign in. */
+export function answerAsHotel(): void {
+  const page = async () => new Response("<html>Welcome, dear guest</html>");
+  const spy = vi.spyOn(globalThis, "fetch").mockImplementation(page);
+  onTestFinished(() => spy.mockRestore());
+}

@@ -41,7 +41,7 @@ export async function recoverByEmail(): Promise<void> {
   if (!(await askToSignOut("EMAIL_HELPS_AT_LOGIN", button))) return;
   try {
     // The sign-in doesn't open without a line, and the start page names nobody.
-    await withMainSpinner(apiService.checkHeartBeat);
+    await withMainSpinner(apiService.findServer);
   } catch (error) {
     return alertFailure("Looking for the server", error);
   }

@@ -2,6 +2,7 @@ import { ok } from "@testing/phones/accounts";
 import { eventually } from "@testing/phones/chatting";
 import {
   adaSignedIn,
+  answerAsHotel,
   dropRequests,
   openAccountPhone,
   openOtherPhone,
@@ -131,6 +132,7 @@ test("whoever is cut off while he switches finds both accounts again", async () 
 
 test.each<[string, (ada: SignInPhone) => Promise<unknown>, boolean, boolean?]>([
   ["opens without a line until the other is in", async () => {}, true],
+  ["opens in a network that wants a sign-in of its own, too", async () => answerAsHotel(), true],
   ["has to sign in once the server has refused it", async () => {}, false, true],
   [
     "has to sign in once the other was in",

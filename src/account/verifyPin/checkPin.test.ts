@@ -3,6 +3,7 @@ import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import {
   adaSignedIn,
+  answerAsHotel,
   dropRequests,
   openAccountPhone,
   type SignInPhone,
@@ -115,6 +116,7 @@ test.each<[string, string, (phone: SignInPhone) => Promise<void>, string | undef
 
 test.each<[string, (phone: SignInPhone) => void, string?]>([
   ["stays where he is without a line", (phone) => phone.line.cut()],
+  ["stays where he is in a network that wants a sign-in of its own", answerAsHotel],
   ["goes on with the account, and sees no other page first", () => {}, "initSelectionPage"],
   [
     "hears that a full phone hasn't kept the log-out, which the sign-in's new page would undo",

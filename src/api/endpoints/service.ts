@@ -36,6 +36,14 @@ export async function maintenanceGet(path: string): Promise<unknown> {
 export const getNewMaintenanceStatus = () =>
   reply(maintenanceGet("maintenance/nmpg"), maintenanceNotice);
 
+/**
+ * Rejects unless the server itself answers. The heartbeat's answer may be any page, and where a network wants a sign-in of
+ * its own, each request gets one.
+ */
+export async function findServer(): Promise<void> {
+  await getNewMaintenanceStatus();
+}
+
 export const getSettings = () => reply(tokenFirstGet("Settings/values"), settingValues);
 
 export const getMarketingNumDetail = () =>

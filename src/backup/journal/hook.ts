@@ -6,7 +6,7 @@ import { backupAccount } from "../account";
 import { getBackupSecretKey } from "../secretKey";
 import { isBackupEnabled } from "../settings";
 import { RestoreOfferStore } from "../state/offerStore";
-import { isRunInProgress } from "../state/runs";
+import { isRunInProgress, mayBeTakenIn } from "../state/runs";
 import { appendChange, clearPendingChanges } from "./file";
 import { countUnsent, notePressing } from "./upload";
 
@@ -34,6 +34,15 @@ function hasBackup(account: string): boolean {
 /** A message goes, or leaves a tombstone. */
 const ERASES = /^\s*DELETE|\bisMsgDeleted = /i;
 const EDITS = /\bedited = /i;
+/** An own message has left. Its time is the last value. */
+const LEAVES = /\bisLastMessageSent = /i;
+
+/** Whether the stored backup may have a message that has just left as one that still waits. */
+function isAwaited(account: string, sql: string, params: readonly SqlParam[]): boolean {
+  if (!LEAVES.test(sql)) return false;
+  const writtenAt = Number(params.at(-1));
+  return mayBeTakenIn(writtenAt) || writtenAt <= backupPrefs.lastSuccessAt.of(account).get();
+}
 
 /** Hears of each statement that has changed messages in a way that others than this phone can tell. */
 export async function savePendingChange(
@@ -53,7 +62,7 @@ export async function savePendingChange(
   }
 
   count(session.savedByKind, `messages ${sql.trim().slice(0, 6).toUpperCase()}`);
-  if (ERASES.test(sql) || EDITS.test(sql)) notePressing(account);
+  if (ERASES.test(sql) || EDITS.test(sql) || isAwaited(account, sql, params)) notePressing(account);
   const { changes, bytes } = await appendChange(account, key, sql, params);
   session.saved += changes;
   session.bytes += bytes;

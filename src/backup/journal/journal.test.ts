@@ -8,6 +8,7 @@ import { wipeAllTraces } from "@/db/engine/traces";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { setRestoreSource } from "../state/restore";
+import { beginRun, endRun, setRunPhase } from "../state/runs";
 import {
   clearPendingChanges,
   countJournalLines,
@@ -138,6 +139,33 @@ test("of many erasures the first goes up at once, and the others together as the
   expect(sent).toEqual([1, 2]);
   await uploadAsAppIsLeft(ME);
   expect(sent).toEqual([1, 2, 20]);
+  clock.mockRestore();
+});
+
+test("that a message has left goes up at once only if a snapshot may have it as unsent", async () => {
+  const clock = vi.spyOn(performance, "now");
+  const sent: number[] = [];
+  setPendingChangesUploader(async (_account, path) => {
+    sent.push((await phone.files.readText(path)).trim().split("\n").length);
+    return true;
+  });
+  const leaving = `UPDATE messages SET isMsgSent = ?, isLastMessageSent = ?
+    WHERE isMessageFor = ? AND created = ?`;
+  async function leave(writtenAt: number): Promise<void> {
+    clock.mockReturnValue(performance.now() + 7_200_000);
+    await savePendingChange(leaving, [1, 1, ME, String(writtenAt)]);
+  }
+  await leave(1_699_999_999_999);
+  await vi.waitFor(() => expect(sent).toEqual([1]));
+  await leave(Date.now());
+  beginRun(ME);
+  await leave(Date.now());
+  await vi.waitFor(() => expect(sent).toEqual([1, 3]));
+  setRunPhase(ME, "uploading");
+  await leave(Date.now() + 1000);
+  endRun(ME);
+  await leave(1_699_999_999_999);
+  await vi.waitFor(() => expect(sent).toEqual([1, 3, 5]));
   clock.mockRestore();
 });
 

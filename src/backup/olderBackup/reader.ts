@@ -5,6 +5,7 @@
 import { tolerate } from "@/core/debugLog";
 import { insertStatement } from "@/db/engine/statements";
 import { mediaOnPhone } from "@/db/messages/media/usage";
+import { settleUnsent } from "@/db/restore/unsent";
 import type { TableName } from "@/db/schema/catalogue";
 import { installTables } from "@/db/schema/install";
 import { type DatabaseConnection, device, type SqlParam, type SqlRow } from "@/device";
@@ -77,7 +78,9 @@ async function openBackupDb(key: string, fileName: string): Promise<string> {
 /** Resolves once the database is open and can be read, whichever release has written it. */
 async function initDb(key: string, fileName: string): Promise<void> {
   await openBackupDb(key, fileName);
-  await installTables(await getDB(fileName, key));
+  const older = await getDB(fileName, key);
+  await installTables(older);
+  await older.execute(settleUnsent);
 }
 
 async function ExecuteQuery<Result = SqlRow>(

@@ -35,7 +35,8 @@ import { looksOf, saveForChat } from "@/services/wallpapers/choice";
 import { photoWallpaper } from "@/services/wallpapers/descriptor";
 import { keepPhoto, removePhoto, usesOf } from "@/services/wallpapers/photos";
 import { setPinned } from "@/ui/home/actions/marks";
-import { chatOfGroups } from "@/wire/chatId";
+import { chatOfGroups, createChatID } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
 import type { OWN_CHOICES } from "@/wire/records/conversation";
 import { appendChange, getPendingChangesFilePath } from "../journal/file";
 import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
@@ -366,6 +367,51 @@ test("changes that could not be had are made later, and spare what has come sinc
   await setRestoreSource(ME, "vemmo", TRAIL_FOLDER);
   await applyMissedPendingChanges(ME);
   expect((await dbService.getMessagebyChatId(CHAT)).map(({ created }) => created)).toEqual([later]);
+});
+
+test("of what hadn't left, only words to others wait for their author, until a late journal knows better", async () => {
+  const isMsgSent = false;
+  const notes = createChatID(ME, ME);
+  await store(
+    own(1, { isMsgSent }),
+    own(2, { isMsgSent, type: EMsgTypes.offlineLock }),
+    own(3, { isMsgSent, type: EMsgTypes.voice, conversationId: notes }),
+    // Sent, before the server was put back to an earlier copy.
+    own(4, { isMsgSent, sentTime: Number(at(4)) }),
+    own(5, { isMsgSent, conversationId: GROUP }),
+    // Its file has gone up, and the next connection would have marked it.
+    own(6, { isMsgSent, type: EMsgTypes.image, content: '{"path":"https://a.example/hill"}' }),
+  );
+  const snapshot = await snapshotOf(ME);
+  await journalOf([
+    `UPDATE messages SET isMsgSent = ?, isLastMessageSent = ? WHERE ${inChat} AND created = ?`,
+    [true, true, ME, CHAT, at(1)],
+  ]);
+  await emptyDatabase();
+  const marks = async () => {
+    const rows = await Promise.all([CHAT, notes, GROUP].map(dbService.getMessagebyChatId));
+    return rows
+      .flat()
+      .map(({ created, isMsgSent: isSent, isMessageDelivered: isWell }) => [
+        Number(created) - Number(at(0)),
+        isSent ? (isWell ? "sent" : "in doubt") : isWell ? "waits" : "not delivered",
+      ]);
+  };
+  await setRestoreSource(ME, "cloud");
+  expect(await restore(snapshot)).toBe(true);
+  const sent = [2, 4, 6, 3].map((ms) => [ms, "sent"]);
+  expect(await marks()).toEqual([[1, "not delivered"], ...sent, [5, "not delivered"]]);
+
+  await setRestoreSource(ME, "vemmo", TRAIL_FOLDER);
+  await applyMissedPendingChanges(ME);
+  expect(await marks()).toEqual([[1, "sent"], ...sent, [5, "not delivered"]]);
+});
+
+test("what is about to leave this phone still does after a restore of its own backup", async () => {
+  const waiting = { isMsgSent: false, isMessageDelivered: true };
+  await store(own(1, waiting), own(2, { ...waiting, type: EMsgTypes.offlineLock }));
+  expect(await restore(await snapshotOf(ME))).toBe(true);
+  expect(await dbService.getMessagebyChatId(CHAT)).toMatchObject([waiting, waiting]);
 });
 
 test("a chat that the server has listed before the restore gets back what was chosen for it", async () => {

@@ -6,7 +6,7 @@ import { recallRestored } from "@/db/conversations/protections";
 import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
 import { MARKER_LIFE_MS } from "@/db/messages/delete/markers";
-import { ALIVE } from "@/db/messages/filter";
+import { ALIVE, WAITS } from "@/db/messages/filter";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { addMissingTablesAndColumns } from "@/db/schema/install";
@@ -117,6 +117,21 @@ async function eraseHereToo(erased: readonly Erased[], account: string): Promise
   await dbService.deleteNotedFiles();
 }
 
+/**
+ * Something may still wait on such a phone that has left the other one since, or waits there for its author's word. What is
+ * about to leave in both goes on waiting: the backup may be this phone's own.
+ */
+const unsentHere = (account: string): SqlStatement => ({
+  sql: `UPDATE main.messages AS here SET isMsgSent = there.isMsgSent,
+      isMessageDelivered = there.isMessageDelivered, dotBadge = there.dotBadge
+    FROM ${SCHEMA}.messages there
+    WHERE here.id IN (SELECT id FROM main.messages WHERE isMessageFor = ?1 AND user = ?1 AND ${WAITS})
+      AND there.isMessageFor = ?1 AND there.conversationId = here.conversationId
+      AND there.created = here.created AND there.user = ?1
+      AND (there.isMsgSent = 1 OR there.isMessageDelivered = 0)`,
+  params: [account],
+});
+
 interface Changed extends SqlRow {
   noted: string;
   author: string;
@@ -166,7 +181,12 @@ async function merge(
     const merges = BACKUP_SNAPSHOT_TABLES.map((spec) => mergeOf(spec, account));
     // One commit: a failure, or a kill, leaves everything as it was.
     const results = await db.transaction(
-      notingChatsOnce(account, [...merges, ...recallRestored(account), ...catchingUp]),
+      notingChatsOnce(account, [
+        unsentHere(account),
+        ...merges,
+        ...recallRestored(account),
+        ...catchingUp,
+      ]),
     );
     qlog(
       "restore: rows",

@@ -5,6 +5,7 @@ import { getDB } from "@/db/engine/connection";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import { inChat } from "@/db/messages/filter";
 import { removal } from "@/db/messages/rows";
+import { clearLeft } from "@/db/restore/unsent";
 import { type DatabaseConnection, device, type SqlParam } from "@/device";
 import { getBackupBucketFolder } from "../bucket/session";
 import { downloadBackupObject } from "../bucket/transfer";
@@ -112,7 +113,9 @@ export async function applyMissedPendingChanges(account: string): Promise<void> 
     const changes = await changesSince(owed.get(), account);
     if (!changes) return;
     if (changes.length > 0) {
-      qlog("restore: missed journal", await replayChanges(await getDB(), changes, account));
+      const db = await getDB();
+      qlog("restore: missed journal", await replayChanges(db, changes, account));
+      await db.execute(clearLeft(account));
       await refreshChats(account);
     }
     owed.remove();

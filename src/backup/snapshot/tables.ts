@@ -3,6 +3,7 @@
 import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
 import { isGoneBy, WRITTEN_AT } from "@/db/messages/delete/markers";
 import { ALIVE, typeHas } from "@/db/messages/filter";
+import { UNSENT_ELSEWHERE } from "@/db/restore/unsent";
 import type { TableName } from "@/db/schema/catalogue";
 import { IS_WAITING } from "@/db/schema/tables/messageIndexes";
 import type { OWN_CHOICES } from "@/wire/records/conversation";
@@ -121,6 +122,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
       mediaProgress: `iif(${MADE_HERE}, 100, iif(isMediaDownloaded = 1, mediaProgress, 0))`,
       isMediaUploadingFailed: "iif(isMine = 1, 0, isMediaUploadingFailed)",
       isMediaDownloading: "0",
+      ...UNSENT_ELSEWHERE,
     },
     onConflict: FILES_FOUND,
   },

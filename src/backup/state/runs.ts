@@ -61,6 +61,8 @@ export function isBackupDue(account: string, slackMs = 0): boolean {
 }
 
 let runningFor: string | undefined;
+/** What is written later isn't in the snapshot of the run that is under way. */
+let takesInUpTo = 0;
 
 /** The phone has the app open once at a time, so no other app can be backing up. */
 export const isRunInProgress = (): boolean => runningFor !== undefined;
@@ -68,8 +70,13 @@ export const isRunInProgress = (): boolean => runningFor !== undefined;
 export function beginRun(account: string): boolean {
   if (!account || isRunInProgress()) return false;
   runningFor = account;
+  takesInUpTo = Number.POSITIVE_INFINITY;
   return true;
 }
+
+/** Whether a message that was written then may be in the snapshot that is just being made or stored. */
+export const mayBeTakenIn = (writtenAt: number): boolean =>
+  isRunInProgress() && writtenAt <= takesInUpTo;
 
 export function endRun(account: string): void {
   backupPrefs.runState.of(account).remove();
@@ -95,6 +102,7 @@ function readRecord(account: string): RunRecord | undefined {
 
 /** A killed run leaves its record behind, which then tells of it. */
 export function setRunPhase(account: string, phase: BackupRunPhase, source?: string): void {
+  if (phase === "uploading") takesInUpTo = getAccurateTime();
   const { startedAt = getAccurateTime(), source: known = "unknown" } = readRecord(account) ?? {};
   backupPrefs.runState.of(account).set({ phase, startedAt, source: source ?? known });
 }

@@ -20,6 +20,11 @@ test.each([
     "UPDATE messages SET isMsgSent = 1, content = ? WHERE isMessageFor = ? AND isMsgSent = 0",
     "saved",
   ],
+  [
+    "WRITE",
+    "UPDATE messages SET isMsgSent = ?, isLastMessageSent = ? WHERE isMessageFor = ? AND created = ?",
+    "saved",
+  ],
   ["WRITE", "DELETE FROM messages WHERE created = ?", "no account in query"],
 ])("%s %s: %s", (mode, sql, verdict) => {
   expect(shouldSaveThisChange(mode, sql)).toBe(verdict);

@@ -16,7 +16,10 @@ const ASSIGNMENTS = /\bSET\b(.*?)(?:\bWHERE\b|$)/is;
 const ASSIGNED = /(\w+)\s*=/g;
 const ACCOUNT_COLUMNS = /ismessagefor|ischatfor|friendof|usernumber/i;
 
-/** Columns that tell how this phone draws, sends and fetches a message. Another phone finds them out anew. */
+/**
+ * Columns that tell how this phone draws, sends and fetches a message. Another phone finds them out anew. `isLastMessageSent`
+ * isn't among them: it is set as a message leaves, which a backup that has it as unsent must hear of.
+ */
 const DEVICE_COLUMNS = new Set(
   `messageHeight messageWidth messageFont forceCalculateMessageHeightFlag mediaProgress
   isMediaDownloading isMediaDownloaded isMediaUploaded isMediaDecrypted isDownloadClicked

@@ -64,8 +64,7 @@ export function byKey(account: string, { conversationId, created, user }: Messag
 
 /** Own messages that the server hasn't taken. */
 export function waitingToBeSent(account: string): Filter {
-  const own = where("user = ?", account);
-  return and(UNSENT, own, "isDeleted IS NOT 1", HAS_CONTENT, `NOT ${WRITTEN_NOTE}`);
+  return and(WAITS, where("user = ?", account));
 }
 
 /** Of those, what still leaves by itself: the server hasn't refused it. */
@@ -106,3 +105,6 @@ export const chatIdOf = (one: string, other: string) =>
 /** A note to self that isn't a file. It never counts as sent: its copy waits in the socket's queue. */
 export const WRITTEN_NOTE = `(conversationId = ${chatIdOf("isMessageFor", "isMessageFor")}
   AND NOT ${typeHas("uploaded")})`;
+
+/** Of a message by the account: the server hasn't taken it. */
+export const WAITS = `${UNSENT} AND isDeleted IS NOT 1 AND ${HAS_CONTENT} AND NOT ${WRITTEN_NOTE}`;

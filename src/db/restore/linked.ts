@@ -1,6 +1,5 @@
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
-import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
@@ -20,6 +19,7 @@ import {
 import { forgetFriends } from "../friends/friendsMap";
 import type { ChangeNote } from "../messages/latestChanges";
 import { setFriendInPreferences } from "../profiles/preferenceCopy";
+import { isSent } from "./unsent";
 
 /** A chat as the account's other device has stored it, its messages oldest first. */
 export interface LinkedChat {
@@ -31,19 +31,6 @@ export interface LinkedChat {
 }
 
 const KEEP_STORED = { onConflict: "ignore" } as const;
-
-/**
- * Whether a row of the other device counts as sent. That device will send its unsent rows itself.
- * In the note to self only a file waits to be sent: a text there goes to nobody, and never counts
- * as sent.
- */
-function isSent(
-  { isMine, isMsgSent, conversationId, type }: Values<"messages">,
-  account: string,
-): boolean {
-  const isNote = partnerInChat(String(conversationId), account) === account;
-  return !isMine || Boolean(isMsgSent) || (isNote && !hasTrait(String(type), "uploaded"));
-}
 
 function* chatStatements(account: string, chats: readonly LinkedChat[]) {
   for (const { conversation } of chats) {

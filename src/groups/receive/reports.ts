@@ -1,5 +1,6 @@
 import { dbService } from "@/db";
 import type { MessageHandler } from "@/messaging/arrivals/incoming";
+import { markSent } from "@/messaging/outbox/handOver";
 import { userNumbersFrom } from "@/wire/fields";
 import { unwrapJson } from "@/wire/json";
 import type { WireMessage } from "@/wire/socket/chatConfig";
@@ -7,6 +8,15 @@ import { deliveryReportShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
 import { whoReports } from "../record/groups";
+
+/** What came back from a backup as not delivered may have left before. */
+async function followArrived(chatId: string, createds: readonly string[], account: string) {
+  for (const row of await dbService.getMessagesByCreated(chatId, createds, account)) {
+    if (row.user !== account || row.isMsgSent || row.isMessageDelivered) continue;
+    await markSent(row, account);
+    await dbService.updateIsMessageDeliveredOnResend(row, account);
+  }
+}
 
 /** Notes that a member has these own messages, and nothing of them left to fetch. */
 export const noteDelivery: MessageHandler = async ({ message, chatId, account }) => {
@@ -20,6 +30,7 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
     ? members.filter((member) => member !== account && !content.silent?.includes(member))
     : whoReports(members, account);
   const at = writtenAt(message);
+  await followArrived(chatId, content.created, account);
   await dbService.markDeliveredToAll(chatId, content.created, { present, at, account });
   return "done";
 };

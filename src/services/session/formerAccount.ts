@@ -33,7 +33,7 @@ export async function noteFormer(account: string, makesWay: boolean): Promise<vo
 }
 
 function isServerThere(): Promise<boolean> {
-  const answer = withDeadline(apiService.checkHeartBeat(), ANSWER_WAIT_MS, "A sign of the server");
+  const answer = withDeadline(apiService.findServer(), ANSWER_WAIT_MS, "A sign of the server");
   return tolerate(
     "Looking for the server",
     answer.then(() => true),

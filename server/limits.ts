@@ -41,7 +41,7 @@ export const LIMITS = {
   // out one by one, each drawn among the devices that have asked there.
   accountsOnceSpent: { most: 20, per: "address", within: HOUR, refusal: "too_many_accounts" },
   // That are held for whoever signs up, each for an hour. Past this, they are given out one by one, too.
-  numbersByAddress: { most: 10_000, per: "address", within: HOUR, refusal: "too_many_accounts" },
+  numbersByAddress: { most: 10_000, per: "address", within: HOUR },
   requestKbByAddress: { most: 64 * 1024, per: "address" },
   // Past this, whoever has most waiting is told that the server is busy.
   hashesWaiting: { most: 200, per: "server" },

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
-import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { chatScreen, enterChat, openChat, write } from "../steps/chats";
 import { contactRow, openAda } from "../steps/friends";
 import { openSetting, openSettings } from "../steps/settings";
@@ -12,6 +12,11 @@ const early = (phone: Phone) => phone.page.locator("#early-pad");
 
 const isKept = (phone: Phone) =>
   phone.page.evaluate(() => localStorage.getItem("opening") !== null);
+
+const isDueLater = (phone: Phone) =>
+  phone.page.evaluate(
+    () => JSON.parse(localStorage.getItem("opening") ?? "{}").dueFrom > Date.now(),
+  );
 
 /** Where everything stands that can be seen or pressed, but for the account's name and picture. */
 const layoutOf = (phone: Phone) =>
@@ -317,10 +322,8 @@ test("while the PIN isn't asked for, a start shows the chats with their last wor
   await openChat(ada, "Ben");
   await write(ada, "At the pier");
   await ada.restart();
-  await ada.page.getByTestId("pinComponent_View_1").getByRole("switch").check();
-  await enterPin(ada);
-  const isDueLater = () => JSON.parse(localStorage.getItem("opening") ?? "{}").dueFrom > Date.now();
-  await expect.poll(() => ada.page.evaluate(isDueLater)).toBe(true);
+  await unlock(ada, PIN, true);
+  await expect.poll(() => isDueLater(ada)).toBe(true);
 
   await ada.stop();
   await ada.switchOn();
@@ -355,12 +358,10 @@ test("while the PIN isn't asked for, the chat of a tapped notification is the fi
   const { ada, adas } = await openAda();
   await openChat(ada, "Ben");
   await ada.restart();
-  await ada.page.getByTestId("pinComponent_View_1").getByRole("switch").check();
-  await enterPin(ada);
+  await unlock(ada, PIN, true);
   const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
   const chatId = (await row.getAttribute("data-testid"))?.replace("chatRow_", "") ?? "";
-  const isDueLater = () => JSON.parse(localStorage.getItem("opening") ?? "{}").dueFrom > Date.now();
-  await expect.poll(() => ada.page.evaluate(isDueLater)).toBe(true);
+  await expect.poll(() => isDueLater(ada)).toBe(true);
 
   await ada.open(BLANK_PATH);
   await tapNotificationOf(ada, adas, chatId);

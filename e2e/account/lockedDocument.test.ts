@@ -202,9 +202,7 @@ test("whoever types the decoy PIN and isn't to be asked again finds the empty ap
   await ada.hide();
   await ada.bringBack();
   const lock = page.getByTestId("pinComponent_View_1");
-  await lock.getByRole("switch").check();
-  await enterPin(ada, DECOY);
-  await lock.waitFor({ state: "detached" });
+  await unlock(ada, DECOY, true);
   const screen = frontScreen(ada, "messages");
   await page.waitForTimeout(READY_MS);
   const empty = await screen.innerText();

@@ -45,10 +45,10 @@ export async function register(phone: Phone, name: string, pin = PIN): Promise<s
   return shown?.replace(/\D/g, "") ?? "";
 }
 
-/** Turns the lock's don't-ask switch off, so that the next return asks for the PIN again. */
-export async function unlock(phone: Phone, pin = PIN): Promise<void> {
+/** Sets the lock's don't-ask switch, by default so that the next return asks for the PIN again. */
+export async function unlock(phone: Phone, pin = PIN, dontAsk = false): Promise<void> {
   const lock = phone.page.getByTestId("pinComponent_View_1");
-  await lock.getByRole("switch").uncheck();
+  await lock.getByRole("switch").setChecked(dontAsk);
   await enterPin(phone, pin);
   await lock.waitFor({ state: "detached" });
 }

@@ -38,7 +38,10 @@ export function findFlaws(): string[] {
       // A box that scrolls sideways, or a strip with an edge of its own, shows the rest in time.
       const isStrip = box && box.getBoundingClientRect().right < innerWidth;
       const scrolls = box && getComputedStyle(box).overflowX === "auto";
-      if (!isStrip && !scrolls) flaws.push(`"${element.textContent}" runs out of the window`);
+      if (!isStrip && !scrolls)
+        flaws.push(
+          `"${element.textContent || element.getAttribute("aria-label")}" runs out of the window`,
+        );
     }
     for (const words of element.childNodes) {
       if (!(words instanceof Text) || !words.data.trim()) continue;

@@ -166,5 +166,5 @@ test("a group's members are read without walking through the long views that som
   const { db } = await newStore();
   const column = z.object({ name: z.string() });
   const columns = db.all(column, "SELECT name FROM pragma_table_info('groupMembers')");
-  expect(columns.at(-1)?.name).toBe("lastView");
+  expect(columns.at(-1)?.name, "a step that adds a column ends with VIEWS_LAST").toBe("lastView");
 });

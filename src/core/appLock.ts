@@ -291,7 +291,7 @@ export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
  * Whoever uses a decoy's empty app isn't seen online in its owner's name, whatever he does there. At the lock the
  * phone is online, as ever.
  */
-export const isDecoyOpen = (): boolean => isByDecoy && isEmptyAppOpen();
+export const isDecoyOpen = (): boolean => isUnderDecoy() && !isAppLocked();
 
 /** In place of `openChats`, where it is the decoy PIN that isn't asked for again. */
 export function openDecoyAgain(): void {

@@ -9,9 +9,7 @@ import type { Connection } from "../line/connections";
 import { type Router, WHILE_LEAVING } from "../line/router";
 import { hasAnswered, reach } from "../post/gate";
 
-/**
- * With video, browsers say six kilobytes. There are numbers for only some sixty formats, and with one for each it would be twelve.
- */
+/** A browser's offer with video takes some six kilobytes. It can name about sixty formats at most, and would take twelve then. */
 const LONGEST_DESCRIPTION = 16 * 1024;
 
 const id = field.textOrNumber(100);

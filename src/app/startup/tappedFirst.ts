@@ -1,10 +1,14 @@
 import { currentUserNumber } from "@/core/account";
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { until } from "@/core/async/until";
+import type { Readable } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
+import { allOf } from "@/core/events";
 import { Screens } from "@/core/navigation";
 import type { RouteName } from "@/core/screens";
 import { chatInFront, isTapFollowed } from "@/core/state/chatInFront";
 import { device } from "@/device";
+import { isDecoySkipped } from "@/services/security/dontAsk";
 import { endAnimations } from "@/ui/kit/motion";
 import { oncePainted } from "@/ui/kit/oncePainted";
 import { rootStack } from "@/ui/shell/navigation/navigator";
@@ -17,6 +21,8 @@ const CHATS: readonly (RouteName | undefined)[] = [Screens.chat, Screens.groupCh
 
 /** Whether a tapped notification has started the app. That of a missed call may have no token, and leads nowhere. */
 export async function isLedToChat(): Promise<boolean> {
+  // The empty app follows no tap.
+  if (isDecoySkipped()) return false;
   const { to, chatId, pushToken } = recordFrom(await device.notifications.peekTapped());
   return Boolean(chatId && pushToken) && to === currentUserNumber();
 }
@@ -29,26 +35,20 @@ function isThere(): boolean {
   return !CHATS.includes(front) || chatInFront.get() !== "";
 }
 
-function whenThere(): Promise<void> {
-  return new Promise((resolve) => {
-    function look(): void {
-      if (isAppLocked()) finish();
-      else if (isThere()) oncePainted(finish);
-    }
-    const stops = [
-      ...[rootStack, chatInFront, isTapFollowed].map((store) => store.subscribe(look)),
-      subscribeToLock(look),
-    ];
-    const timer = setTimeout(finish, LONGEST_MS);
-    function finish(): void {
-      clearTimeout(timer);
-      for (const stop of stops) stop();
-      // Nobody has seen the list over which the chat slides in.
-      endAnimations(document.body);
-      resolve();
-    }
-    look();
-  });
+const whatShows: Readable<boolean> = {
+  get: () => isAppLocked() || isThere(),
+  subscribe: (listener) =>
+    allOf(
+      ...[rootStack, chatInFront, isTapFollowed].map((store) => store.subscribe(listener)),
+      subscribeToLock(listener),
+    ),
+};
+
+async function whenThere(): Promise<void> {
+  const isShown = await until(whatShows, Boolean, LONGEST_MS);
+  if (isShown && !isAppLocked()) await new Promise<void>((resolve) => void oncePainted(resolve));
+  // Nobody has seen the list over which the chat slides in.
+  endAnimations(document.body);
 }
 
 /** The chat needs the engines. The splash stays until it is drawn, in place of a list that nobody has asked for. */

@@ -40,7 +40,7 @@ export function setFullBackupRequester(next: (reason: string) => void): void {
 interface Progress {
   /** Since the last upload that succeeded. */
   unsentChanges: number;
-  /** Whether one of them takes something back, which the next phone would show again. */
+  /** Whether one of them can't wait: the next phone would show again what was taken back, or doubt what has left. */
   isPressing: boolean;
   lastAttemptAt: number;
   lastFullRequestAt: number;
@@ -110,7 +110,7 @@ async function upload(
     if (!isStored) return;
     progress.unsentChanges -= count;
     progress.stored = state;
-    // Something was taken back since the copy was made.
+    // Another such change has come since the copy was made.
     if (progress.isPressing) inBackground("Uploading the backup journal", putOff(account, gap));
   } finally {
     progress.isPressing ||= isPressing && !isStored;
@@ -165,6 +165,6 @@ export function countUnsent(account: string, changes: number): void {
   progress.unsentChanges += changes;
   const { isPressing, unsentChanges } = progress;
   if (!isPressing && unsentChanges < CHANGES_TO_UPLOAD) return;
-  const reason = isPressing ? "something was taken back" : `every ${CHANGES_TO_UPLOAD} changes`;
+  const reason = isPressing ? "a change can't wait" : `every ${CHANGES_TO_UPLOAD} changes`;
   inBackground("Uploading the backup journal", uploadPendingChangesNow(account, reason));
 }

@@ -67,9 +67,8 @@ export function waitingToBeSent(account: string): Filter {
   return and(WAITS, where("user = ?", account));
 }
 
-/** Of those, what still leaves by itself: the server hasn't refused it. */
 export const aboutToBeSent = (account: string): Filter =>
-  and(waitingToBeSent(account), "isMessageDelivered IS NOT 0");
+  and(ABOUT_TO_LEAVE, where("user = ?", account));
 
 /** Binds the list as one value, so that no length runs into the engine's limit on parameters. */
 export function oneOf(expression: string, values: readonly (string | number)[]): Filter {
@@ -108,3 +107,6 @@ export const WRITTEN_NOTE = `(conversationId = ${chatIdOf("isMessageFor", "isMes
 
 /** Of a message by the account: the server hasn't taken it. */
 export const WAITS = `${UNSENT} AND isDeleted IS NOT 1 AND ${HAS_CONTENT} AND NOT ${WRITTEN_NOTE}`;
+
+/** Of those, what still leaves by itself: the server hasn't refused it. */
+export const ABOUT_TO_LEAVE = `${WAITS} AND isMessageDelivered IS NOT 0`;

@@ -97,6 +97,16 @@ export function getMessagesByCreated(
   return listMessages(and(inChat(account, chatId), oneOf("created", createds)), { index: "byKey" });
 }
 
+/** Own messages among these that show as failed, and that the server hasn't taken as far as this phone knows. */
+export function getFailedUnsent(
+  chatId: string,
+  createds: readonly string[],
+  account: string,
+): Promise<MessageRecord[]> {
+  const own = and(inChat(account, chatId), oneOf("created", createds), where("user = ?", account));
+  return listMessages(and(own, UNSENT, "isMessageDelivered = 0"), { index: "byKey" });
+}
+
 /** Pictures and videos that are on this phone and here to stay. */
 const inGallery = (chatId: string) =>
   and(

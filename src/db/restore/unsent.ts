@@ -7,7 +7,7 @@ import type { SqlStatement } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Values } from "../engine/statements";
-import { chatIdOf, typeHas, WAITS } from "../messages/filter";
+import { ABOUT_TO_LEAVE, chatIdOf, typeHas } from "../messages/filter";
 
 /**
  * Whether a row of another device counts as sent. That device still has its unsent rows, and sends them itself.
@@ -24,7 +24,7 @@ export function isSent(
 
 /** Earlier releases have stored some numbers with a ".0". */
 const IS_OWN = "CAST(user AS INTEGER) = CAST(isMessageFor AS INTEGER)";
-const ABOUT_TO_LEAVE = `${WAITS} AND ${IS_OWN} AND isMessageDelivered IS NOT 0`;
+const OWN_ABOUT_TO_LEAVE = `${ABOUT_TO_LEAVE} AND ${IS_OWN}`;
 /** With an address in place of its path, a photo or video has gone up, and counts as sent on every phone. */
 const IS_ON_SERVER = `${typeHas("captioned")}
   AND iif(json_valid(content), content ->> '$.path', content) GLOB 'https:*'`;
@@ -37,16 +37,16 @@ const IS_SAID = `${typeHas("content")} AND sentTime IS NULL AND (${IS_ON_SERVER}
  * of a setting or a capture, and counts as sent: by now it may say what no longer holds.
  */
 export const UNSENT_ELSEWHERE = {
-  isMsgSent: `iif(${ABOUT_TO_LEAVE} AND NOT (${IS_SAID}), 1, isMsgSent)`,
-  isMessageDelivered: `iif(${ABOUT_TO_LEAVE} AND ${IS_SAID}, 0, isMessageDelivered)`,
-  dotBadge: `iif(${ABOUT_TO_LEAVE} AND ${IS_SAID}, 1, dotBadge)`,
+  isMsgSent: `iif(${OWN_ABOUT_TO_LEAVE} AND NOT (${IS_SAID}), 1, isMsgSent)`,
+  isMessageDelivered: `iif(${OWN_ABOUT_TO_LEAVE} AND ${IS_SAID}, 0, isMessageDelivered)`,
+  dotBadge: `iif(${OWN_ABOUT_TO_LEAVE} AND ${IS_SAID}, 1, dotBadge)`,
 };
 
 /** For a copy that is open by itself. */
 export const settleUnsent: SqlStatement = {
   sql: `UPDATE messages SET ${Object.entries(UNSENT_ELSEWHERE)
     .map(([column, value]) => `${column} = ${value}`)
-    .join(", ")}`,
+    .join(", ")} WHERE ${OWN_ABOUT_TO_LEAVE}`,
 };
 
 /** Once it has turned out, after the restore, that some of these had left. What a friend couldn't read says so by itself. */

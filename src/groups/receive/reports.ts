@@ -11,8 +11,7 @@ import { whoReports } from "../record/groups";
 
 /** What came back from a backup as not delivered may have left before. */
 async function followArrived(chatId: string, createds: readonly string[], account: string) {
-  for (const row of await dbService.getMessagesByCreated(chatId, createds, account)) {
-    if (row.user !== account || row.isMsgSent || row.isMessageDelivered) continue;
+  for (const row of await dbService.getFailedUnsent(chatId, createds, account)) {
     await markSent(row, account);
     await dbService.updateIsMessageDeliveredOnResend(row, account);
   }

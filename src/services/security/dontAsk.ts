@@ -1,4 +1,4 @@
-/** How the lock's don't-ask switch stands for the account: on, until its owner turns it off. */
+/** How the lock's don't-ask switch stands: on, until somebody turns it off. The decoy PIN has a choice of its own. */
 import { currentUserNumber } from "@/core/account";
 import { isUnderDecoy } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
@@ -23,7 +23,7 @@ export const getDontAskChoice = (): boolean =>
 export const isOwnersWish = (isOn: boolean): boolean =>
   isOn && (getOwnersChoice() || !getDontAskChoice());
 
-/** Only for whoever has typed the account's PIN, or turns it off: it leaves the phone open behind the next PIN. */
+/** For whoever has just typed a PIN, or turns it off. What is chosen under a decoy is kept apart from the owner's choice. */
 export function setDontAskChoice(isOn: boolean): void {
   if (isUnderDecoy()) {
     decoysChoice().set(isOn);

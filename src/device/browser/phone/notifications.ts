@@ -13,14 +13,15 @@ function createTapNote() {
   // Whoever takes the tap asks again.
   ahead.catch(() => {});
   let forgotten = Promise.resolve();
+  const peek = async () => ahead?.catch(() => undefined);
   return {
     hasChanged(): void {
       ahead = undefined;
     },
-    peek: async () => ahead?.catch(() => undefined),
+    peek,
     async take(): Promise<unknown> {
       await forgotten;
-      const early = await ahead?.catch(() => undefined);
+      const early = await peek();
       const isEarly = early !== undefined && ahead !== undefined;
       ahead = undefined;
       const tapped = isEarly ? early : await pushes.readTapped();

@@ -48,9 +48,8 @@ const FRAME_HEIGHT = 210;
 const SPARE_SCREENS = 2;
 
 /** The rows that are drawn before the list knows how much of it is seen, as behind a lock. */
-const screenful = (itemSize: number): number[] => [
-  ...Array(Math.ceil(Math.max(innerHeight - FRAME_HEIGHT, 0) / itemSize)).keys(),
-];
+const countInSight = (itemSize: number): number =>
+  Math.ceil(Math.max(innerHeight - FRAME_HEIGHT, 0) / itemSize);
 
 /** Where one row comes, goes or takes another place, the others make room for it. */
 function useRowsThatMove(keys: readonly Key[], header: RefObject<HTMLElement | null>): void {
@@ -76,8 +75,9 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   const { items, keyOf, renderItem, itemSize = 80 } = props;
   const header = useRef<HTMLDivElement>(null);
   const [headerHeight, setHeaderHeight] = useState(0);
-  const [first, setFirst] = useState<number[] | undefined>(() => screenful(itemSize));
-  const isLong = !props.itemSize && items.length > screenful(itemSize).length;
+  const [inSight] = useState(() => countInSight(itemSize));
+  const [first, setFirst] = useState<number[] | undefined>(() => [...Array(inSight).keys()]);
+  const isLong = !props.itemSize && items.length > inSight;
 
   useEffect(() => {
     const element = header.current;

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { isAppLocked, isConcealing, subscribeToLock } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import type { RouteName } from "@/core/screens";
@@ -25,7 +25,8 @@ export async function isLedToChat(): Promise<boolean> {
 function isThere(): boolean {
   const front = rootStack.get().at(-1)?.name;
   if (front === Screens.intializing) return false;
-  if (front === Screens.messages) return isTapFollowed.get();
+  // Under a decoy nobody follows the tap.
+  if (front === Screens.messages) return isTapFollowed.get() || isConcealing();
   return !CHATS.includes(front) || chatInFront.get() !== "";
 }
 

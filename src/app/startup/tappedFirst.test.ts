@@ -1,9 +1,14 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { setConcealing } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
-import { isLedToChat } from "./tappedFirst";
+import { rootStack } from "@/ui/shell/navigation/navigator";
+import { holdSplash } from "../firstScreen";
+import { isLedToChat, showTappedChatFirst } from "./tappedFirst";
 
-vi.mock("../firstScreen", () => ({}));
+vi.mock("../firstScreen", () => ({ holdSplash: vi.fn(async () => {}) }));
+vi.mock("@/ui/kit/motion", () => ({ endAnimations() {} }));
+vi.mock("@/ui/kit/oncePainted", () => ({ oncePainted: (step: () => void) => step() }));
 
 const CHAT = { to: "200000001", chatId: "chat_room_200000001_200000003", pushToken: "CHAT_1" };
 
@@ -16,4 +21,20 @@ test.each<[string, unknown, boolean]>([
   globalState.currentUser = "200000001";
   vi.spyOn(device.notifications, "peekTapped").mockResolvedValue(tapped);
   expect(await isLedToChat()).toBe(isAwaited);
+});
+
+test("in an empty app that a decoy has opened nobody waits for the tapped chat", async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("document", {});
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  showTappedChatFirst();
+  const isShown = vi.fn();
+  void vi.mocked(holdSplash).mock.lastCall?.[0].then(isShown);
+  setConcealing(true, "decoy");
+  rootStack.set([{ id: 1, name: "messages", params: undefined }]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(isShown).toHaveBeenCalled();
 });

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { isAppLocked, isConcealing, subscribeToLock } from "@/core/appLock";
 import { until } from "@/core/async/until";
 import type { Readable } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
@@ -8,7 +8,6 @@ import { Screens } from "@/core/navigation";
 import type { RouteName } from "@/core/screens";
 import { chatInFront, isTapFollowed } from "@/core/state/chatInFront";
 import { device } from "@/device";
-import { isDecoySkipped } from "@/services/security/dontAsk";
 import { endAnimations } from "@/ui/kit/motion";
 import { oncePainted } from "@/ui/kit/oncePainted";
 import { rootStack } from "@/ui/shell/navigation/navigator";
@@ -21,8 +20,6 @@ const CHATS: readonly (RouteName | undefined)[] = [Screens.chat, Screens.groupCh
 
 /** Whether a tapped notification has started the app. That of a missed call may have no token, and leads nowhere. */
 export async function isLedToChat(): Promise<boolean> {
-  // The empty app follows no tap.
-  if (isDecoySkipped()) return false;
   const { to, chatId, pushToken } = recordFrom(await device.notifications.peekTapped());
   return Boolean(chatId && pushToken) && to === currentUserNumber();
 }
@@ -31,7 +28,8 @@ export async function isLedToChat(): Promise<boolean> {
 function isThere(): boolean {
   const front = rootStack.get().at(-1)?.name;
   if (front === Screens.intializing) return false;
-  if (front === Screens.messages) return isTapFollowed.get();
+  // Under a decoy nobody follows the tap.
+  if (front === Screens.messages) return isTapFollowed.get() || isConcealing();
   return !CHATS.includes(front) || chatInFront.get() !== "";
 }
 

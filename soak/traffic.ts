@@ -1,6 +1,6 @@
 /** What people do: a row says how it is done on a phone, and what it means for the messages. */
 import { REACTION_KEYS } from "@/wire/records/reactions";
-import { type Deed, type Expected, type Held, labelOf } from "./model";
+import { type Deed, type Expected, type Held, labelOf, type Presence } from "./model";
 import type { Random } from "./random";
 import type { Hands } from "./stage";
 
@@ -47,13 +47,17 @@ function goneForAll(message: Expected): void {
   message.on = {};
 }
 
-function leaveOpen({ on }: Expected, people: readonly string[]): void {
-  for (const person of people) if (on[person] === "there") on[person] = "either";
+function leaveOpen({ on }: Expected, people: readonly string[], as: Presence = "either"): void {
+  for (const person of people) if (on[person] === "there") on[person] = as;
 }
 
-/** One that hadn't been acknowledged may or may not have left. */
+/**
+ * One that hadn't been acknowledged may or may not have left. What was changed of it by then goes with it, since an edit
+ * would bring the others words that they never had.
+ */
 function goneForMe(message: Expected, mine: Held, { me, members }: Turn): void {
-  if (!mine.isSent) leaveOpen(message, members);
+  const isChanged = mine.isEdited || mine.reactions[me] !== undefined;
+  if (!mine.isSent) leaveOpen(message, members, isChanged ? "unknown" : "either");
   message.on[me] = "gone";
 }
 

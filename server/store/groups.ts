@@ -72,6 +72,8 @@ const fullRow = memberRow.extend({
   chatSince: z.number(),
   /** Until when he was told what happens in that chat. 0 for whoever is in the group, or has no such chat. */
   leftAt: z.number(),
+  /** The stamp of the latest erasure of the whole group that he was told of, as of the last change here. */
+  emptiedUpTo: z.number(),
   /** When an admin last invited him, let him in or forgave him. 0 for whoever has only come by a public group's link. */
   allowedAt: z.number(),
   /** The group as it was when he had to go, which is all that he may see of it. */
@@ -113,6 +115,7 @@ const NEW_MEMBER: Omit<FullMember, "account"> = {
   muteChosenAt: 0,
   chatSince: 0,
   leftAt: 0,
+  emptiedUpTo: 0,
   allowedAt: 0,
   lastView: null,
 };
@@ -127,6 +130,13 @@ function leftAtOf(before: typeof NEW_MEMBER, { standing, leftAt }: typeof NEW_ME
   if (standing === "joined" || standing === "deleted") return 0;
   return before.standing === "joined" ? Date.now() : leftAt;
 }
+
+/** Whoever is out of a group keeps what an admin erases there meanwhile, also once he is back. */
+export const emptiedUpToOf = (
+  group: Pick<Group, "erasedUpTo"> | null,
+  { standing, joinedAt, emptiedUpTo }: typeof NEW_MEMBER,
+): number =>
+  group && standing === "joined" && group.erasedUpTo > joinedAt ? group.erasedUpTo : emptiedUpTo;
 
 export function groupStore(db: Database) {
   const find = db.remember(["chatGroups"], (id: string) =>
@@ -205,8 +215,8 @@ export function groupStore(db: Database) {
         ...[id, JSON.stringify(accounts)],
       ),
 
-    /** Who has erased all of his messages between these times, and up to when. Without an account, it was everybody's. */
-    erasuresIn: (id: string, since: number, until = Number.MAX_SAFE_INTEGER) =>
+    /** Who has erased all of his messages between these times, and up to when. */
+    erasersIn: (id: string, since: number, until = Number.MAX_SAFE_INTEGER) =>
       db.all(
         memberRow.pick({ account: true, erasedUpTo: true }),
         `SELECT account, max(upTo) AS erasedUpTo FROM groupErasers
@@ -290,13 +300,16 @@ export function groupStore(db: Database) {
       return key;
     },
 
-    /** Under no account, it was everybody's messages. Of the earlier stamps, those are kept after which somebody has left. */
-    noteErasure(id: string, account: string, upTo: number): void {
-      const latest = "erasedUpTo = max(erasedUpTo, ?)";
-      if (account) {
-        const his = "WHERE groupId = ? AND account = ?";
-        db.run(`UPDATE groupMembers SET ${latest} ${his}`, upTo, id, account);
-      } else db.run(`UPDATE chatGroups SET ${latest} WHERE id = ?`, upTo, id);
+    noteErasure(id: string, upTo: number): void {
+      db.run("UPDATE chatGroups SET erasedUpTo = max(erasedUpTo, ?) WHERE id = ?", upTo, id);
+    },
+
+    /** The same for what one member wrote. Of the earlier stamps, those are kept after which somebody has left. */
+    noteEraser(id: string, account: string, upTo: number): void {
+      db.run(
+        `UPDATE groupMembers SET erasedUpTo = max(erasedUpTo, ?) WHERE groupId = ? AND account = ?`,
+        ...[upTo, id, account],
+      );
       db.run(
         `DELETE FROM groupErasers WHERE groupId = ?1 AND account = ?2 AND upTo < ?3 AND NOT EXISTS (
            SELECT 1 FROM groupMembers WHERE groupId = ?1 AND leftAt > 0 AND leftAt >= upTo)`,
@@ -367,7 +380,11 @@ export function groupStore(db: Database) {
       if (next.standing !== before.standing || next.request !== before.request) {
         db.run("DELETE FROM groupMembers WHERE groupId = ? AND account = ?", id, account);
       }
-      const times = { chatSince: chatSinceOf(next), leftAt: leftAtOf(before, next) };
+      const times = {
+        chatSince: chatSinceOf(next),
+        leftAt: leftAtOf(before, next),
+        emptiedUpTo: emptiedUpToOf(find(id), before),
+      };
       db.put("groupMembers", { groupId: id, account, ...next, ...times });
     },
   };

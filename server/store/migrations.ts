@@ -861,6 +861,15 @@ const ROUNDS = `
   INSERT INTO rounds SELECT coalesce(max(since), unixepoch() * 1000), 0 FROM absences
   WHERE until IS NULL`;
 
+/** Whoever comes back to a group is still one who was told of what went before he left. */
+const EMPTIED_BEFORE_LEAVING = `
+  ALTER TABLE groupMembers ADD COLUMN emptiedUpTo INTEGER NOT NULL DEFAULT 0;
+  UPDATE groupMembers SET emptiedUpTo = coalesce((
+    SELECT max(upTo) FROM groupErasers WHERE groupErasers.groupId = groupMembers.groupId
+    AND groupErasers.account = '' AND upTo > joinedAt AND upTo <= leftAt), 0) WHERE leftAt > 0;
+  DELETE FROM groupErasers WHERE account = '';
+  ${VIEWS_LAST}`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -929,4 +938,5 @@ export const MIGRATIONS: readonly string[] = [
   LEFT_AT,
   ERASED_BEFORE_LEAVING,
   ROUNDS,
+  EMPTIED_BEFORE_LEAVING,
 ];

@@ -141,8 +141,8 @@ test.each<[string, (store: Store) => unknown]>([
     ({ accounts, groups }) => {
       accounts.create(ada, "", {});
       groups.create({ id: "1", creator: ada, publicKey: "", sealedKey: "" }, { groupName: "All" });
-      groups.noteErasure("1", ada, 1);
-      groups.erasuresIn("1", 0);
+      groups.noteEraser("1", ada, 1);
+      groups.erasersIn("1", 0);
     },
   ],
   [

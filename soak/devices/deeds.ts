@@ -146,6 +146,15 @@ const emptyForAll: Deed = {
     return hands.groupActions.eraseAllForEveryone(chatId);
   }),
 };
+const eraseOwn: Deed = {
+  weight: 1,
+  perform: ifStored("erases his own", async ({ hands, chatId, partner, random }) => {
+    if (partner) return "has only single messages to erase";
+    const how = random.pick(["eraseOwnForMe", "eraseOwnForEveryone"] as const);
+    await hands.groupActions[how](chatId);
+    return how;
+  }),
+};
 const pin: Deed = {
   weight: 3,
   perform: ifStored("pins", async ({ hands, chatId, random }) => {
@@ -304,7 +313,7 @@ const changePin: Deed = {
   perform: whenHere(async ({ hands, own, isWhole, random }) => {
     const pin = typed(String(1000 + random.below(9000)));
     await getIn(hands);
-    // Between two connections, a device has yet to hear of a new PIN, and takes it for a wrong guess.
+    // Until a device has heard of a new PIN, it takes it for a wrong guess, and a few of these lock it.
     for (const { socketState } of isWhole ? own : [hands]) {
       await eventually(() => socketState.get()).toBe("connected");
     }
@@ -312,7 +321,11 @@ const changePin: Deed = {
     await hands.savePin(pin);
     for (const device of own) {
       device.pin = pin;
-      if (isWhole) await getIn(device);
+      if (!isWhole) continue;
+      const { globalState } = device;
+      const hasHeard = () => globalState.isPinChanged || !globalState.currentUser;
+      if (device !== hands) await eventually(hasHeard).toBeTruthy();
+      await getIn(device);
     }
     return `changes the PIN to ${pin}`;
   }),
@@ -363,6 +376,7 @@ export const DEEDS: readonly Deed[] = [
   renameSelf,
   changePin,
   empty,
+  eraseOwn,
   lock,
   write,
   edit,

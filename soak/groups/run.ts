@@ -69,6 +69,14 @@ function amended(on: Expected["on"], stage: Stage, { stable }: Attendance): void
   }
 }
 
+/** Whoever is out of the group hears of an erasure when he comes back. */
+function goneFor({ people }: Stage, on: Expected["on"], { stable, moving }: Attendance): void {
+  for (const it of people) {
+    if (stable.has(it)) on[it.number] = "gone";
+    else if (moving.has(it)) on[it.number] = "unknown";
+  }
+}
+
 function note(stage: Stage, says: string, deed: Omit<Deed, "says">): void {
   stage.log(`  ${says}`);
   stage.deeds.push({ says, ...deed });
@@ -98,6 +106,31 @@ async function write(stage: Stage, author: Person, attendance: Attendance): Prom
   if (author.isAway) return;
   if (!(await sent)) await wasSent(stage, message);
   message.on = attended(stage, author, attendance);
+}
+
+/** Takes back all that he has written here. The others leave his messages alone meanwhile. */
+async function eraseOwn(stage: Stage, person: Person, attendance: Attendance): Promise<void> {
+  const own = stage.messages.filter(({ author }) => author === person);
+  const labels = new Set(own.map(({ label }) => label));
+  for (const message of own) message.isErased = true;
+  await person.phone.groupActions.eraseOwnForEveryone(stage.groupId);
+  note(stage, `${person.name} erases all that he has written`, {
+    apply({ on }, label) {
+      if (labels.has(label)) goneFor(stage, on, attendance);
+    },
+  });
+}
+
+/** To be called when all are back. Whoever is out of the group then keeps what he has for good. */
+async function eraseAll(stage: Stage): Promise<void> {
+  const { admin, people, groupId } = stage;
+  const members = people.filter(({ isIn }) => isIn);
+  const leave = (on: Expected["on"]) => {
+    for (const { number } of members) on[number] = "gone";
+  };
+  await admin.phone.groupActions.eraseAllForEveryone(groupId);
+  for (const { on } of stage.messages) leave(on);
+  note(stage, `${admin.name} erases everything`, { apply: ({ on }) => leave(on) });
 }
 
 async function wasSent({ groupId }: Stage, { author, created, label }: Message): Promise<void> {
@@ -168,12 +201,7 @@ async function amend(
     await person.phone.groupActions.eraseForEveryone(groupId, [row]);
     note(stage, `${person.name} erases ${label}`, {
       label,
-      apply({ on }) {
-        for (const it of stage.people) {
-          if (attendance.stable.has(it)) on[it.number] = "gone";
-          else if (attendance.moving.has(it)) on[it.number] = "unknown";
-        }
-      },
+      apply: ({ on }) => goneFor(stage, on, attendance),
     });
   }
 }
@@ -264,7 +292,12 @@ async function comeBack(stage: Stage, person: Person, attendance: Attendance): P
 async function playRound(stage: Stage, attendance: Attendance): Promise<void> {
   const { random, people, admin } = stage;
   const { stable, moving } = attendance;
-  const settled = stage.messages.filter((it) => it.isSettled && !it.isErased);
+  const eraser = random.below(6) === 0 ? random.pick([...stable]) : undefined;
+  // What an admin has erased may still be there for somebody who was out of the group.
+  const settled = stage.messages.filter(
+    ({ isSettled, isErased, author, on }) =>
+      isSettled && !isErased && author !== eraser && on[admin.number] === "there",
+  );
   const tasks: Promise<void>[] = [...moving].map((person) =>
     person.isIn ? go(stage, person) : come(stage, person),
   );
@@ -287,6 +320,10 @@ async function playRound(stage: Stage, attendance: Attendance): Promise<void> {
     tasks.push(
       (async () => {
         await write(stage, person, attendance);
+        if (person === eraser) {
+          await eraseOwn(stage, person, attendance);
+          await hasSaidAll(person);
+        }
         if (target) {
           await amend(stage, person, target, attendance);
           await hasSaidAll(person);
@@ -437,6 +474,7 @@ export async function runGroup({ seed, people: count, rounds, log }: GroupRun): 
     if (faults.length > 0) return faults;
     const unlucky = random.pick(others);
     if (round < rounds && random.below(2) === 0) await losePhone(stage, unlucky);
+    if (random.below(3) === 0) await eraseAll(stage);
   }
   await server.stop();
   return [];

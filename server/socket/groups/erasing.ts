@@ -5,7 +5,7 @@ import { idOfNote } from "@/wire/time";
 import { refuse } from "../../refusal";
 import type { Asker } from "../../security/lookups";
 import { inStretches, type Steps } from "../../steps";
-import type { Group } from "../../store/groups";
+import { emptiedUpToOf, type Group } from "../../store/groups";
 import type { Hub } from "../hub";
 import type { Draft } from "../messages/messages";
 import { erasedUpTo, inForce, writtenOf } from "../messages/moments";
@@ -56,7 +56,8 @@ export function eraseForEveryone(
   if (!mayErase(hub, seat, account, messageId)) refuse("not_allowed");
   const upTo = erasedUpTo(writtenOf(message));
   const isList = Array.isArray(messageId);
-  if (!isList) groups.noteErasure(group.id, messageId === OWN_MESSAGES ? account : "", upTo);
+  if (messageId === OWN_MESSAGES) groups.noteEraser(group.id, account, upTo);
+  else if (!isList) groups.noteErasure(group.id, upTo);
 
   const isOnlyOwn = messageId === OWN_MESSAGES || !isAdmin(own);
   // Two people's messages may have one id.
@@ -118,8 +119,8 @@ export function repeatToReturner(
     for (const { body, type, created, sender } of groupPosts.erasuresSince(group.id, chatSince)) {
       yield { ...body, type, created, user: sender };
     }
-    for (const { account: author, erasedUpTo: upTo } of groups.erasuresIn(group.id, chatSince)) {
-      if (author) yield repeated(hub, OWN_MESSAGES, author, upTo);
+    for (const eraser of groups.erasersIn(group.id, chatSince)) {
+      yield repeated(hub, OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
     }
   }
   const from = { account, address: caller.address, udid: "" };
@@ -150,13 +151,16 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
     if (upTo === 0) return;
     // Single messages are told for as long as the server remembers which they were.
     yield* groupPosts.repeatErasures(caller, id, { since: own.chatSince, upTo });
-    // Thousands may have been there since.
-    const erasures = groups.erasuresIn(id, own.chatSince, upTo);
-    for (const { account: author, erasedUpTo: stamp } of erasures) {
-      yield;
-      if (!author && stamp <= own.joinedAt) continue;
-      const record = repeated(hub, author ? OWN_MESSAGES : WHOLE_GROUP, author || account, stamp);
+    const repeat = (erased: Erased, by: string, stamp: number) => {
+      const record = repeated(hub, erased, by, stamp);
       keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
+    };
+    const emptiedUpTo = emptiedUpToOf(group, own);
+    if (emptiedUpTo > own.chatSince) repeat(WHOLE_GROUP, account, emptiedUpTo);
+    // Thousands may have been there since.
+    for (const eraser of groups.erasersIn(id, own.chatSince, upTo)) {
+      yield;
+      repeat(OWN_MESSAGES, eraser.account, eraser.erasedUpTo);
     }
   }
   function* repeatAll(): Generator<void> {

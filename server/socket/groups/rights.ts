@@ -119,12 +119,18 @@ export function rightToSend(type: Sendable): Right {
   return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";
 }
 
-/** What goes with a member's own messages. The notices of his screenshots stay. */
-export const WRITTEN: readonly string[] = typesWith("content", "alike");
+/**
+ * What goes with a member's own messages. The notices of his screenshots stay, as do his reactions to what others wrote:
+ * phones that have these already keep them.
+ */
+export const WRITTEN: readonly string[] = typesWith("content", "alike").filter(
+  (type) => type !== EMsgTypes.reaction,
+);
 
 /** What goes when a group's messages are erased. */
 export const GROUP_HISTORY: readonly string[] = [
   ...WRITTEN,
+  EMsgTypes.reaction,
   EMsgTypes.screenRecording,
   EGroupTypes.SCREEN_SHOT,
 ];

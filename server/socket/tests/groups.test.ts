@@ -325,6 +325,17 @@ describe("a group of two", () => {
       expect(waiting[1]?.upTo).toBeGreaterThan(Number(second.created));
     });
 
+    test("whoever erases all that he has written leaves his reactions to what others wrote", async () => {
+      const { created } = await write(bobs, "his");
+      bobs.close();
+      await write(phone, "hers");
+      await write(phone, "heart", { type: "reaction", metaData: { created } });
+      const type = "GROUP_DELETE_PARTICIPANT_MESSAGES";
+      const message = groupMessage(type);
+      await config(phone, "GROUP_DELETE_FOR_EVERY_ONE", { messageId: type, message });
+      expect(await contentsFor(bob)).toEqual(["heart", JSON.stringify(type)]);
+    });
+
     test("what its author repeats in silence, and erases at once, reaches nobody", async () => {
       bobs.close();
       const again = groupMessage("text", { content: "again" });
@@ -360,22 +371,34 @@ describe("a group of two", () => {
       }
     });
 
-    test("a phone from before its owner was out of the group hears what was erased meanwhile", async () => {
+    test("a phone from before its owner was out of the group hears what was erased meanwhile, and before", async () => {
       const slip = await write(phone, "a slip");
-      const message = groupMessage("REMOVE_USER", { content: bob.number });
-      await config(bobs, "CREATE_MESSAGE", { message });
       const type = "GROUP_DELETE_FOR_EVERY_ONE";
-      for (const messageId of [[slip.created], "GROUP_DELETE_PARTICIPANT_MESSAGES", type]) {
-        await config(phone, type, { messageId, message: groupMessage(type) });
+      const erase = (messageId: unknown) =>
+        config(phone, type, { messageId, message: groupMessage(type) });
+      await erase(type);
+      const leftAt = Date.now();
+      for (const time of ["once", "twice"]) {
+        const message = groupMessage("REMOVE_USER", { content: bob.number });
+        expect(await config(bobs, "CREATE_MESSAGE", { message }), time).toEqual(SAVED);
+        for (const messageId of [[slip.created], "GROUP_DELETE_PARTICIPANT_MESSAGES", type]) {
+          await erase(messageId);
+        }
+        await invite(bob);
+        await accept(bobs, bob);
       }
-      await invite(bob);
-      await accept(bobs, bob);
       const earlier = addDevice(server.store, bob.number, "linked");
       const told = batchOf(await connect(earlier, { isNewUserLoggedIn: true }));
-      expect(told.map(({ content }) => content)).toEqual([
-        JSON.stringify([slip.created]),
-        '"GROUP_DELETE_PARTICIPANT_MESSAGES"',
-      ]);
+      const emptied = told.filter(({ content }) => content === `"${type}"`);
+      expect(emptied).toMatchObject([{ upTo: expect.any(Number) }]);
+      expect(Number(emptied[0]?.upTo)).toBeLessThanOrEqual(leftAt);
+      expect(new Set(told.map(({ content }) => content))).toEqual(
+        new Set([
+          JSON.stringify([slip.created]),
+          '"GROUP_DELETE_PARTICIPANT_MESSAGES"',
+          `"${type}"`,
+        ]),
+      );
     });
 
     test("an earlier phone of somebody who has left hears what was erased until then", async () => {

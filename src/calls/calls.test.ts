@@ -424,6 +424,41 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await endOf(ben).toBe("missed");
   });
 
+  test("a clock that is set during a call neither ends it nor adds to its length", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await connect(ada, ben);
+    for (const phone of [ada, ben]) {
+      phone.globalState.singleActiveCallDuration = 60;
+      phone.globalState.timeOffsetInMiliSeconds += 3 * 3_600_000;
+      phone.device.setAppState("background");
+      phone.device.setAppState("active");
+    }
+    expect([ada.call()?.phase, ben.call()?.phase]).toEqual(["connected", "connected"]);
+    ada.controls.hangUp();
+    for (const phone of [ada, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+      const [notice] = await phone.dbService.getAllCallMessages();
+      expect(JSON.parse(notice?.content ?? "")).toMatchObject({
+        callDuration: { mins: 0, hours: 0 },
+      });
+    }
+  });
+
+  test("a call on phones that have slept is dated by when it was", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const { now } = Date;
+    // The page's own timer has stood meanwhile.
+    const awake = vi.spyOn(Date, "now").mockImplementation(() => now() + 5 * 60_000);
+    onTestFinished(() => awake.mockRestore());
+    await connect(ada, ben);
+    ada.controls.hangUp();
+    for (const phone of [ada, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+      const [notice] = await phone.dbService.getAllCallMessages();
+      expect(Math.abs(Number(notice?.created) - Date.now())).toBeLessThan(60_000);
+    }
+  });
+
   test("a phone that was off learns of the call that it missed, and not how its caller keeps its owner", async () => {
     const { ada, ben } = await adaAndBen(server);
     const [userNumber, userName] = [ben.userNumber, "Ben, never pays"];

@@ -2,7 +2,7 @@ import { showMessage } from "@/core/alerts";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { getAccurateTime } from "@/core/time/clock";
+import { steadyTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { hangUp } from "./controls";
 import { currentCall } from "./currentCall";
@@ -28,7 +28,7 @@ function announceEnd(since: number): void {
 function endIfTooLong(): void {
   const since = runningCall()?.since;
   if (!since || checkFeatureAccess("specialCallingLimitations")) return;
-  const left = since + globalState.singleActiveCallDuration * MINUTE_MS - getAccurateTime();
+  const left = since + globalState.singleActiveCallDuration * MINUTE_MS - steadyTime();
   if (left <= 0) hangUp();
   else if (left <= ANNOUNCED_BEFORE_MS) announceEnd(since);
 }

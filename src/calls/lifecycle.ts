@@ -9,6 +9,7 @@ import {
   setCallTimer,
   updateCallButtonsState,
 } from "@/core/store";
+import { beginSteadyTime } from "@/core/time/clock";
 import {
   type Call,
   type CallEnd,
@@ -55,7 +56,10 @@ function publish(call: Call): void {
     appStore.dispatch(updateCallButtonsState(Boolean(running)));
   }
   const startedAt = running ? call.since : null;
-  if (callStartTimer !== startedAt) appStore.dispatch(setCallTimer(startedAt));
+  if (callStartTimer !== startedAt) {
+    if (startedAt) beginSteadyTime(startedAt);
+    appStore.dispatch(setCallTimer(startedAt));
+  }
   setCurrentCall(call);
 }
 

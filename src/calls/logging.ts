@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
-import { getAccurateTime } from "@/core/time/clock";
+import { getAccurateTime, steadyTime } from "@/core/time/clock";
 import { ECallType } from "@/wire/enums";
 import { callDurationOf } from "@/wire/records/callLog";
 import type { Call } from "./currentCall";
@@ -14,8 +14,8 @@ interface Telling {
 
 async function noteAndLog(call: Call, { isLost = false }: Telling): Promise<void> {
   const account = requireCurrentUser();
-  const now = getAccurateTime();
-  const startedAt = call.since ?? now;
+  const startedAt = call.since ?? getAccurateTime();
+  const length = call.since === null ? 0 : steadyTime() - call.since;
   const [{ person }] = call.participants;
   const [from, to] = call.isOutgoing ? [account, person.userNumber] : [person.userNumber, account];
   const note = {
@@ -27,7 +27,7 @@ async function noteAndLog(call: Call, { isLost = false }: Telling): Promise<void
     from,
     to,
     startTime: startedAt,
-    duration: { ...callDurationOf(now - startedAt), startCallTime: call.since },
+    duration: { ...callDurationOf(length), startCallTime: call.since },
   };
   prefs.callLogData.set([...prefs.callLogData.get(), note]);
   await callPorts.processStoredCallLogs();

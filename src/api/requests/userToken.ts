@@ -48,7 +48,7 @@ let endedToken: string | undefined;
 
 /** When a token asked for now is due to be replaced, in the form in which that is stored. */
 export function tokenRefreshDate(): string {
-  return String(Date.now() + TOKEN_REFRESH_MS);
+  return String(getAccurateTime() + TOKEN_REFRESH_MS);
 }
 
 /** A missing or unreadable date hasn't passed. */

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { atHome } from "@/assets/locales/en/atHome";
 import { onceUncovered } from "@/core/appLock";
+import { within } from "@/core/async/within";
 import { EListners } from "@/core/channels";
 import { addEnglish } from "@/core/texts";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
@@ -18,15 +19,15 @@ const homeErrands = lateCode("home", () => import("./homeErrands"));
 /** How long a screen's wish for the Messages tab waits for the way back home. */
 const SWITCH_WISH_MS = 4000;
 
-let switchWishedAt: number | undefined;
+let isSwitchWished: (() => boolean) | undefined;
 
 function useSwitchToMessagesTab(): void {
   useLocalEvent(EListners.switchToMessagesTab, () => {
-    switchWishedAt = Date.now();
+    isSwitchWished = within(SWITCH_WISH_MS);
   });
   useFocusEffect(() => {
-    if (switchWishedAt && Date.now() - switchWishedAt < SWITCH_WISH_MS) showTab("messages");
-    switchWishedAt = undefined;
+    if (isSwitchWished?.()) showTab("messages");
+    isSwitchWished = undefined;
   });
 }
 

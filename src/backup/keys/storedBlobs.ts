@@ -2,6 +2,7 @@
 import { apiService } from "@/api";
 import { askForNewest, createNewestWord } from "@/core/async/newestWord";
 import { createSharedRuns } from "@/core/async/serial";
+import { within } from "@/core/async/within";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
@@ -18,7 +19,7 @@ export interface RecoverySettings {
 }
 
 const shared = createSharedRuns<BackupKeyBlobs | null | undefined>();
-let cache: { account: string; at: number; blobs: BackupKeyBlobs | null } | undefined;
+let cache: { account: string; isFresh: () => boolean; blobs: BackupKeyBlobs | null } | undefined;
 
 /** Since when the stored keys are known, whichever account's they are. */
 const words = createNewestWord();
@@ -43,7 +44,7 @@ function fetchFromServer(account: string): Promise<BackupKeyBlobs | null | undef
     const { cloudPassword: password = "", recoveryPhrase: phrase = "" } = answer.data ?? {};
     const blobs = password || phrase ? { password, phrase } : null;
     words.take(KEYS, asked);
-    cache = { account, at: Date.now(), blobs };
+    cache = { account, isFresh: within(CACHED_FOR_MS), blobs };
     return blobs;
   });
 }
@@ -51,7 +52,7 @@ function fetchFromServer(account: string): Promise<BackupKeyBlobs | null | undef
 /** Null when there are none, and `undefined` when the server can't be asked. */
 export async function fetchBackupKeys(account: string): Promise<BackupKeyBlobs | null | undefined> {
   if (isLocalKeyMode()) return readLocal(account);
-  const isFresh = cache?.account === account && Date.now() - cache.at < CACHED_FOR_MS;
+  const isFresh = cache?.account === account && cache.isFresh();
   return isFresh ? cache?.blobs : shared(account, () => fetchFromServer(account));
 }
 

@@ -79,13 +79,13 @@ function useTaking() {
     const isStillThere =
       current.isDeclined &&
       text === current.text &&
-      Date.now() - current.goneSince < OUT_OF_SIGHT_MS;
+      performance.now() - current.goneSince < OUT_OF_SIGHT_MS;
     if (isStillThere) current.goneSince = Number.POSITIVE_INFINITY;
     return isStillThere;
   }
 
   function noteNothing(): void {
-    last.current.goneSince = Math.min(last.current.goneSince, Date.now());
+    last.current.goneSince = Math.min(last.current.goneSince, performance.now());
   }
 
   function take(text: string): void {

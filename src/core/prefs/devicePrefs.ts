@@ -9,6 +9,8 @@ export const devicePrefs = {
   defaultLanguage: ofDevice("defaultLanguage", chosen(text())),
   timeOffsetInMiliSeconds: ofDevice("timeOffsetInMiliSeconds", plain(integer())),
   lastServerTime: ofDevice("lastServerTime", plain(integer())),
+  /** When this clock ran behind, while what it stamped then has yet to be mended. */
+  CLOCK_LAGS: ofDevice("CLOCK_LAGS", plain(list)),
   CURRENT_APP_VERSION: ofDevice("CURRENT_APP_VERSION", plain(integer())),
   WHATS_NEW_VERSION: ofDevice("WHATS_NEW_VERSION", plain(integer())),
   BUNDLE_RESTARTED: ofDevice("BUNDLE_RESTARTED", plain(mark())),

@@ -19,6 +19,17 @@ export function getAccurateTime(localDateTime?: string): number {
   return Math.trunc(deviceTime + globalState.timeOffsetInMiliSeconds);
 }
 
+/** The server's time less the page's own timer, as the call began that runs now. */
+let steadyFrom = 0;
+
+/** To be called as a call begins to run, at `startedAt`. Before that, the page's timer may have stood for hours of sleep. */
+export function beginSteadyTime(startedAt: number): void {
+  steadyFrom = startedAt - performance.now();
+}
+
+/** The server's time for the length of a call that runs: no clock that is set meanwhile changes it. */
+export const steadyTime = (): number => Math.trunc(steadyFrom + performance.now());
+
 /**
  * How far a clock may fall back in one step. One that falls by more was far ahead, and stamps that
  * went on from there would stand last for hours.

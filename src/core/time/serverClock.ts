@@ -1,5 +1,8 @@
 import { watchForJumps } from "@/wire/clockJumps";
+import { numberFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import { isPlausible } from "@/wire/time";
+import { createKeyedQueue } from "../async/serial";
 import { until } from "../async/until";
 import { EListners } from "../channels";
 import { emitLocalEvent, subscribeTo } from "../events";
@@ -28,6 +31,33 @@ const clockDoubt = {
 /** Resolves with whether the clock is certain, or has become so within that time. */
 export const isClockCertainWithin = (ms: number): Promise<boolean> =>
   until(clockDoubt, (isInDoubt) => !isInDoubt, ms);
+
+/** How long this device's clock ran behind at the most, and by how much. */
+export interface Lag {
+  since: number;
+  until: number;
+  by: number;
+}
+
+/** No stamp is mended for less. */
+const LEAST_LAG_MS = 10_000;
+
+function lagFrom(stored: unknown): Lag {
+  const { since, until, by } = recordFrom(stored);
+  return { since: numberFrom(since), until: numberFrom(until), by: numberFrom(by) };
+}
+
+const inTurn = createKeyedQueue();
+
+/** Hands the lags that the server's word has ended to `mend`, until that has worked once, be it after a kill. */
+export function mendLags(mend: (ended: readonly Lag[]) => Promise<void>): Promise<void> {
+  return inTurn("lags", async () => {
+    const ended = prefs.CLOCK_LAGS.get();
+    if (ended.length === 0) return;
+    await mend(ended.map(lagFrom));
+    prefs.CLOCK_LAGS.set(prefs.CLOCK_LAGS.get().slice(ended.length));
+  });
+}
 
 let correctedBy = 0;
 
@@ -63,6 +93,11 @@ export function setClock(serverTime: number, askedAt: number): void {
   const offset = Math.trunc(Math.min(Math.max(standing, least), most));
   correctedBy += standing - offset;
   globalState.timeOffsetInMiliSeconds = offset;
+  const by = offset - standing;
+  if (by >= LEAST_LAG_MS) {
+    const lag: Lag = { since: prefs.lastServerTime.get(), until: getAccurateTime(), by };
+    prefs.CLOCK_LAGS.set([...prefs.CLOCK_LAGS.get(), lag]);
+  }
   prefs.timeOffsetInMiliSeconds.set(offset);
   prefs.lastServerTime.set(Math.trunc(serverTime));
   emitLocalEvent(EListners.serverTimeTold);

@@ -36,6 +36,7 @@ import * as pages from "./pages";
 import { editRepliedMessagesByCreated } from "./replies";
 import * as search from "./search";
 import { dateReversePin, mendStampsAhead } from "./stampsAhead";
+import { mendStampsBehind } from "./stampsBehind";
 import * as timers from "./timers";
 import * as uncalled from "./uncalled";
 import * as update from "./update";
@@ -92,6 +93,7 @@ export const messageOperations = {
   reopenAll,
   getErasuresOf,
   mendStampsAhead,
+  mendStampsBehind,
   dateReversePin,
   ...calls,
   ...transfer,

@@ -111,8 +111,8 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
       if (seeking) say({ type: "reconnectingCall", status: false });
       seeking = undefined;
       if (connectedAt !== undefined) return;
-      connectedAt = line.now();
-      say({ type: "onGoingCallTimer", connectionTime: connectedAt });
+      connectedAt = performance.now();
+      say({ type: "onGoingCallTimer", connectionTime: line.now() });
       setTimeout(() => {
         if (!isOver) peer?.limitVideo({ maxBitrate: MAX_BITRATE, scaleDownBy: 1 });
       }, STARTS_SMALLER_MS);
@@ -210,7 +210,7 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
     isLost: () => seeking !== undefined || isLeftAlone,
     /** The phones hear from each other, but too little for a call. */
     isTooSlow: () => trickle?.isTooSlow() ?? false,
-    talkedFor: () => connectedAt && line.now() - connectedAt,
+    talkedFor: () => connectedAt && performance.now() - connectedAt,
 
     /** Reaches the other phone also while the server can't be reached. */
     hangUp(): void {

@@ -91,12 +91,12 @@ async function fetchRest(
       throw new TransferError("broken");
     }
     const read = readerOf(body);
-    let reportedAt = 0;
+    let reportedAt = Number.NEGATIVE_INFINITY;
     for (let piece = await hear(read()); piece; piece = await hear(read())) {
       write(piece, arrived.at);
       arrived.at += piece.length;
-      if (arrived.size > 0 && Date.now() - reportedAt >= PROGRESS_EVERY_MS) {
-        reportedAt = Date.now();
+      if (arrived.size > 0 && performance.now() - reportedAt >= PROGRESS_EVERY_MS) {
+        reportedAt = performance.now();
         onProgress(arrived.at / arrived.size);
       }
     }

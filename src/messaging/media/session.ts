@@ -1,5 +1,6 @@
 import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { socketService, storeMediaSession } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 
@@ -22,6 +23,6 @@ export async function validateMediaSessionExpiry(): Promise<void> {
 
 /** An expiry that is no date never comes. */
 export async function renewMediaSessionIfDue(): Promise<void> {
-  const left = Date.parse(prefs.bucketExpiry.get()) - Date.now();
+  const left = Date.parse(prefs.bucketExpiry.get()) - getAccurateTime();
   if (left < RENEWED_BEFORE_MS) await validateMediaSessionExpiry();
 }

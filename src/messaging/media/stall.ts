@@ -23,7 +23,7 @@ export async function withUploadStallTimeout<Result>(
 ): Promise<Result> {
   const stall = new AbortController();
   const ended = eitherSignal(signal, stall.signal);
-  const startedAt = Date.now();
+  const startedAt = performance.now();
   let reached = -1;
   let isStill = false;
   const silence = createSilenceTimer(STALL_WINDOW_MS, judge);
@@ -45,7 +45,8 @@ export async function withUploadStallTimeout<Result>(
 
   async function judge(): Promise<void> {
     const seen = reached;
-    const mayWait = seen < 0 && Date.now() - startedAt < STALL_CAP_MS && (await isNetworkUsable());
+    const mayWait =
+      seen < 0 && performance.now() - startedAt < STALL_CAP_MS && (await isNetworkUsable());
     if (mayWait || reached > seen) startWindow();
     else end();
   }

@@ -1,6 +1,7 @@
 /** The outbox's step before sealing: a message's files go up, and their address becomes its content. */
 
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
+import { within } from "@/core/async/within";
 import { writeLogToFile } from "@/core/debugLog";
 import { noteFailedHere } from "@/core/media/failedHere";
 import { reportTransfer } from "@/core/media/progress";
@@ -32,7 +33,7 @@ const REFUSAL_HOLDS_MS = 6 * 60 * 60 * 1000;
 
 interface Finished extends Upload {
   key: string;
-  at: number;
+  isKept: () => boolean;
   stopWatching(): void;
 }
 
@@ -147,7 +148,7 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
   startBackgroundTask();
   try {
     const stored = await inOrder(row, uploadFiles(row, key, signal));
-    finished.set(idOf(row), { ...stored, key, at: Date.now(), stopWatching });
+    finished.set(idOf(row), { ...stored, key, isKept: within(UPLOAD_LASTS_MS), stopWatching });
   } catch (error) {
     // An erasure takes the file away before it is heard of here.
     if (!(await readLiving(row, row.user))) end();
@@ -173,8 +174,7 @@ export function isUploaded(row: MessageRecord): boolean {
 /** The row's upload, unless it is gone or lies under an older key. */
 function uploadUnder(key: string, row: MessageRecord): Upload | undefined {
   const upload = finished.get(idOf(row));
-  const isGood = upload?.key === key && Date.now() - upload.at < UPLOAD_LASTS_MS;
-  return isGood ? upload : undefined;
+  return upload?.key === key && upload.isKept() ? upload : undefined;
 }
 
 /** Uploads the row's files under `key`, unless they are up already. Callers share one upload. */

@@ -14,8 +14,9 @@ const PATIENCE_MS = 8000;
 let forgotten: { password: unknown; since: number } | undefined;
 
 function isStillForgotten(password: unknown): boolean {
-  if (!forgotten || forgotten.password !== password) forgotten = { password, since: Date.now() };
-  return Date.now() - forgotten.since >= PATIENCE_MS;
+  const now = performance.now();
+  if (!forgotten || forgotten.password !== password) forgotten = { password, since: now };
+  return now - forgotten.since >= PATIENCE_MS;
 }
 
 /**

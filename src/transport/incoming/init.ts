@@ -18,6 +18,7 @@ export function startOnlineState({ data }: CompleteInit, openedAt: number): bool
   setClock(data.timestamp, openedAt);
   // Before anything else is stored or sent: by the next connection their time may have come.
   start("Mending stamps", () => dbService.mendStampsAhead(currentUserNumber()));
+  start("Mending stamps", () => dbService.mendStampsBehind());
   // Ahead of what waits to be sent.
   followPin(data.newPin);
 

@@ -1,4 +1,5 @@
 import { createKeyedQueue } from "@/core/async/serial";
+import { within } from "@/core/async/within";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { UnreachableError } from "@/wire/expected";
@@ -23,7 +24,7 @@ const LONGEST_POLL_MS = 30_000;
  */
 const POLLS_FIRST_FOR_MS = 10 * 60_000;
 
-let pollsFirstUntil = 0;
+let pollsFirst: (() => boolean) | undefined;
 
 export class SocketDownError extends UnreachableError {
   override readonly name = "SocketDownError";
@@ -84,10 +85,9 @@ export async function createLink(account: string): Promise<Link> {
     import("socket.io-client"),
     createTransportCodec(account),
   ]);
-  const pollsFirst = Date.now() < pollsFirstUntil;
   const socket = io(globalState.apiUrls.socket, {
     path: SOCKET_PATH,
-    transports: pollsFirst ? ["polling", "websocket"] : ["websocket", "polling"],
+    transports: pollsFirst?.() ? ["polling", "websocket"] : ["websocket", "polling"],
     tryAllTransports: true,
     requestTimeout: LONGEST_POLL_MS,
     // Every connection needs a fresh token and handshake, so the owner reconnects, not the client.
@@ -165,7 +165,7 @@ export async function createLink(account: string): Promise<Link> {
 
     open(auth, { onConnect, onEvent, onDrop }) {
       const drop = (reason: string, details?: unknown) => {
-        pollsFirstUntil = 0;
+        pollsFirst = undefined;
         pulse?.stop();
         loseUnanswered();
         receive("the end of the connection", Promise.resolve(), () =>
@@ -194,7 +194,7 @@ export async function createLink(account: string): Promise<Link> {
           const isSwallowed = readyState === "opening" && transport.name === "websocket";
           hangUp();
           drop("the line is dead");
-          if (isSwallowed) pollsFirstUntil = Date.now() + POLLS_FIRST_FOR_MS;
+          if (isSwallowed) pollsFirst = within(POLLS_FIRST_FOR_MS);
         },
       });
       socket.io.engine.on("packet", pulse.heard).on("packetCreate", pulse.spoke);

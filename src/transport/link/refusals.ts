@@ -1,6 +1,7 @@
 import { refusalText } from "@/api/refusalText";
 import { showMessage } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
+import { within } from "@/core/async/within";
 import { recordFrom } from "@/wire/json";
 import { NETWORK_FULL } from "@/wire/socket/line";
 
@@ -29,7 +30,8 @@ export function reasonOf(error: Error): string {
   return NETWORK_FULL;
 }
 
-const saidAt = new Map<string, number>();
+/** By code: whether its notice was just shown. */
+const wasJustSaid = new Map<string, () => boolean>();
 
 export function sayIfOverLimit(reply: unknown): void {
   const { statusCode: code, awaitsFirst } = recordFrom(recordFrom(reply).data);
@@ -37,7 +39,7 @@ export function sayIfOverLimit(reply: unknown): void {
   if (awaitsFirst) return;
   const [statusCode, pause = 0] = LIMITS.find(([limit]) => limit === code) ?? [];
   if (!statusCode || !mayShowChats()) return;
-  if (Date.now() - (saidAt.get(statusCode) ?? 0) < pause) return;
-  saidAt.set(statusCode, Date.now());
+  if (wasJustSaid.get(statusCode)?.()) return;
+  wasJustSaid.set(statusCode, within(pause));
   showMessage(refusalText({ statusCode }));
 }

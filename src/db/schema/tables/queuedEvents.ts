@@ -13,6 +13,15 @@ export const AMENDS_MESSAGE = `${field("$.message.type")} ${oneOf(
   ...typesWith("alike").filter((type) => hasTrait(type, "amendment")),
 )}`;
 
+/**
+ * The moment from which a length runs where the event arrives: a mute's, or that of a message which has been opened. And that
+ * of an end to a mute, which has to be later.
+ */
+export const MEASURED_FROM = `CASE
+  WHEN ${field("$.type")} ${oneOf(EConvoType.MUTE, EConvoType.UNMUTE)} THEN ${field("$.chosenAt")}
+  WHEN ${field("$.message.type")} = '${EMsgTypes.bubbleMessageSeen}' THEN ${field("$.message.created")}
+  ELSE '' END`;
+
 /** Events about chats. The others tell of the account itself, and of its friends. */
 export const ABOUT_CHATS = `${NAME} ${oneOf(
   EScoketEvents.chatConfig,

@@ -89,7 +89,9 @@ export function watchExpiry(): () => void {
     // This timer stays if the sweep fails, or leaves something behind.
     waitUntilPast(getAccurateTime() + RETRY_AFTER_MS);
     const isCertain = await mayTrustClock();
+    // Taken first: what the clock makes up for from here on isn't mended yet.
     const now = getAccurateTime();
+    await tolerate("Mending stamps", dbService.mendStampsBehind());
     // Set once more: if the clock has just been set back, the first timer would be days away.
     waitUntilPast(now + RETRY_AFTER_MS);
     await removeExpired(now, isCertain);

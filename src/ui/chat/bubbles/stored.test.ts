@@ -8,9 +8,11 @@ import {
   textsOf,
 } from "@testing/phones/chatting";
 import { befriend, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
+
+const HOUR_MS = 3_600_000;
 
 async function loadBubbles() {
   return {
@@ -18,6 +20,8 @@ async function loadBubbles() {
     ...(await import("./disappearing/clock")),
     ...(await import("./quote/quotedMessages")),
     ...(await import("./resend/failedMessage")),
+    ...(await import("@/messaging/control/chats/expiry")),
+    ...(await import("@/core/time/serverClock")),
   };
 }
 
@@ -43,6 +47,39 @@ test("a clock starts once, undoes nothing that arrived meanwhile, and the sender
   await ben.startClock(shown);
   expect(await rowWith(ben, ada, "4072")).toEqual(started);
 });
+
+test.each([
+  ["in this run", ""],
+  ["in an earlier one", "before"],
+  ["in one that ended as the time was told", "after"],
+])(
+  "what was opened %s by a clock that ran behind keeps its time on both phones",
+  async (_, restarted) => {
+    const { server, ada, ben } = await twoPhones();
+    await ada.sendText({ to: ben.userNumber, text: "4071", disappearsAfter: 3600 });
+    await eventually(() => textsOf(ben, ada)).toEqual(["4071"]);
+    await ben.goOffline();
+    const offset = ben.globalState.timeOffsetInMiliSeconds - 9 * HOUR_MS;
+    ben.prefs.timeOffsetInMiliSeconds.set(offset);
+    ben.globalState.timeOffsetInMiliSeconds = offset;
+    ben.prefs.lastServerTime.set(Date.now() - 5 * HOUR_MS);
+    const shown = await rowWith(ben, ada, "4071");
+    if (!shown) throw new Error("The message is missing");
+    const openedAt = Date.now();
+    await ben.startClock(shown);
+
+    if (restarted === "after") ben.setClock(openedAt, openedAt);
+    const phone = restarted ? await ben.restart() : ben;
+    for (const { watchExpiry } of [ada, phone]) onTestFinished(watchExpiry());
+    await phone.goOnline();
+    await eventually(() => rowWith(ada, ben, "4071")).toMatchObject({ isBubbleMsgSeen: true });
+    await caughtUp(server, phone);
+    await caughtUp(server, ada);
+    for (const row of [await rowWith(ada, ben, "4071"), await rowWith(phone, ada, "4071")]) {
+      expect(Math.abs(Number(row?.bubbleMessageAddedTime) - openedAt)).toBeLessThan(60_000);
+    }
+  },
+);
 
 test("a reply can't quote a message of another chat", async () => {
   const { server, ada, ben } = await twoPhones();

@@ -13,8 +13,10 @@ import { groupOn, loadGroups } from "@testing/phones/grouping";
 import { noteDevices, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
-import { EScoketEvents } from "@/wire/enums";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
+
+const HOUR_MS = 3_600_000;
 
 async function loadActions() {
   return {
@@ -198,6 +200,42 @@ test("what was chosen offline is told after days, and a mute gives way to one ch
   await ada.goOnline();
   await eventually(waiting).toEqual([]);
   for (const read of [chat, onTablet]) await eventually(read).toMatchObject(forADay);
+});
+
+test("a mute that was chosen by a clock that ran behind lasts as long as was asked", async () => {
+  const { server, ada, chatId, chat } = await adaWritesToBen();
+  await ada.goOffline();
+  ada.globalState.timeOffsetInMiliSeconds -= 9 * HOUR_MS;
+  ada.prefs.lastServerTime.set(Date.now() - 24 * HOUR_MS);
+  const chosenAt = Date.now();
+  ada.muteFor(chatId, ada.EMuteMinutes.FOR_EIGHT_HOUR);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toContainEqual(
+    expect.objectContaining({ eventName: EScoketEvents.convoConfig }),
+  );
+
+  await ada.goOnline();
+  await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 480 });
+  const onServer = server.store.conversations.member(chatId, ada.userNumber);
+  for (const mutedAt of [(await chat())?.mutedAt, onServer?.mutedAt]) {
+    expect(Math.abs(Number(mutedAt) - chosenAt)).toBeLessThan(60_000);
+  }
+});
+
+test("a mute that was taken back by a clock that ran behind doesn't hold", async () => {
+  const { server, ada, chatId, chat } = await adaWritesToBen();
+  await ada.goOffline();
+  ada.globalState.timeOffsetInMiliSeconds -= 9 * HOUR_MS;
+  ada.prefs.lastServerTime.set(Date.now() - 24 * HOUR_MS);
+  ada.muteFor(chatId, ada.EMuteMinutes.FOR_ONE_DAY);
+  ada.muteFor(chatId, 0);
+  const waiting = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
+  const taken = expect.stringContaining(EConvoType.UNMUTE);
+  await eventually(waiting).toContainEqual(expect.objectContaining({ eventData: taken }));
+
+  await ada.goOnline();
+  await eventually(waiting).toEqual([]);
+  expect(server.store.conversations.member(chatId, ada.userNumber)?.mutedAt).toBeNull();
+  await eventually(chat).toMatchObject({ isMuted: false });
 });
 
 test("a mute that ran out before the server heard of it doesn't begin then", async () => {

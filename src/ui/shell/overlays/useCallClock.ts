@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { getAccurateTime } from "@/core/time/clock";
+import { steadyTime } from "@/core/time/clock";
 import { minutesAndSeconds, twoDigits } from "@/services/texts/formats";
 
 const SECOND_MS = 1000;
@@ -11,11 +11,11 @@ function clockOf(seconds: number): string {
 
 /** How long a call has lasted since `startedAt`, in server time. It stands still while `isRunning` is false. */
 export function useCallClock(startedAt: number | null, isRunning = true): string {
-  const [now, setNow] = useState(getAccurateTime);
+  const [now, setNow] = useState(steadyTime);
   useEffect(() => {
     if (!isRunning) return;
-    setNow(getAccurateTime());
-    const timer = setInterval(() => setNow(getAccurateTime()), SECOND_MS);
+    setNow(steadyTime());
+    const timer = setInterval(() => setNow(steadyTime()), SECOND_MS);
     return () => clearInterval(timer);
   }, [isRunning]);
   return clockOf(startedAt ? Math.max(now - startedAt, 0) / SECOND_MS : 0);

@@ -46,6 +46,7 @@ function RouteButton({ call: { isAudio, route, routes, phase } }: { call: Call }
 export function CallBar({ call }: { call: Call }) {
   const isOver = call.phase === "ended";
   const [isLeaving, setLeaving] = useState(false);
+  const [isJustAccepted] = useState(!call.isOutgoing && call.phase === "connecting");
 
   function end(event: MouseEvent): void {
     // This button appears where "Accept" was, so a second tap may hit it.
@@ -56,7 +57,14 @@ export function CallBar({ call }: { call: Call }) {
   }
 
   return (
-    <div className={classNames(styles.bar, !call.isAudio && styles.tight)} data-testid="callBar">
+    <div
+      className={classNames(
+        styles.bar,
+        !call.isAudio && styles.tight,
+        isJustAccepted && styles.accepted,
+      )}
+      data-testid="callBar"
+    >
       <RouteButton call={call} />
       <CallButton
         name="mic-off"

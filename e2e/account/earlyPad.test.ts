@@ -251,10 +251,12 @@ test("of two chats that are tapped before either can open, the last one does", a
   const bens = await rows.filter({ hasText: "Ben" }).elementHandle();
   const other = rows.filter({ hasNotText: "Ben" }).first();
   // In one go: on a busy machine the first could open in between.
-  await other.evaluate((row: HTMLElement, next) => {
+  const pressed = await other.evaluate((row: HTMLElement, next) => {
     row.click();
     (next as HTMLElement).click();
+    return [...document.querySelectorAll("[data-pressed]")].map(({ textContent }) => textContent);
   }, bens);
+  expect(pressed).toEqual([expect.stringContaining("Ben")]);
   await enterChat(ada);
   await chatScreen(ada).getByRole("heading", { name: "Ben" }).waitFor();
 });

@@ -3,7 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import type * as Probe from "../probes/home.probe";
 import { PIN, register } from "../steps/accounts";
-import { enterChat, leaveChat, messageRows, openChat } from "../steps/chats";
+import { enterChat, leaveChat, messageRows, openChat, write } from "../steps/chats";
 import { openContacts } from "../steps/friends";
 import { dismiss, returnWith } from "../steps/settings";
 
@@ -27,6 +27,20 @@ async function chooseFromMenu(phone: Phone, name: string, action: string): Promi
     .getByRole("button", { name: `More actions for ${name}` })
     .press("Enter");
   await phone.page.getByRole("menuitem", { name: action, exact: true }).click();
+}
+
+/** How often a row has begun to glide since. */
+async function countGlides({ page }: Phone): Promise<() => Promise<unknown>> {
+  await page.evaluate(() => {
+    const { animate } = Element.prototype;
+    Object.assign(globalThis, { glides: 0 });
+    Element.prototype.animate = function (...motion) {
+      if (this.matches("[data-index]")) Object.assign(globalThis, { glides: glides() + 1 });
+      return animate.apply(this, motion);
+    };
+    const glides = (): number => Reflect.get(globalThis, "glides");
+  });
+  return () => page.evaluate("glides");
 }
 
 test("a stranger's request ends the onboarding, becomes a chat and keeps its row current", async () => {
@@ -100,8 +114,17 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
   await row(phone, "Theodora").waitFor();
   expect(await rows(phone).count()).toBeLessThan(20);
 
+  // Rows make room for another one only if it moves before the person's eyes.
+  const glides = await countGlides(phone);
+  await row(phone, "Person 0").click();
+  await enterChat(phone);
+  await write(phone, "Hello");
+  await leaveChat(phone);
+  await expect.poll(() => rows(phone).first().innerText()).toContain("Person 0");
+  expect(await glides()).toBe(0);
   await chooseFromMenu(phone, "Theodora", "Pin");
   await expect.poll(() => rows(phone).first().innerText()).toContain("Theodora");
+  expect(await glides()).toBeGreaterThan(0);
 
   const search = home(phone).getByRole("searchbox");
   await search.fill("éclairs");

@@ -121,7 +121,7 @@ function ServerCheck(params: VerifyPinParams) {
       >
         <PinPrompt user={user} pinLength={pinLength} reason="" />
       </PinPanel>
-      <Spinner visible={isBusy} textContent={translateText("PLEASE_WAIT")} />
+      <Spinner isShownBelow visible={isBusy} textContent={translateText("PLEASE_WAIT")} />
     </PinScreen>
   );
 }

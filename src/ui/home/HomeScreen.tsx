@@ -11,7 +11,7 @@ import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import { EMsgTypes } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { HomeHeader } from "./header/HomeHeader";
-import { callOffTap, homeDeeds } from "./homeDeeds";
+import { callOffTap, homeDeeds, showPressed } from "./homeDeeds";
 import { ConversationList } from "./list/ConversationList";
 import { useHomeChats } from "./list/useHomeChats";
 import { HomeNotices } from "./notices/HomeNotices";
@@ -51,6 +51,8 @@ export function Messages({ params }: ScreenProps<"messages">) {
   }, [hasCompany, markTabDone]);
   useQuietFocusEffect(() => {
     globalState.currentChat = "";
+    // Whoever comes straight back from a chat is done with its row.
+    showPressed();
     let callOff = () => {};
     let isInFront = true;
     homeDeeds.tell("Showing the chat list", (deeds) => {

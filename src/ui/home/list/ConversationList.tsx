@@ -33,10 +33,10 @@ import { useSearchHits } from "./useSearchHits";
 /** Up to this many chats, the first steps stay in sight. */
 const FEW_CHATS = 2;
 
-function openContact(contact: FriendProfile): void {
+function openContact(contact: FriendProfile, button: Element): void {
   const chatId = createChatID(currentUserNumber(), contact.userNumber);
   void attempt("Opening a contact", () =>
-    openTapped((deeds) => deeds.openQuickChat(chatId, contact)),
+    openTapped(button, (deeds) => deeds.openQuickChat(chatId, contact)),
   );
 }
 
@@ -128,6 +128,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
         data-testid="conversationList"
         className={classNames(styles.rows, text && styles.found)}
         items={entries}
+        unseenChange={list.unseenChange}
         keyOf={({ key }) => key}
         renderItem={renderEntry}
         empty={text ? nothingFound : chats && <EmptyChatList tab={tab} />}

@@ -34,9 +34,9 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
   const chat = getCachedConversationById(chatId) ?? toChatDetails({ chatId, isGroup });
   const isNotes = isNoteToSelf(chatId);
 
-  function open(): Promise<void> {
+  function open(button: Element): Promise<void> {
     const partner = isNotes ? corvelService.get() : friend;
-    return openTapped((deeds) => deeds.openHit(chatId, searchText, partner));
+    return openTapped(button, (deeds) => deeds.openHit(chatId, searchText, partner));
   }
 
   function heading() {
@@ -53,7 +53,7 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
       leading={<ChatAvatar chat={chat} friend={friend} size={45} />}
       title={name || found}
       subtitle={name && found}
-      onClick={() => attempt("Opening a search hit", open)}
+      onClick={({ currentTarget }) => attempt("Opening a search hit", () => open(currentTarget))}
     />
   );
 }

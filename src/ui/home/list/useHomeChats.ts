@@ -30,6 +30,8 @@ export interface ChatList {
   tab: EChatFilterTabs;
   /** `null` before the first read. */
   chats: Chats | null;
+  /** Another one than before where the list catches up with what has changed behind a chat, a tab or a lock. */
+  unseenChange: number;
 }
 
 /** Nothing may come in, and the header must look as if all was well. */
@@ -77,10 +79,12 @@ export function useHomeChats(first: Chats | null | undefined) {
   const [list, setList] = useState<ChatList>(() => ({
     tab: globalState.activeTab,
     chats: first ? copied(first) : null,
+    unseenChange: 0,
   }));
   const [guard] = useState(createReplyGuard);
   const callOffDrawing = useRef(() => {});
   const drawn = useRef(list);
+  const unseenChange = useRef(0);
   /** Until the list is first read: right after it was drawn, or much later if another tab was in front. */
   const handedOver = useRef(list.chats);
 
@@ -94,7 +98,8 @@ export function useHomeChats(first: Chats | null | undefined) {
       if (!isWanted()) return;
       // To draw every row anew would put off the first frame.
       if (isSameList(chats, drawnNow)) return;
-      const next = { tab, chats: copied(chats, drawnNow) };
+      if (drawnNow || isAppLocked()) unseenChange.current++;
+      const next = { tab, chats: copied(chats, drawnNow), unseenChange: unseenChange.current };
       function draw(): void {
         if (!isWanted()) return;
         drawn.current = next;
@@ -121,6 +126,7 @@ export function useHomeChats(first: Chats | null | undefined) {
     return () => {
       callOff();
       stop();
+      unseenChange.current++;
     };
   });
 

@@ -12,7 +12,7 @@ interface ContactProps {
   shareThisContact?: boolean;
   /** Given only where the row is a choice. */
   isSelected?: boolean;
-  onPress: (item: FriendProfile) => void;
+  onPress: (item: FriendProfile, button: Element) => void;
 }
 
 function refusesMe(friend: FriendProfile): boolean {
@@ -48,7 +48,7 @@ export function ContactComponent({
           </span>
         )
       }
-      onClick={() => onPress(item)}
+      onClick={({ currentTarget }) => onPress(item, currentTarget)}
     />
   );
 }

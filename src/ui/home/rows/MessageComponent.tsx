@@ -1,3 +1,4 @@
+import type { MouseEvent } from "react";
 import { corvelService } from "@/core/corvel";
 import {
   addSelectedConversation,
@@ -88,10 +89,10 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
     (state) => chatId in state.conversationSelection.selectionArray,
   );
 
-  function open(): void {
+  function open({ currentTarget }: MouseEvent): void {
     const stranger = { userNumber: partnerOf(chatId) ?? "", userName: name };
     const partner = isNoteToSelf(chatId) ? corvelService.get() : (friend ?? stranger);
-    const opening = openTapped((deeds) =>
+    const opening = openTapped(currentTarget, (deeds) =>
       chat.isGroup
         ? deeds.openQuickGroupChat(chatId)
         : deeds.openQuickChat(chatId, partner, { isFromMessageHome }),

@@ -33,9 +33,9 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
   const quon = formatNumber(padNumber(userNumber));
   const time = getLastMessageForChatInPreferences(chatId)?.time;
 
-  async function open(): Promise<void> {
+  async function open(button?: Element): Promise<void> {
     const friend = getFriendInPreferences(userNumber) ?? requester;
-    await openTapped(async (deeds) => {
+    await openTapped(button, async (deeds) => {
       await deeds.openQuickChat(chatId, friend);
       globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
     });
@@ -94,7 +94,7 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
           </AppButton>
         </>
       }
-      onClick={() => inBackground("Opening a request", open())}
+      onClick={({ currentTarget }) => inBackground("Opening a request", open(currentTarget))}
     />
   );
 }

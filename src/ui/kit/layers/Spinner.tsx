@@ -38,10 +38,12 @@ export function Wait({ textContent, onCancel, children }: WaitProps) {
 
 export interface SpinnerProps extends WaitProps {
   visible: boolean;
+  /** What lies below shows the wait by itself, so that only a long one needs more. */
+  isShownBelow?: boolean;
 }
 
 /** Holds the whole app still while something must finish first. Escape and the back key cancel it too. */
-export function Spinner({ visible, ...wait }: SpinnerProps) {
+export function Spinner({ visible, isShownBelow, ...wait }: SpinnerProps) {
   if (!visible) return null;
   return (
     <Layer
@@ -49,7 +51,7 @@ export function Spinner({ visible, ...wait }: SpinnerProps) {
       priority={0}
       label={wait.textContent || translateText("LOADING")}
       onDismiss={wait.onCancel}
-      className={classNames(styles.centred, styles.patient)}
+      className={classNames(styles.centred, styles.patient, isShownBelow && styles.late)}
       data-testid="spinner"
     >
       <Wait {...wait} />

@@ -27,6 +27,8 @@ interface VirtualListProps<Item> {
   renderItem: (item: Item, index: number) => ReactNode;
   /** The usual height of a row, where that is no `ListRow`. Rows are measured, so they may differ. */
   itemSize?: number;
+  /** Rows that change together with this number did so while nobody saw them: they stand in their places at once. */
+  unseenChange?: number | undefined;
   /** Scrolls away above the first row. */
   header?: ReactNode;
   /** In place of the rows when there are none. */
@@ -52,11 +54,16 @@ const countInSight = (itemSize: number): number =>
   Math.ceil(Math.max(innerHeight - FRAME_HEIGHT, 0) / itemSize);
 
 /** Where one row comes, goes or takes another place, the others make room for it. */
-function useRowsThatMove(keys: readonly Key[], header: RefObject<HTMLElement | null>): void {
-  const earlier = useRef(keys);
+function useRowsThatMove(
+  keys: readonly Key[],
+  header: RefObject<HTMLElement | null>,
+  unseenChange: number | undefined,
+): void {
+  const earlier = useRef({ keys, unseenChange });
   useLayoutEffect(() => {
-    const move = soleMove(earlier.current, keys);
-    earlier.current = keys;
+    const isSeen = earlier.current.unseenChange === unseenChange;
+    const move = isSeen && soleMove(earlier.current.keys, keys);
+    earlier.current = { keys, unseenChange };
     const list = header.current?.parentElement;
     if (!move || !list) return;
     const rows = [...list.querySelectorAll<HTMLElement>("[data-index]")];
@@ -85,7 +92,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     return watchSize([element], () => setHeaderHeight(element.offsetHeight));
   }, []);
 
-  useRowsThatMove(items.map(keyOf), header);
+  useRowsThatMove(items.map(keyOf), header, props.unseenChange);
 
   return (
     <ScrollArea

@@ -11,6 +11,7 @@ import { type BackHandlers, type Place, PlaceContext, useStanding } from "../vie
 import { useDrawnCalmly } from "../views/useDrawnCalmly";
 import { leaveRoute } from "./navigator";
 import type { Route } from "./navState";
+import { AWAITED_MS } from "./slide";
 import styles from "./stack.module.css";
 
 /** A swipe goes back when it has covered this share of the width, or was a flick. */
@@ -63,9 +64,6 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
     />
   );
 }
-
-/** A new screen slides in with its view, or after so long without. */
-const AWAITED_MS = 600;
 
 /** Stands in a screen whose view has yet to come. The one below stays in sight meanwhile. */
 function awaitView(element: HTMLElement | null): (() => void) | undefined {

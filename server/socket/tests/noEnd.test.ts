@@ -17,7 +17,7 @@ import {
 import { nextTime } from "@testing/raw/rawGroups";
 import { type Credentials, type Heard, openRawSocket, rawEnvelope } from "@testing/raw/rawSocket";
 import { type Suggest, samplesOf } from "@testing/samples";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { isRecord, recordFrom } from "@/wire/json";
 
@@ -156,6 +156,9 @@ describe("on a slow line", () => {
     const readOn = phone.stopReading();
     await friend.ask("chatConfig", wordOf(eve, "1", "x".repeat(90_000)));
     phone.heard.length = 0;
+    // On a busy machine all this takes so long that a silent line would be cut.
+    const talking = setInterval(() => phone.tell("UPDATE_SENT_STATUS"), 1000);
+    onTestFinished(() => clearInterval(talking));
     for (const { name, begin } of deedsOfAda()) {
       for (const home of homes) {
         befriend();

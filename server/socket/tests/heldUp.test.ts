@@ -304,7 +304,7 @@ function suggestionsFor({ store }: TestServer, eve: RawPerson): Suggest {
   ];
 }
 
-test("whoever has the most of everything holds nobody up, whatever he does", async () => {
+test("whoever has the most of everything holds nobody up as he connects, or has read what all have written in a group", async () => {
   const { server, eve, longestStretch, waits } = await openCrowdedServer();
 
   for (const isNewUserLoggedIn of [false, true]) {
@@ -312,7 +312,6 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
     waits.set(isNewUserLoggedIn ? "signing in" : "connecting", await longestStretch());
   }
 
-  const suggest = suggestionsFor(server, eve);
   const socket = await connect(server, eve, { heldEntries: "" });
   await longestStretch();
   const messages = writtenByAll(server, eve);
@@ -324,6 +323,14 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   waits.set("having read what all have written in a group", await longestStretch());
   await socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messageId: "1" });
   waits.set("naming a message in a group by its time alone", await longestStretch());
+  socket.close();
+  expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
+}, 300_000);
+
+test("nor does he as he lets people into a group, or invites them", async () => {
+  const { server, eve, longestStretch, waits } = await openCrowdedServer();
+  const socket = await connect(server, eve, { heldEntries: "" });
+  await longestStretch();
   const groupId = groupOf(0, 1);
   const requests = { groupId, userNumbers: askingToReturn(server, groupId) };
   await socket.ask("CANCEL_PENDING_INVITE", requests);
@@ -342,35 +349,52 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
   expect(lists).toHaveBeenCalledTimes(userNumbers.length);
   lists.mockRestore();
   waits.set("inviting people with long lists", await longestStretch());
-  const [friend, stranger] = [numberOf(0), numberOf(1)];
-  server.store.db.run("DELETE FROM contacts WHERE owner = ?", stranger);
-  const bytesTold = await listenFor(server, [friend, stranger]);
-  const loud = new Map<string, number>();
-  await bytesTold();
-  // What takes everything away comes last.
-  const isWipe = ({ name }: { name: string }) => name.includes("REVERSE_PIN");
-  const events = server.socketEvents.toSorted((one, other) => +isWipe(one) - +isWipe(other));
-  await longestStretch();
-  let created = Date.now();
-  // What has the name of an earlier message is taken for a repeat, and does nothing.
-  const anew = (sample: unknown) =>
-    JSON.parse(
-      JSON.stringify(sample, (key, value) => (key === "created" ? String(++created) : value)),
-    );
-  for (const { name, shape } of events) {
-    const samples = shape ? samplesOf(shape, suggest).map(anew) : [];
-    expect(samples, `something to say in ${name}`).not.toEqual([]);
-    for (const sample of samples) {
-      await socket.ask(name, sample);
-      const told = (await bytesTold()) - JSON.stringify(sample).length;
-      if (told > MOST_TOLD) loud.set(name, told);
-    }
-    waits.set(name, await longestStretch());
-  }
   socket.close();
   expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
-  expect([...loud]).toEqual([]);
 }, 300_000);
+
+/** All that he can say takes long, so it is said in parts, each to a server of its own. */
+const PARTS = 3;
+
+test.each([...Array(PARTS).keys()])(
+  "nor does he by anything that he says (%i)",
+  async (part) => {
+    const { server, eve, longestStretch, waits } = await openCrowdedServer();
+    const suggest = suggestionsFor(server, eve);
+    const socket = await connect(server, eve, { heldEntries: "" });
+    const [friend, stranger] = [numberOf(0), numberOf(1)];
+    server.store.db.run("DELETE FROM contacts WHERE owner = ?", stranger);
+    const bytesTold = await listenFor(server, [friend, stranger]);
+    const loud = new Map<string, number>();
+    await bytesTold();
+    // What takes everything away comes last.
+    const isWipe = ({ name }: { name: string }) => name.includes("REVERSE_PIN");
+    const events = server.socketEvents
+      .filter((_, index) => index % PARTS === part)
+      .toSorted((one, other) => +isWipe(one) - +isWipe(other));
+    await longestStretch();
+    let created = Date.now();
+    // What has the name of an earlier message is taken for a repeat, and does nothing.
+    const anew = (sample: unknown) =>
+      JSON.parse(
+        JSON.stringify(sample, (key, value) => (key === "created" ? String(++created) : value)),
+      );
+    for (const { name, shape } of events) {
+      const samples = shape ? samplesOf(shape, suggest).map(anew) : [];
+      expect(samples, `something to say in ${name}`).not.toEqual([]);
+      for (const sample of samples) {
+        await socket.ask(name, sample);
+        const told = (await bytesTold()) - JSON.stringify(sample).length;
+        if (told > MOST_TOLD) loud.set(name, told);
+      }
+      waits.set(name, await longestStretch());
+    }
+    socket.close();
+    expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
+    expect([...loud]).toEqual([]);
+  },
+  300_000,
+);
 
 test("nor does a phone that takes his account over, nor any route", async () => {
   const { server, eve, longestStretch, waits } = await openCrowdedServer();

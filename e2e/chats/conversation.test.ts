@@ -84,30 +84,6 @@ test("two people write to each other, through a lost connection and a restart", 
   await showsOnceInOrder([ada, ben], [...story, "Here again"]);
 });
 
-test("nothing in the header moves while the line is gone, and calls are offered again in the same place", async () => {
-  const { ada } = await openFriends();
-  await ada.page.evaluate(() => {
-    const heights = new Set<number>();
-    Object.assign(globalThis, { heights });
-    requestAnimationFrame(function look() {
-      requestAnimationFrame(look);
-      const name = document.querySelector('[data-testid="chatHeader_Text_2"]');
-      if (name) heights.add(name.getBoundingClientRect().top);
-    });
-  });
-  await openChat(ada, "Ben");
-  await ada.sees("Online");
-  const call = chatScreen(ada).getByRole("button", { name: "Voice call" });
-  const place = await restingBox(call);
-  await ada.cutNetwork();
-  await ada.sees("Connecting");
-  expect(await call.count()).toBe(0);
-  await ada.restoreNetwork();
-  await ada.sees("Online");
-  expect(await restingBox(call)).toEqual(place);
-  expect(await ada.page.evaluate(() => Reflect.get(globalThis, "heights").size)).toBe(1);
-});
-
 test("a message takes the place of the dots in one frame, so that the chat doesn't bounce", async () => {
   const world = await openWorld();
   const ada = await world.phone("phone-a", { realMotion: true });

@@ -6,6 +6,7 @@ import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { addEnglish } from "@/core/texts";
 import { getFirstConversations } from "@/db/conversations/chatList";
+import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { isErasureDue } from "@/services/erasing/deadline";
 import { checkSixDigit } from "@/services/lock/lock";
 import { isPinAloneAsked } from "@/services/security/nextLock";
@@ -41,7 +42,11 @@ export function lockAhead(): "lock" | "list" | undefined {
   if (!isPinAloneAsked() || isErasureDue(account)) return undefined;
   // The account has moved to another phone, and its secrets are to go from this one first.
   if (prefs.SECRETS_OWED.of(account).get()) return undefined;
-  if (isUnlockWaived()) return "list";
+  if (isUnlockWaived()) {
+    // The list waits for the lockouts, which the database reads next.
+    inBackground("Reading the first pictures", loadPicturesOfChats());
+    return "list";
+  }
   checkSixDigit();
   return "lock";
 }

@@ -4,16 +4,12 @@ import { delay } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
 import { beginStart, hurryStart } from "@/core/state/startedUp";
 import { noteActivity } from "@/core/time/idle";
-import { loadPicturesOfChats } from "@/db/friends/friendsMap";
-import { unlockIfWaived } from "@/services/lock/lock";
 import { holdEngines } from "../loadEngines";
 import { bringList } from "./listFirst";
 
 vi.mock("../loadEngines", () => ({ holdEngines: vi.fn() }));
 vi.mock("../firstScreen", () => ({ async firstScreenShown() {} }));
 vi.mock("@/db/conversations/chatList", () => ({ getFirstConversations: async () => [] }));
-vi.mock("@/db/friends/friendsMap", () => ({ loadPicturesOfChats: vi.fn() }));
-vi.mock("@/services/lock/lock", () => ({ unlockIfWaived: vi.fn() }));
 vi.mock("@/ui/shell/navigation/navigator", () => ({ rootStack: { get: () => [] } }));
 vi.mock("@/ui/shell/tables", () => ({ tables: { routes: {} } }));
 
@@ -35,19 +31,4 @@ test("the engines wait while a PIN is typed that opens the list without them", a
 
   void hurryStart();
   expect(await areHeld()).toBe(false);
-});
-
-test("where the PIN isn't asked for, the list comes with its pictures", async () => {
-  let finishReading = () => {};
-  const reading = new Promise<void>((resolve) => {
-    finishReading = resolve;
-  });
-  vi.mocked(loadPicturesOfChats).mockReturnValue(reading);
-  vi.mocked(unlockIfWaived).mockReturnValue(new Promise(() => {}));
-  beginStart();
-  void bringList("list");
-  await delay(20);
-  expect(unlockIfWaived).not.toHaveBeenCalled();
-  finishReading();
-  await vi.waitFor(() => expect(unlockIfWaived).toHaveBeenCalled());
 });

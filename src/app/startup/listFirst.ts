@@ -1,13 +1,12 @@
 import { isAppLocked, isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { letPinOpenList, whenStartHurried } from "@/core/state/startedUp";
 import { isActive } from "@/core/time/idle";
 import { getFirstConversations } from "@/db/conversations/chatList";
-import { loadPicturesOfChats } from "@/db/friends/friendsMap";
 import { unlockIfWaived } from "@/services/lock/lock";
 import { hasConcealingPin } from "@/services/security/pinMeaning";
 import { oncePainted } from "@/ui/kit/oncePainted";
@@ -44,9 +43,8 @@ async function letTypingEnd(isTyping: boolean): Promise<void> {
 }
 
 /** Nobody is asked for the PIN. A lockout that is due waits for the engines. */
-async function showList(pictures: Promise<void>): Promise<void> {
-  // Without them, the list would first show initials.
-  await Promise.race([pictures.then(unlockIfWaived), whenStartHurried()]);
+async function showList(): Promise<void> {
+  await Promise.race([unlockIfWaived(), whenStartHurried()]);
   if (isStartInFront() && !isAppLocked()) return;
   revealApp();
   await new Promise<void>((resolve) => void oncePainted(resolve));
@@ -58,8 +56,6 @@ async function showList(pictures: Promise<void>): Promise<void> {
  */
 export async function bringList(first: "lock" | "list", isTyping = false): Promise<void> {
   const isLed = first === "list" && isLedToChat();
-  const pictures =
-    first === "list" && tolerate("Reading the first pictures", loadPicturesOfChats());
   try {
     await tables.routes.messages?.view.load();
   } catch {
@@ -68,8 +64,8 @@ export async function bringList(first: "lock" | "list", isTyping = false): Promi
   }
   if (await isLed) return showTappedChatFirst();
   letPinOpenList();
-  if (pictures) {
-    const shown = showList(pictures);
+  if (first === "list") {
+    const shown = showList();
     holdEngines(() => shown);
     return shown;
   }

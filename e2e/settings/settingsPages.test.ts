@@ -150,6 +150,11 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await next.tap("Reset notification settings");
   await next.tap("Reset");
   await dismiss(next, "Your notification settings are reset");
+  for (const row of SWITCHES) {
+    if (row.page !== "Notifications") continue;
+    const initial = String("isOnAtFirst" in row);
+    await expect.poll(() => switchOf(next, row.name).getAttribute("aria-checked")).toBe(initial);
+  }
   await back(next);
   await expect.poll(() => slowDelivery(next).getAttribute("aria-pressed")).toBe("false");
 });

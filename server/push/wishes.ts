@@ -1,6 +1,7 @@
 /** What a person wants to be told of. */
 import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { typesWith } from "@/wire/messageTypes";
+import { wantsToHearOfMessages } from "@/wire/wishes";
 import { inStretches, type Steps } from "../steps";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
@@ -19,7 +20,7 @@ function isMuted({ mutedAt, mutedMinutes }: Mutable): boolean {
 
 export function wantsToHearOf(store: Store, account: string) {
   const { accounts, contacts, conversations, groups } = store;
-  if (!accounts.get(account).profile.enableMessageNotification) return () => false;
+  if (!wantsToHearOfMessages(accounts.get(account).profile)) return () => false;
   return (chatId: string): boolean => {
     const inPair = conversations.member(chatId, account);
     const own = inPair ?? groups.member(chatId, account);

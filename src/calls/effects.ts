@@ -16,6 +16,7 @@ import { device } from "@/device";
 import { isToldOutside, notifyOutside } from "@/messaging/control/notices/hidden";
 import { createChatID } from "@/messaging/friends/lookup";
 import { ECallConfigEventAction } from "@/wire/enums";
+import { wantsToHearOfMissedCalls } from "@/wire/wishes";
 import { callKeepService } from "./callKeep";
 import { type Call, type CallEnd, currentCall } from "./currentCall";
 import { callSignalEmitter } from "./signals";
@@ -74,7 +75,7 @@ function soundToCaller(phase: Call["phase"] | undefined): void {
 
 /** To a phone that has shown the call while it was connected, the server sends no push. */
 function tellOfMissedCall({ isAudio, participants: [{ person }] }: Call): void {
-  const isWanted = Boolean(corvelService.get().enableCallNotifications);
+  const isWanted = wantsToHearOfMissedCalls(corvelService.get());
   if (!isToldOutside() || !isWanted) return;
   const [account, chatId] = [currentUserNumber(), createChatID(person.userNumber)];
   const words = isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL";

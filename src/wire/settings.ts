@@ -25,7 +25,10 @@ export interface Marks {
   sentAs?: string;
   /** `PUT users` doesn't take it. It has a route of its own, which may ask for a proof. */
   ownRoute?: true;
-  /** Each device has its own, so none follows, and the phone keeps it where it likes. */
+  /**
+   * Each device has its own, so none follows, and the phone keeps it where it likes. The server knows that of the device that
+   * has told it last.
+   */
   ofDevice?: true;
   /**
    * Devices follow by code of its own, since the phone keeps it elsewhere or in another form: see

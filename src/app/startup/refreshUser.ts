@@ -24,6 +24,7 @@ import {
   noteStartsQuestion,
 } from "@/services/session/serverCopy";
 import type { AccountRecord } from "@/wire/records/account";
+import type { SettingWith } from "@/wire/settingViews";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";
 
@@ -43,6 +44,9 @@ async function changeKeysForOwner(isDue: () => unknown): Promise<void> {
   const params = { callBack: redirectWithNormalFlow };
   navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
 }
+
+/** What each device has for itself. Of its tone the server hears once one is chosen. */
+type OfThisDevice = Record<Exclude<SettingWith<"ofDevice">, "messageNotificationSound">, unknown>;
 
 function describeThisRun() {
   return {
@@ -76,14 +80,15 @@ export async function refreshUser(record: Corvel): Promise<void> {
   if (!isStillCurrent()) return;
   const asked = askingNow();
   const adopt = holdAgainstReply(asked);
-  const reply = apiService.updateUser({
+  const told = {
     ...sent,
     altPushToken: "",
     deviceChannel: DEVICE_CHANNEL,
     osVersion: device.info.osVersion,
     language: prefService.getDefaultLanguage(),
     apkUser: globalState.isSideLoadedApk,
-  });
+  };
+  const reply = apiService.updateUser(told satisfies OfThisDevice);
   noteStartsQuestion(reply);
   const { data: server } = await reply;
   if (!isStillCurrent()) return;

@@ -17,6 +17,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import { pushTypeInGroup, pushTypeInPair } from "@/wire/push";
 import type { MessageDraft } from "@/wire/records/message";
 import { MINUTE_MS } from "@/wire/time";
+import { wantsToHearOfMessages } from "@/wire/wishes";
 import type { Incoming, Source } from "../arrivals/incoming";
 import { isMuteOn } from "../chats/muted";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
@@ -38,7 +39,7 @@ socketState.subscribe(() => {
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
   const chat = dbService.getChatDetailsInPrefrences(chatId, account);
-  return !(chat && isMuteOn(chat)) && Boolean(corvelService.get().enableMessageNotification);
+  return !(chat && isMuteOn(chat)) && wantsToHearOfMessages(corvelService.get());
 }
 
 /**

@@ -8,6 +8,7 @@ import { translateText } from "@/core/texts";
 import { chosenTone, getAndroidSystemSounds } from "@/services/device/tones";
 import { choose } from "@/ui/home/actions/choose";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { wantsToHearOfMessages } from "@/wire/wishes";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { changeSetting } from "../page/changeSetting";
 import { SettingPage, useShownRecord } from "../page/SettingPage";
@@ -66,7 +67,7 @@ function askToReset(): void {
 
 export function Notifications() {
   const user = useShownRecord();
-  const isOn = Boolean(user.enableMessageNotification ?? true);
+  const isOn = wantsToHearOfMessages(user);
   return (
     <SettingPage title="NOTIFICATION">
       <Block title={translateText("MESSAGE_NOTIFICATIONS")}>

@@ -2,6 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { wantsToHearOfMessages } from "@/wire/wishes";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { useShownRecord } from "../page/SettingPage";
 import { setDoNotDisturb } from "./actions";
@@ -19,7 +20,7 @@ export function DoNotDisturbItem() {
     <AccountSwitch
       iconName="DND"
       text={translateText("DO_NOT_DISTURB")}
-      isOn={!(user.enableMessageNotification ?? true)}
+      isOn={!wantsToHearOfMessages(user)}
       change={change}
     />
   );

@@ -13,7 +13,7 @@ import { Icon } from "@/ui/kit/icons/Icon";
 import { ActivityIndicator, CustomBarLoader } from "@/ui/kit/marks/Progress";
 import { showTab } from "@/ui/shell/navigation/navigator";
 import { useBackHandler } from "@/ui/shell/navigation/place";
-import { isOn } from "@/wire/json";
+import { wantsToHearOfMessages } from "@/wire/wishes";
 import { showAddFriendOptions, showCreateGroup } from "../actions/entries";
 import { homeDeeds } from "../homeDeeds";
 import { AccountSummary } from "./AccountSummary";
@@ -87,7 +87,7 @@ export function HomeHeader({ onErased }: { onErased: () => void }) {
   const isSelecting = useAppSelector((state) => state.conversationSelection.isSelection);
   const isConcealing = useIsConcealing();
   // After the decoy PIN the settings show no such choice.
-  const isSilenced = !isConcealing && !isOn(user.enableMessageNotification ?? true);
+  const isSilenced = !isConcealing && !wantsToHearOfMessages(user);
 
   return (
     <header className={styles.header}>

@@ -21,16 +21,7 @@ import {
 import { openRawDevice, type RawDevice, refused } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
 import { addDevice, type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
-import {
-  afterAll,
-  afterEach,
-  beforeEach,
-  describe,
-  expect,
-  onTestFinished,
-  test,
-  vi,
-} from "vitest";
+import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
@@ -45,11 +36,12 @@ const pushes = await openPushService({ answer: () => answer() });
 afterAll(pushes.close);
 
 withAdaAndBob({ pushHosts: [pushes.origin] });
-beforeEach(befriend);
-beforeEach(() => subscribe(bob, "bob"));
-afterEach(() => {
+beforeEach(async () => {
   answer = () => 201;
+  // Not as a test ends: what its server has just sent would come after that, and pass for the next one's.
   pushes.arrived.length = 0;
+  befriend();
+  await subscribe(bob, "bob");
 });
 
 const subscribe = async (device: RawDevice, phone: string) =>

@@ -74,6 +74,14 @@ export function allTold({ dbService, userNumber }: Messenger): Promise<void> {
   return eventually(() => dbService.getPendingSocketEvents(userNumber)).toEqual([]);
 }
 
+/** Once none of them has anything left to tell or to take in, be it that the others have taken something in. */
+export async function allQuiet(server: TestServer, ...phones: Messenger[]): Promise<void> {
+  for (const phone of [...phones, ...phones]) {
+    await caughtUp(server, phone);
+    await allTold(phone);
+  }
+}
+
 /** Connects with the server's list of chats still to be merged, as it is for a while when it is long. */
 export async function goOnlineUnmerged({ transportPorts, goOnline, transport }: Messenger) {
   let merge = () => {};

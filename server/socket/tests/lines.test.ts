@@ -7,6 +7,7 @@ import {
   ada,
   befriend,
   bob,
+  chatId,
   connect,
   deletion,
   eventsOf,
@@ -250,16 +251,24 @@ describe("a line that takes nothing", () => {
   test("is cut once it has taken nothing for five minutes, though its phone goes on talking", async () => {
     const intervals = vi.spyOn(globalThis, "setInterval");
     await server.restart();
-    const everySecond = intervals.mock.calls.filter(([, ms]) => ms === SECOND);
+    const everySecond = intervals.mock.calls.flatMap(([look, ms], index) => {
+      if (ms !== SECOND) return [];
+      // Seconds pass here alone, however long a busy machine takes.
+      clearInterval(intervals.mock.results[index]?.value);
+      return look;
+    });
     intervals.mockRestore();
     const phone = await connect(bob);
     await fallBehind(phone);
+    const isHere = () => server.store.devices.isConnected(bob.number);
+    const adas = { account: ada.number, udid: ada.udid };
     let seconds = 0;
-    while (server.store.devices.isConnected(bob.number) && seconds < 400) {
-      phone.tell("typing", { to: ada.number });
-      await delay(20);
-      for (let tick = 0; tick < 10; tick++) for (const [look] of everySecond) look();
-      seconds += 10;
+    for (; isHere() && seconds < 400; seconds += 10) {
+      const created = nextTime();
+      phone.tell("chatConfig", toAda(created));
+      const isRead = () => server.store.inbox.has(adas, created, chatId);
+      await eventually(() => isRead() || !isHere()).toBe(true);
+      for (let tick = 0; tick < 10; tick++) for (const look of everySecond) look();
     }
     expect(seconds).toBeGreaterThan(250);
     expect(seconds).toBeLessThan(400);

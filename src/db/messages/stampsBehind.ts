@@ -12,8 +12,11 @@ const isFrom = (stamp: string) => `${stamp} + ? BETWEEN ? AND ?`;
 
 const OPENED_AT = "CAST(bubbleMessageAddedTime AS INTEGER)";
 const ADDED_AT = "CAST(dateAdded AS INTEGER)";
-/** An event's own stamp may have been held at the server's last word. It moves by whole seconds, since no two may become one. */
-const MOVED = `${MEASURED_FROM} + 1000 * ((${ADDED_AT} + ? - ${MEASURED_FROM}) / 1000)`;
+/**
+ * All stamps move by the same, or two that were made at once would change places. Only one that was held at the server's last
+ * word is ahead of the clock, and moves by less. They do so by whole seconds, since no two may become one.
+ */
+const MOVED = `${MEASURED_FROM} + 1000 * (? / 1000 - max(0, ${MEASURED_FROM} - ${ADDED_AT}) / 1000)`;
 
 function mended({ since, until, by }: Lag): SqlStatement[] {
   const made = [by, since, until];

@@ -124,8 +124,12 @@ export async function getFreindFromServerAndUpdateToDB(
   return stored ?? getFriendFromServer(number, account);
 }
 
+const savesInFlight = createSharedRuns<unknown>();
+
+/** All who look for him at once share one search: who just missed him in the database would ask the server once more. */
 export async function checkFriendAndSave(number: string): Promise<void> {
-  await getFreindFromServerAndUpdateToDB(number);
+  const name = `${requireCurrentUser()}:${padNumber(number)}`;
+  await savesInFlight(name, () => getFreindFromServerAndUpdateToDB(number));
 }
 
 /** Both halves of the key that the account shares with itself are here. */

@@ -50,3 +50,24 @@ test("who is waited for passes all who aren't, though the server is silent about
   expect(user.userAlias).toBe("Ben");
   expect(silent.length).toBeLessThan(numbers.length);
 });
+
+test("a stranger is asked for once, though the database says late to somebody else that it lacks him", async () => {
+  const server = await openServer();
+  const ada = await openMessenger(server, "Ada", { load: () => import("./lookup") });
+  const { userNumber } = await openMessenger(server, "Ben");
+  const { getFriendByNumber: read } = ada.dbService;
+  let isLate = false;
+  vi.spyOn(ada.dbService, "getFriendByNumber").mockImplementation(async (...person) => {
+    const isToWait = isLate;
+    const friend = await read(...person);
+    if (isToWait) await first;
+    return friend;
+  });
+  const lookUp = vi.spyOn(ada.apiService, "getUserReferral");
+  const first = ada.checkFriendAndSave(userNumber);
+  isLate = true;
+  const second = ada.checkFriendAndSave(userNumber);
+  isLate = false;
+  await Promise.all([first, second]);
+  expect(lookUp).toHaveBeenCalledOnce();
+});

@@ -13,10 +13,11 @@ afterEach(() => {
 
 test.each<[string, Record<number, number>, boolean, number, number[]?]>([
   ["without a network", {}, false, 30],
-  ["that never begins", {}, true, 900],
+  ["that never begins", {}, true, 900, [2]],
   ["that repeats itself", { 1: 0, 10: 0.05, 20: 0.05, 35: 0.05 }, true, 40],
   ["that creeps and then gets no answer", { 20: 0.001, 45: 0.002, 70: 1 }, true, 100],
   ["that outlives one gap and not the next", { 1: 0, 10: 0.1, 22: 0.2 }, true, 36, [13, 20, 31]],
+  ["that moved just before its line was found dead", { 1: 0, 10: 0.1 }, true, 23, [16]],
 ])("an upload %s is ended", async (_, reports, isUsable, endsAtSecond, connections = []) => {
   vi.useFakeTimers({ now: 0 });
   for (const second of connections) {

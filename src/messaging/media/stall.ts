@@ -6,7 +6,7 @@ import { createSilenceTimer } from "@/wire/silence";
 
 const STALL_WINDOW_MS = 30_000;
 const STALL_CAP_MS = 900_000;
-/** Less than the socket takes to find its line dead and to connect anew. */
+/** On a slow line, an upload that lives may take that long for its next piece. */
 const STILL_AFTER_MS = 8000;
 /** After a gap in the line, an upload that lives moves again somewhat later than a new connection stands. */
 const REVIVES_WITHIN_MS = 5000;
@@ -14,7 +14,8 @@ const REVIVES_WITHIN_MS = 5000;
 /**
  * Ends an upload that doesn't move for a whole window. An upload that hasn't begun, behind others
  * on the same line, gets more time while `isNetworkUsable` says so, up to a cap. An upload that
- * stands still as the phone connects anew, and doesn't move then, was left behind on a dead line.
+ * stands still, and doesn't move once the phone has connected anew, was left behind on a dead line.
+ * The socket may have found that out within a few seconds of the upload's last move.
  */
 export async function withUploadStallTimeout<Result>(
   upload: (following: Following) => Promise<Result>,
@@ -26,12 +27,16 @@ export async function withUploadStallTimeout<Result>(
   const startedAt = performance.now();
   let reached = -1;
   let isStill = false;
+  let hasConnectedSince = false;
   const silence = createSilenceTimer(STALL_WINDOW_MS, judge);
+  const revival = createSilenceTimer(REVIVES_WITHIN_MS, end);
   const stillness = createSilenceTimer(STILL_AFTER_MS, () => {
     isStill = true;
+    if (hasConnectedSince) revival.restart();
   });
-  const revival = createSilenceTimer(REVIVES_WITHIN_MS, end);
   const unsubscribe = subscribeTo(EListners.socketConnectionSuccessListner, () => {
+    // One that hasn't begun may have been waiting for its turn on this very line.
+    hasConnectedSince = reached >= 0;
     if (isStill) revival.restart();
   });
 
@@ -55,6 +60,7 @@ export async function withUploadStallTimeout<Result>(
     if (share <= reached) return;
     reached = share;
     isStill = false;
+    hasConnectedSince = false;
     revival.stop();
     stillness.restart();
     startWindow();

@@ -621,20 +621,29 @@ test("what moved on a line that died unnoticed moves again once the phone has co
   const arrived = digestsOn(ben, row);
   await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
   ada.line.slowTo(100 * KB);
+  const upload = ada.apiService.uploadMediaFile;
   const uploads = vi.spyOn(ada.apiService, "uploadMediaFile");
+  uploads.mockImplementation((content, id, following) => {
+    // As a browser says it, and Node doesn't.
+    following?.onProgress?.(0);
+    return upload(content, id, following);
+  });
   const going = await send(EMsgTypes.file, [2000 * KB]);
   await eventually(onServer).toContainEqual(expect.stringMatching(/\.part$/));
 
   for (const { line } of [ada, ben]) line.swallow("both");
-  const seconds = startStopwatch();
   for (const { line, socketState } of [ada, ben]) {
     await eventually(() => socketState.get()).toBe("connecting");
     line.slowTo(Number.POSITIVE_INFINITY);
     line.restore();
   }
+  for (const { socketState } of [ada, ben]) {
+    await eventually(() => socketState.get()).toBe("connected");
+  }
+  const seconds = startStopwatch();
   expect(await arrived).toEqual(coming.digests);
   await eventually(() => uploads.mock.calls.length).toBe(2);
-  expect(seconds()).toBeLessThan(25);
+  expect(seconds()).toBeLessThan(15);
   expect(await digestsOn(ben, going.message)).toEqual(going.digests);
 });
 

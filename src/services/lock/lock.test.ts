@@ -1,5 +1,13 @@
 import { makeCurrent, ok } from "@testing/phones/accounts";
-import { allTold, caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import {
+  allQuiet,
+  allTold,
+  caughtUp,
+  chatOf,
+  eventually,
+  say,
+  textsOf,
+} from "@testing/phones/chatting";
 import { befriend, copyRecord, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
@@ -51,6 +59,21 @@ const loadWithClock = async () => ({
   ...(await import("@/core/time/serverClock")),
 });
 
+/** Sets the clock ahead by as much as it is given. One that stood still meanwhile would seem to be set all the time. */
+function openClock(): (ms: number) => void {
+  const { now } = Date;
+  let ahead = 0;
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => now() + ahead);
+  onTestFinished(() => clock.mockRestore());
+  return (ms) => {
+    ahead += ms;
+  };
+}
+
+/** Of the time that a notice names, a busy machine takes some seconds. */
+const inFullMinutes = (notice: string) =>
+  notice.replace(/(\d+)m [1-9]\d*s/, (_, minutes) => `${Number(minutes) + 1}m 0s`);
+
 /** So many wrong PINs, with the decoy PIN after every other one. */
 async function guessBesideDecoy(phone: Guarded, count: number): Promise<void> {
   for (let guess = 1; guess <= count; guess++) {
@@ -69,10 +92,12 @@ async function changeElsewhere(
   phone.followPin({ changedPinDT, changedPinBy: "yarvo", pinStatus: PINLENGTH.FOUR });
 }
 
+/** Resolves once the phones are at rest: a test that kills one counts what it asks its database. */
 async function chatting() {
   const { server, ada, ben } = await guardedFriends();
   await say(ben, ada, "meet at nine");
   await eventually(() => textsOf(ada, ben)).toEqual(["meet at nine"]);
+  await allQuiet(server, ada, ben);
   return { server, ada, ben };
 }
 
@@ -517,20 +542,19 @@ describe("wrong PINs", () => {
   });
 
   test("a day later they are forgiven, whatever was typed meanwhile, unless only the phone says so", async () => {
-    vi.useFakeTimers({ toFake: ["Date"] });
-    onTestFinished(() => void vi.useRealTimers());
+    const pass = openClock();
     const ada = await openGuardedWith(await openServer(), loadWithClock);
     await switchOnDecoyPin(ada);
     await guessBesideDecoy(ada, 8);
     async function enterAfter(hours: number, isToldTime = true): Promise<boolean> {
-      vi.setSystemTime(Date.now() + hours * HOUR_MS);
+      pass(hours * HOUR_MS);
       if (isToldTime) ada.setClock(Date.now(), Date.now());
       return enter(ada, PIN);
     }
     expect(await enterAfter(23)).toBe(false);
     expect(await enterAfter(2, false)).toBe(false);
     // The computer slept right then, and whoever has woken it has typed nothing.
-    vi.setSystemTime(Date.now() + HOUR_MS);
+    pass(HOUR_MS);
     ada.setClock(Date.now(), Date.now());
     await delay(300);
     expect(ada.isAppLocked()).toBe(true);
@@ -574,15 +598,14 @@ describe("wrong PINs", () => {
 
   describe("with one try left, and before the server has told the time,", () => {
     async function typeLast(pin: typeof PIN, { hours = 0, given = DECOY_PIN, hidden = 8 }) {
-      vi.useFakeTimers({ toFake: ["Date"] });
-      onTestFinished(() => void vi.useRealTimers());
+      const pass = openClock();
       const ada = await openGuardedWith(await openServer(), loadWithClock);
       await switchOnDecoyPin(ada);
       await switchOnReversePin(ada);
       await guessBesideDecoy(ada, hidden);
       for (const entry of [given, WRONG_PIN, WRONG_PIN, WRONG_PIN]) await enter(ada, entry);
       await ada.goOffline();
-      vi.setSystemTime(Date.now() + hours * HOUR_MS + 60_000);
+      pass(hours * HOUR_MS + 60_000);
       const entry = enter(ada, pin);
       await eventually(() => ada.prefs.LOCKOUT_OWED.of(ada.userNumber).get()).toBe(true);
       await delay(100);
@@ -649,7 +672,9 @@ describe("wrong PINs", () => {
           const warning = ada.warningOnRecord();
 
           const outcome = ada.isAppLocked() ? ada.handlePinCallback(pin) : ada.provePin(pin);
-          seen.push([warning, await outcome, ada.alerts(), await ada.lockoutOf(ada.userNumber)]);
+          const judged = await outcome;
+          const notices = [...ada.alerts(), await ada.lockoutOf(ada.userNumber)];
+          seen.push([warning, judged, notices.map(inFullMinutes)]);
           await ada.chatsErased();
           if (!ada.globalState.currentUser) return [...seen, "signed out"];
         }
@@ -767,12 +792,13 @@ describe("the reverse PIN", () => {
     { room: "that has used that up", keepsRoom: false, line: "offline" },
     { room: "that has used that up", keepsRoom: false, line: "online" },
   ])("takes the chats on a full phone $room, whenever the app is ended ($line)", async (phone) => {
-    const { ben, ...phones } = await chatting();
+    const { server, ben, ...phones } = await chatting();
     let { ada } = phones;
     await switchOnReversePin(ada);
     for (const requests of [8, 14, 20, 26]) {
       await say(ben, ada, "at ten, then");
       await eventually(() => textsOf(ada, ben)).toContain("at ten, then");
+      await allQuiet(server, ada, ben);
       if (phone.line === "offline") await ada.goOffline();
       ada.device.setDiskFull(true, { sparesDatabase: true, keepsRoom: phone.keepsRoom });
       ada.device.killAfter(requests);

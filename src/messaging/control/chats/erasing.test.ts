@@ -1,5 +1,6 @@
 import { fillUpAmidRemoval, LONG_CHAT } from "@testing/longChat";
 import {
+  allQuiet,
   allTold,
   caughtUp,
   chatOf,
@@ -60,9 +61,7 @@ async function setScene() {
 
   /** Once all is told and heard, both phones list the chat with just these texts. */
   async function bothHave(texts: string[]) {
-    for (const phone of [ada, ben]) {
-      await allTold(phone);
-    }
+    await allQuiet(server, ada, ben);
     for (const [phone, partner] of [
       [ada, ben],
       [ben, ada],

@@ -11,8 +11,8 @@ import {
 } from "@testing/phones/controlling";
 import { befriend, openMessenger } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
-import { delay } from "@/core/async/deadline";
 import { DATABASE_FILE } from "@/db/engine/files";
+import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
@@ -101,18 +101,25 @@ describe("the lists of a new connection", () => {
     }
     const { getUserReferral } = ada.apiService;
     const asked: string[] = [];
-    let [atOnce, most] = [0, 0];
+    let ahead = 0;
+    let letGo = () => {};
+    const threeAsked = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
     vi.spyOn(ada.apiService, "getUserReferral").mockImplementation(async (number) => {
       asked.push(number);
-      most = Math.max(most, ++atOnce);
-      const [reply] = await Promise.all([getUserReferral(number), delay(50)]);
-      atOnce--;
-      return reply;
+      const chatId = createChatID(ada.userNumber, number);
+      const place = ada.globalState.chatIdsFromServer?.indexOf(chatId) ?? 0;
+      // The first of the later ones learn nothing before the third has been asked for.
+      if (place >= strangers.length / 2) {
+        if (++ahead === 3) letGo();
+        await threeAsked;
+      }
+      return getUserReferral(number);
     });
     await ada.transport.InitSocket();
     await eventually(() => ada.dbService.getConversations()).toHaveLength(strangers.length);
     expect(asked.toSorted()).toEqual(strangers);
-    expect(most).toBeGreaterThan(2);
   });
 
   test("are waited for as soon as the connection stands", async () => {

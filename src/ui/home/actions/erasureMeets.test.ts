@@ -4,7 +4,7 @@
  */
 import { setTimeout as delay } from "node:timers/promises";
 import type { TestServer } from "@testing/network/server";
-import { allTold, caughtUp, eventually } from "@testing/phones/chatting";
+import { allQuiet, allTold, eventually } from "@testing/phones/chatting";
 import { historyOn, loadGroups } from "@testing/phones/grouping";
 import {
   befriend,
@@ -213,8 +213,7 @@ test.each(Object.entries(ERASURES))(
       return faults;
     }
     async function isSettled(when: string): Promise<void> {
-      for (const device of devices) await allTold(device);
-      for (const device of devices) await caughtUp(server, device);
+      await allQuiet(server, ...devices);
       await eventually(async () => ({ when, faults: await findFaults() })).toEqual({
         when,
         faults: [],
@@ -276,10 +275,7 @@ async function openTwoDevices() {
     (await historyOn(device, chatId)).flatMap(({ type, content }) =>
       type === "text" ? content : [],
     );
-  async function bothAreQuiet(): Promise<void> {
-    for (const device of [ada, tablet]) await allTold(device);
-    for (const device of [ada, tablet]) await caughtUp(server, device);
-  }
+  const bothAreQuiet = () => allQuiet(server, ada, tablet);
   return {
     ada,
     tablet,

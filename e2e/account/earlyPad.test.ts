@@ -36,6 +36,12 @@ const layoutOf = (phone: Phone) =>
       });
     });
 
+/** What a screen reader says of the lock after its name. */
+const descriptionOf = ({ page }: Phone) =>
+  page
+    .getByTestId("pinComponent_AnimatedView_1")
+    .evaluate((lock) => lock.ariaDescribedByElements?.map((it) => it.textContent).join(" "));
+
 /** The next start gets no further than to the database until the returned function is called. */
 async function holdDatabase(phone: Phone): Promise<() => Promise<void>> {
   await phone.open(BLANK_PATH);
@@ -87,6 +93,7 @@ test("a start takes the PIN before the lock is there, on a pad that looks the sa
   await release();
   const lock = phone.page.getByTestId("pinComponent_View_1");
   await lock.getByText("Marguerite").waitFor();
+  expect(await descriptionOf(phone)).toContain("Marguerite");
   expect(await early(phone).count()).toBe(0);
   await lock.getByText("Digits entered: 2 of 4").waitFor({ state: "attached" });
   for (let digit = 0; digit < 2; digit++) await phone.page.keyboard.press("Backspace");
@@ -352,31 +359,44 @@ const tapNotificationOf = ({ page }: Phone, to: string, chatId: string) =>
     { to, chatId, pushToken: `CHAT_${chatId}` },
   );
 
-/** In their order, all screens that somebody has seen. */
-const screensSeen = ({ page }: Phone) =>
-  page.evaluate((): string[] => Reflect.get(globalThis, "screensSeen"));
-
-test("while the PIN isn't asked for, the chat of a tapped notification is the first screen", async () => {
-  const { ada, adas } = await openAda();
-  await openChat(ada, "Ben");
-  await ada.restart();
-  await unlock(ada, PIN, true);
-  const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
-  const chatId = (await row.getAttribute("data-testid"))?.replace("chatRow_", "") ?? "";
-  await expect.poll(() => isDueLater(ada)).toBe(true);
-
-  await ada.open(BLANK_PATH);
-  await tapNotificationOf(ada, adas, chatId);
-  await ada.page.addInitScript(() => {
+/** Notes, in their order, all screens that somebody sees from the next page on. */
+const noteScreens = ({ page }: Phone) =>
+  page.addInitScript(() => {
     const seen: (string | undefined)[] = [];
     Object.assign(globalThis, { screensSeen: seen });
+    const covers = ["#splash", "#early-pad", '[data-testid="pinComponent_AnimatedView_1"]'];
+    const isCovering = (cover: string) => {
+      const element = document.querySelector(`${cover}:not([data-closing])`);
+      return element?.checkVisibility() ?? false;
+    };
     requestAnimationFrame(function look() {
       requestAnimationFrame(look);
       const front = document.querySelector<HTMLElement>('[data-position="front"]');
-      const isCovered = document.getElementById("splash")?.checkVisibility() ?? true;
-      if (!isCovered && seen.at(-1) !== front?.dataset.route) seen.push(front?.dataset.route);
+      if (!front || covers.some(isCovering)) return;
+      if (seen.at(-1) !== front.dataset.route) seen.push(front.dataset.route);
     });
   });
+
+const screensSeen = ({ page }: Phone) =>
+  page.evaluate((): string[] => Reflect.get(globalThis, "screensSeen"));
+
+/** Ada has a chat with Ben, and is asked for the PIN at the next start, or isn't. */
+async function openNotified({ isAsked }: { isAsked: boolean }) {
+  const { ada, adas } = await openAda();
+  await openChat(ada, "Ben");
+  await ada.restart();
+  await unlock(ada, PIN, !isAsked);
+  const row = ada.page.locator('[data-testid^="chatRow_"]', { hasText: "Ben" });
+  const chatId = (await row.getAttribute("data-testid"))?.replace("chatRow_", "") ?? "";
+  await expect.poll(() => (isAsked ? isKept(ada) : isDueLater(ada))).toBe(true);
+  return { ada, adas, chatId };
+}
+
+test("while the PIN isn't asked for, the chat of a tapped notification is the first screen", async () => {
+  const { ada, adas, chatId } = await openNotified({ isAsked: false });
+  await ada.open(BLANK_PATH);
+  await tapNotificationOf(ada, adas, chatId);
+  await noteScreens(ada);
   await ada.open();
   await chatScreen(ada).getByRole("button", { name: /^Back/ }).click();
   await frontScreen(ada, "messages").waitFor();
@@ -387,6 +407,29 @@ test("while the PIN isn't asked for, the chat of a tapped notification is the fi
   await tapNotificationOf(ada, adas, "chat_room_000000001_000000002");
   await ada.open();
   await expect.poll(() => screensSeen(ada)).toEqual(["messages"]);
+});
+
+test("the lock stays until the chat of a tapped notification is there, whether the PIN is typed ahead or later", async () => {
+  const { ada, adas, chatId } = await openNotified({ isAsked: true });
+  const release = await startHeld(ada, async () => {
+    await ada.open(BLANK_PATH);
+    await tapNotificationOf(ada, adas, chatId);
+    await noteScreens(ada);
+  });
+  await early(ada).getByRole("button", { name: "9", exact: true }).waitFor();
+  await ada.page.keyboard.type(PIN);
+  await release();
+  await chatScreen(ada).getByRole("button", { name: /^Back/ }).click();
+  await expect.poll(() => screensSeen(ada)).toEqual(["chat", "messages"]);
+
+  await ada.open(BLANK_PATH);
+  await tapNotificationOf(ada, adas, chatId);
+  await ada.open();
+  // What a start brings has come by then.
+  await delay(3000);
+  await unlock(ada);
+  await chatScreen(ada).getByRole("button", { name: /^Back/ }).click();
+  await expect.poll(() => screensSeen(ada)).toEqual(["chat", "messages"]);
 });
 
 /** How far down the title, the dots and the keys are. */

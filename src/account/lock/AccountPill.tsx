@@ -3,9 +3,9 @@ import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
 import styles from "./AccountPill.module.css";
 
 /** Whose PIN is asked for, with no more of the Quon than its last three digits. */
-export function AccountPill({ user }: { user: AvatarOwner }) {
+export function AccountPill({ user, id }: { user: AvatarOwner; id?: string }) {
   return (
-    <div className={styles.pill}>
+    <div id={id} className={styles.pill}>
       <AccountAvatar user={user} size={40} />
       <div className="grow">
         <b className="one-line">{user.userName}</b>

@@ -11,18 +11,25 @@ const PLACES: Record<CoverFlag, LayerPlace> = {
   showedFaceID: { rank: "overLock", priority: Number.MAX_SAFE_INTEGER },
 };
 
+/** Nothing is locked any more: the app is back in the document, and an alert or a call may lie over this. */
+const LIFTED: LayerPlace = { rank: "front", priority: 0 };
+
 interface LockCoverProps {
   flag: CoverFlag;
   label: string;
+  describedBy?: string;
+  /** The lock has lifted, and stays in sight over what is being drawn. */
+  isKept?: boolean;
   "data-testid": string;
   children: ReactNode;
 }
 
 /** Covers the app at once while its flag is set. When that is cleared, it fades over an app that can be used. */
-export function LockCover({ flag, ...cover }: LockCoverProps) {
+export function LockCover({ flag, isKept = false, ...cover }: LockCoverProps) {
   const isShown = useSyncExternalStore(subscribeToLock, () => isCoverShown(flag));
   // A lock that comes back while the last one is still fading starts empty.
   const [turn, setTurn] = useState({ isShown, count: 0 });
   if (turn.isShown !== isShown) setTurn({ isShown, count: turn.count + Number(isShown) });
-  return <Cover key={turn.count} open={isShown} animation="none" {...PLACES[flag]} {...cover} />;
+  const place = isKept ? LIFTED : PLACES[flag];
+  return <Cover key={turn.count} open={isShown || isKept} animation="none" {...place} {...cover} />;
 }

@@ -45,7 +45,14 @@ function expectedPin() {
 const looksAsEver = ({ changedIn, mayBeOfOtherLength }: ReturnType<typeof expectedPin>) =>
   !changedIn && !mayBeOfOtherLength;
 
-export function PinLockScreen() {
+interface PinLockScreenProps {
+  /** Of what says whose PIN is asked for. */
+  accountId: string;
+  /** The PIN was right, and what it leads to is still being drawn. */
+  isChatComing: boolean;
+}
+
+export function PinLockScreen({ accountId, isChatComing }: PinLockScreenProps) {
   // Taken once: neither a sign-out nor the kind of PIN entered may change the screen as it leaves.
   const [user] = useState(() => {
     const { userName, userNumber, imageUrl, thumbLocalUrl } = corvelService.get();
@@ -70,6 +77,8 @@ export function PinLockScreen() {
     setHeldDigits(digits);
     setDrawn(true);
   }
+  // The early pad would keep the browser from drawing what comes.
+  if (isChatComing && (!isDrawn || heldDigits === undefined)) showAtWork(expected.length);
   // Whoever comes back has typed nothing yet, and the early pad can't say that it has to wait.
   useWhenLeft(() => {
     if (!isDrawn || heldDigits) showAtWork(0);
@@ -140,7 +149,7 @@ export function PinLockScreen() {
         hideForgotPin
         forceForgotPinCallback={() => inBackground("Recovering the PIN", recover())}
       >
-        <AccountPill user={user} />
+        <AccountPill id={accountId} user={user} />
         <div>
           <h1 data-testid="pinComponent_View_2">{translateText("ENTER_YOUR_PIN")}</h1>
           {expected.changedIn && (

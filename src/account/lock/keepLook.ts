@@ -31,6 +31,7 @@ function anonymous(lock: HTMLElement): HTMLElement {
   const height = select(lock, pill.pill)[0]?.offsetHeight ?? 0;
   for (const account of select(copy, pill.pill)) {
     account.replaceChildren();
+    account.removeAttribute("id");
     account.style.cssText = `visibility: hidden; height: ${height}px`;
   }
   for (const warning of select(copy, panel.warning)) warning.replaceChildren();
@@ -49,6 +50,7 @@ function anonymous(lock: HTMLElement): HTMLElement {
   for (const part of [copy, ...copy.querySelectorAll("[data-testid]")]) {
     part.removeAttribute("data-testid");
   }
+  copy.removeAttribute("aria-describedby");
   moveStyles(copy);
   return copy;
 }

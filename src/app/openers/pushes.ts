@@ -9,7 +9,7 @@ import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { noteEntry } from "@/core/state/chatInFront";
+import { noteEntry, noteTap } from "@/core/state/chatInFront";
 import { isSocketConnected } from "@/core/state/socket";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
@@ -76,9 +76,7 @@ export function resumeTappedNotification(): void {
   }
 
   if (data.caller) socketInitProcess();
-  if (!data.pushToken) return;
-  globalState.setPushId = data.pushToken;
-  globalState.tappedChatId = data.chatId ?? "";
+  if (data.pushToken) noteTap(data.pushToken, data.chatId ?? "");
 }
 
 /** An unlock opens the tapped chat. Where the chats show already, it may be over: a quick PIN comes ahead of the tap. */

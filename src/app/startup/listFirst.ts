@@ -1,4 +1,4 @@
-import { isAppLocked, isConcealing } from "@/core/appLock";
+import { isAppLocked, isConcealing, onceUncovered } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -15,7 +15,7 @@ import { firstScreenShown, revealApp } from "../firstScreen";
 import { holdEngines } from "../loadEngines";
 import { isStartInFront } from "./listOpen";
 import { nobodyWaits } from "./nobodyWaits";
-import { isLedToChat, showTappedChatFirst } from "./tappedFirst";
+import { noteStartingTap, showTappedChatFirst } from "./tappedFirst";
 
 /**
  * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there. Where a PIN
@@ -52,24 +52,26 @@ async function showList(): Promise<void> {
 
 /**
  * Ahead of the engines, which take a cheap phone long. While somebody is typing the PIN, or isn't asked for it, they wait
- * until the list is painted for him.
+ * until the list is painted for him. The chat of a tapped notification needs them, and nobody sees the list before it.
  */
 export async function bringList(first: "lock" | "list", isTyping = false): Promise<void> {
-  const isLed = first === "list" && isLedToChat();
+  const leading = noteStartingTap();
   try {
     await tables.routes.messages?.view.load();
   } catch {
     // Whoever opens it hears of it.
     return;
   }
-  if (await isLed) return showTappedChatFirst();
+  const isLed = await leading;
+  if (isLed && first === "list") return showTappedChatFirst();
   letPinOpenList();
   if (first === "list") {
     const shown = showList();
     holdEngines(() => shown);
     return shown;
   }
-  holdEngines(() => Promise.race([letTypingEnd(isTyping), whenStartHurried()]));
+  const unlocked = new Promise<void>((resolve) => isLed && onceUncovered(resolve));
+  holdEngines(() => Promise.race([letTypingEnd(isTyping), whenStartHurried(), unlocked]));
   // For whoever is typing, the list comes at one go once his PIN is judged. Begun before, it would be drawn twice.
   if (!isTyping) inBackground("Drawing the chat list", openBehindLock());
 }

@@ -1,3 +1,4 @@
+import { isLedToChat, whenTappedChatIsThere } from "@/account/lock/tappedChat";
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { latestStart } from "@/core/state/startedUp";
@@ -18,13 +19,14 @@ function limitReached(): Promise<void> {
 }
 
 /** The first frame may still be without the list. A page that is hidden meanwhile draws none, and the limit holds. */
-function afterTwoFrames(step: () => void): void {
+async function onceArrived(step: () => void): Promise<void> {
+  if (isLedToChat()) await whenTappedChatIsThere();
   requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(step)));
 }
 
 /**
- * Resolves with the chat list on the screen, or with a lock at which nobody is typing, or not the right PIN. Whatever a
- * start does before that holds up the PIN, and the list behind it.
+ * Resolves with the chat list on the screen, or the chat that somebody has been led to, or with a lock at which nobody is
+ * typing, or not the right PIN. Whatever a start does before that holds up the PIN, and what it opens.
  */
 export async function nobodyWaits(): Promise<void> {
   await firstScreenShown();
@@ -34,7 +36,7 @@ export async function nobodyWaits(): Promise<void> {
       await entriesJudged();
       if (isAppLocked()) finish();
     });
-    const stop = subscribeToLock(() => isAppLocked() || afterTwoFrames(finish));
+    const stop = subscribeToLock(() => isAppLocked() || void onceArrived(finish));
     void limitReached().then(finish);
     function finish(): void {
       forget();

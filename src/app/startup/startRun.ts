@@ -6,6 +6,7 @@ import { inBackground, tolerate, watchOldLogs } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -19,11 +20,14 @@ import { watchClock } from "@/services/server/watchClock";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
 import { handleDeviceChange } from "@/services/session/deviceChange";
 import { holdOffline } from "@/transport";
+import { tables } from "@/ui/shell/tables";
+import { isOneToOne } from "@/wire/chatId";
 import { isOn } from "@/wire/json";
 import { goOnline, watchLine } from "../lifecycle/line";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 import { nobodyWaits } from "./nobodyWaits";
+import { noteStartingTap } from "./tappedFirst";
 
 function listen(): void {
   watchLine();
@@ -52,11 +56,18 @@ function needsServerAtLock(): boolean {
   return isOn(stealthWipeout) || isOn(isReversePinEnabled);
 }
 
+/** Ahead of the PIN, if that takes long. A screen that didn't load says so when it is opened. */
+async function loadTappedScreen(): Promise<void> {
+  const name = isOneToOne(globalState.tappedChatId) ? Screens.chat : Screens.groupChat;
+  await Promise.allSettled([tables.routes[name]?.view.load()]);
+}
+
 /** Once for the run, with the database open, the account restored and every room wired. */
 export async function startRun(): Promise<void> {
   setAndroidScreenSecure(true);
   // A person may open the app and put it away at once, before this start is through.
   const isInFront = device.appState.current() === "active";
+  const leading = noteStartingTap();
   if (isInFront) prefs.isAppActive.set("isActive");
   prefs.JS_CALL_UI_ACTIVE.remove();
   // What has waited for the account would be erased with the rest. `startAccount` goes on then.
@@ -77,7 +88,9 @@ export async function startRun(): Promise<void> {
   // Ahead of the first download.
   inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   // An erasure may end without any screen of the account's.
-  if (!isHeld && !needsServerAtLock()) await nobodyWaits();
+  const isLed = await leading;
+  if (isLed) inBackground("Loading the tapped chat's screen", loadTappedScreen());
+  if (!isHeld && !needsServerAtLock() && !isLed) await nobodyWaits();
   getReadyForCalls();
   // A sign-in goes online by itself, and so does the return to an app that a decoy has opened, which stays offline.
   if (globalState.currentUser !== account || isConcealing()) return;

@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { setConcealing } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
+import type { RouteName } from "@/core/screens";
 import { device } from "@/device";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 import { holdSplash } from "../firstScreen";
-import { isLedToChat, showTappedChatFirst } from "./tappedFirst";
+import { noteStartingTap, showTappedChatFirst } from "./tappedFirst";
 
 vi.mock("../firstScreen", () => ({ holdSplash: vi.fn(async () => {}) }));
 vi.mock("@/ui/kit/motion", () => ({ endAnimations() {} }));
-vi.mock("@/ui/kit/oncePainted", () => ({ oncePainted: (step: () => void) => step() }));
 
 const CHAT = { to: "200000001", chatId: "chat_room_200000001_200000003", pushToken: "CHAT_1" };
 
@@ -20,21 +20,26 @@ test.each<[string, unknown, boolean]>([
 ])("a start waits for what a tapped notification leads to: %s", async (_, tapped, isAwaited) => {
   globalState.currentUser = "200000001";
   vi.spyOn(device.notifications, "peekTapped").mockResolvedValue(tapped);
-  expect(await isLedToChat()).toBe(isAwaited);
+  expect(await noteStartingTap()).toBe(isAwaited);
 });
 
-test("in an empty app that a decoy has opened nobody waits for the tapped chat", async () => {
+test.each<[string, () => void, RouteName]>([
+  ["in an empty app that a decoy has opened", () => setConcealing(true, "decoy"), "messages"],
+  ["after a sign-out", () => (globalState.currentUser = ""), "initSelectionPage"],
+])("nobody waits for the tapped chat %s", async (_, begin, name) => {
   vi.useFakeTimers();
   vi.stubGlobal("document", {});
   onTestFinished(() => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
   });
+  rootStack.set([{ id: 0, name: "intializing", params: undefined }]);
   showTappedChatFirst();
   const isShown = vi.fn();
   void vi.mocked(holdSplash).mock.lastCall?.[0].then(isShown);
-  setConcealing(true, "decoy");
-  rootStack.set([{ id: 1, name: "messages", params: undefined }]);
+  begin();
+  rootStack.set([{ id: 1, name, params: undefined }]);
   await vi.advanceTimersByTimeAsync(0);
   expect(isShown).toHaveBeenCalled();
+  setConcealing(false);
 });

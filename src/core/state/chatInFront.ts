@@ -1,4 +1,5 @@
 import { createStore } from "../createStore";
+import { globalState } from "../globalState";
 
 /**
  * The id of the chat that is in front, with nothing but layers over it; empty for none. The chat's
@@ -6,8 +7,15 @@ import { createStore } from "../createStore";
  */
 export const chatInFront = createStore("");
 
-/** Whether a tapped notification has been followed, be it to its chat or nowhere. */
+/** Whether the latest tapped notification has been followed, be it to its chat or nowhere. */
 export const isTapFollowed = createStore(false);
+
+/** Where a tapped notification leads, once the chats may show. */
+export function noteTap(pushToken: string, chatId: string): void {
+  isTapFollowed.set(false);
+  globalState.setPushId = pushToken;
+  globalState.tappedChatId = chatId;
+}
 
 let choices = 0;
 

@@ -94,6 +94,27 @@ test("whoever has chosen another chat before a tapped notification could be foll
   expect(openQuickChat).toHaveBeenCalledOnce();
 });
 
+test("a tapped notification that is asked for twice is followed once, and isn't before its chat opens", async () => {
+  const { bob, chatId } = await chattingPair();
+  const { isTapFollowed } = await import("@/core/state/chatInFront");
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  const openQuickChat = vi.fn(() => opened);
+  Object.assign(bob.controlPorts, { openQuickChat });
+  await bob.dbService.addConvoPushIdByConvoId(chatId, "CHAT_1");
+  bob.globalState.setPushId = "CHAT_1";
+  isTapFollowed.set(false);
+  const { checkPushClicked } = bob.messagesService;
+  const followed = Promise.all([checkPushClicked(), checkPushClicked()]);
+  await expect.poll(() => openQuickChat.mock.calls).toHaveLength(1);
+  expect(isTapFollowed.get()).toBe(false);
+  open();
+  await followed;
+  expect([openQuickChat.mock.calls.length, isTapFollowed.get()]).toEqual([1, true]);
+});
+
 test("a row that is tapped while a notification's group is read calls that off", async () => {
   const bob = await open("Bob");
   const openQuickGroupChat = vi.fn();

@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
+import { createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
@@ -84,10 +85,7 @@ async function findTarget(pushId: string, chatId: string): Promise<Record<string
   return !chatId || target.chatId === chatId ? target : null;
 }
 
-/** Follows the notification that opened the app. After a failure the next call tries again. */
-export async function checkPushClicked(): Promise<void> {
-  const pushId = globalState.setPushId;
-  if (!pushId || !mayShowChats()) return;
+async function follow(pushId: string): Promise<void> {
   prefs.onNotificationOpenedApp.remove();
   try {
     const target = await findTarget(pushId, globalState.tappedChatId);
@@ -108,4 +106,14 @@ export async function checkPushClicked(): Promise<void> {
   } finally {
     isTapFollowed.set(true);
   }
+}
+
+/** An unlock asks for it, and so does the tap, which a start may hear of later. */
+const once = createSharedRuns<void>();
+
+/** Follows the notification that opened the app. After a failure the next call tries again. */
+export async function checkPushClicked(): Promise<void> {
+  const pushId = globalState.setPushId;
+  if (!pushId || !mayShowChats()) return;
+  await once(`${currentUserNumber()}:${pushId}`, () => follow(pushId));
 }

@@ -9,6 +9,7 @@ interface CoverProps extends PresenceProps, LayerPlace {
   animation?: "slide" | "fade" | "none";
   transparent?: boolean;
   wide?: boolean;
+  describedBy?: string;
   className?: string;
   children: ReactNode;
 }

@@ -260,6 +260,17 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
   // The settings show nothing that is set, so the home screen mustn't either.
   await phone.page.getByTestId("tab_messages").click();
   await phone.noLongerSees("Do not disturb");
+  // Whoever cuts the line sees what the real app would say.
+  await phone.cutNetwork();
+  await phone.sees("Connecting...");
+  await phone.restoreNetwork();
+  await phone.noLongerSees("Connecting...");
+  await openSettings(phone);
+  await phone.page.getByRole("switch", { name: "Don’t ask for PIN" }).click();
+  await enterPin(phone, DECOY);
+  await phone.page.getByText("7 days").click();
+  await phone.sees("Applies from the next time Yarvo starts.");
+  await phone.page.getByTestId("tab_messages").click();
   // A button that does nothing would give the decoy away.
   await phone.page.getByRole("button", { name: "New group" }).first().click();
   await field(phone, "Group name").fill("Walkers");

@@ -7,6 +7,7 @@ import { answerGroup, createGroup } from "../steps/groups";
 import { openFilm } from "../steps/qr";
 import { findFlaws } from "../steps/reading";
 import { openSetting } from "../steps/settings";
+import { signIn, signOut } from "../steps/signIn";
 
 async function openLinkedDevices(phone: Phone): Promise<void> {
   await phone.page.getByTestId("tab_Settings").click();
@@ -25,7 +26,9 @@ async function showCode(device: Phone): Promise<Buffer> {
 
 test("a laptop shows a code, the phone reads it, and both have the account", async () => {
   const film = openFilm();
-  const { world, ada, ben, bens } = await openFriends({ ada: { camera: film.file, tone: 440 } });
+  const { world, ada, adas, ben, bens } = await openFriends({
+    ada: { camera: film.file, tone: 440 },
+  });
   const laptop = await world.phone("laptop", { theme: "light", tone: 440 });
   await createGroup(ada, "Rowing", [bens]);
   await openChat(ben, "Rowing");
@@ -77,6 +80,12 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await ada.tap("Done");
   await laptop.page.getByRole("button", { name: "Remove Ben" }).waitFor();
   await ada.page.getByRole("button", { name: "Back" }).last().click();
+
+  // Somebody who shares the laptop logs her out at its lock, to get at his own account. She loses nothing by that.
+  await signOut(laptop);
+  await signIn(laptop, adas);
+  await openChat(laptop, "Rowing");
+  await messageRow(laptop, "They are in the boathouse").waitFor();
 
   await openLinkedDevices(ada);
   // The device's name has little room here, and may not push the button out.

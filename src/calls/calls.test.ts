@@ -690,6 +690,19 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await expectFree(ada);
   });
 
+  test("a call that comes while a decoy is on its way falls silent as that opens", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.globalState.showedPinModal = true;
+    ben.setConcealing(true, "decoy");
+    await dial(ada, ben);
+    await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
+    ben.setPinLockShown(false);
+    ben.resumeAfterUnlock();
+    expect(ben.device.acts).toContainEqual(["stopVibrating"]);
+    ada.controls.hangUp();
+    await expectFree(ada);
+  });
+
   test("nothing rings without a microphone, in a decoy, and for whoever is blocked", async () => {
     const { ada, ben } = await adaAndBen(server);
     ada.device.permissions.refused.add("microphone");

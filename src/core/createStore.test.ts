@@ -1,5 +1,5 @@
-import { expect, test } from "vitest";
-import { createRecordStore } from "./createStore";
+import { expect, test, vi } from "vitest";
+import { createRecordStore, createStore } from "./createStore";
 
 test("readers hear of real changes only, and what they hold is never changed under them", () => {
   const store = createRecordStore({ done: 0, total: 3 });
@@ -15,4 +15,13 @@ test("readers hear of real changes only, and what they hold is never changed und
     { done: 0, total: 3 },
     { done: 1, total: 3 },
   ]);
+});
+
+test("a reader that another one takes off hears nothing more, though the news is already on its way", () => {
+  const store = createStore("open");
+  const left = vi.fn();
+  store.subscribe(() => stop());
+  const stop = store.subscribe(left);
+  store.set("locked");
+  expect(left).not.toHaveBeenCalled();
 });

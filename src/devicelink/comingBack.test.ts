@@ -10,11 +10,15 @@ const load = async () => ({
   ...(await loadLinking()),
   ...(await import("@/account/changePin/savePin")),
   ...(await import("@/account/dialogs/askToLeave")),
+  ...(await import("@/account/dialogs/signOut")),
+  ...(await import("@/account/lock/waysOut")),
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/services/retention/selfDestruct")),
   ...(await import("@/services/session/removeAccount")),
   ...(await import("@/services/session/signOut")),
+  ...(await import("@/core/alerts")),
+  ...(await import("@/core/appLock")),
   ...(await import("@/core/changedPin")),
   ...(await import("@/core/texts")),
 });
@@ -45,6 +49,13 @@ async function withoutLine(device: Device, work: () => Promise<unknown>): Promis
   await work();
   device.line.restore();
   device.device.setConnected(true);
+}
+
+/** Whoever shares it may want to get at his own account. */
+function logOutAtLock(device: Device): Promise<void> {
+  device.setPinLockShown(true);
+  vi.spyOn(device.plainAlerts, "ask").mockResolvedValue(true);
+  return device.signOutOfLock(() => {});
 }
 
 interface Loss {
@@ -87,6 +98,19 @@ const LOSSES: Record<string, Loss> = {
     of: "laptop",
     keepsChats: true,
     lose: ({ laptop }) => laptop.makeWay(),
+  },
+  "a laptop that somebody has logged out at its lock": {
+    of: "laptop",
+    keepsChats: true,
+    lose: ({ laptop }) => logOutAtLock(laptop),
+  },
+  "a laptop that somebody has logged out behind its decoy": {
+    of: "laptop",
+    keepsChats: true,
+    lose({ laptop }) {
+      laptop.setConcealing(true, "decoy");
+      return laptop.signOut(false);
+    },
   },
   "a laptop on which somebody has turned back at the mailed code": {
     of: "laptop",
@@ -171,6 +195,21 @@ test.each(cases)(
       expect((await textsOf(laptop, ben)).includes("only here")).toBe(keepsChats);
   },
 );
+
+test("a laptop that somebody has logged out at its lock is still listed on the phone, which can have it erased", async () => {
+  const server = await openServer();
+  const phone = await openMessenger(server, "Ada", { load });
+  const laptop = await phone.openSecondDevice();
+  const { userNumber } = phone;
+  await logOutAtLock(laptop);
+  await phone.noteOtherDevices(userNumber);
+  const [listed] = (await phone.dbService.getUserDeviceInfo()).filter((it) => !it.isPrimary);
+  expect(await laptop.dbService.getStoredAccounts()).toContain(userNumber);
+  await phone.removeLinkedDevice(listed?.deviceUdid ?? "");
+  // As at its next start, or once somebody else's account has connected.
+  await laptop.executeSelfDestructProcedure();
+  expect(await laptop.dbService.getStoredAccounts()).toEqual([]);
+});
 
 test("a laptop that is killed as somebody logs in again still knows that the phone wants his notes", async () => {
   const server = await openServer();

@@ -260,23 +260,6 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     await eventually(laptop.alerts).toEqual(said ? [expect.stringMatching(said)] : []);
   });
 
-  test("after too many wrong PINs, and can be linked again at once", async () => {
-    await ada.corvelService.set({ pin: await createHash(ada.pin), digitPin: [...ada.pin] });
-    const laptop = await link(ada, await openBlank(server));
-    for (let attempt = 1; attempt <= 4; attempt++) await laptop.handlePinCallback(typed("9999"));
-    await expectNothingLeft(laptop);
-    await eventually(() => laptop.alerts().at(-1)).toMatch(UNLINKED);
-
-    await link(ada, laptop);
-    laptop.checkSixDigit();
-    expect(await laptop.handlePinCallback(ada.pin)).toMatchObject({ isAccepted: true });
-    for (const text of [/Wrong PIN/, /Wrong PIN/, UNLINKED]) {
-      const verdict = await laptop.checkPin(typed("9999"), "deleteAccount");
-      expect(verdict).toMatchObject({ kind: "refused", text: expect.stringMatching(text) });
-    }
-    await expectNothingLeft(laptop);
-  });
-
   test("and can be linked again while a start still clears up what a kill has left", async () => {
     const laptop = await link(ada, await openBlank(server));
     const isStuck = new Promise<void>((resolve) => {
@@ -362,6 +345,22 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     await say(ben, ada, "with the new key");
     await eventually(() => textsOf(laptop, ben)).toEqual(["before", "with the new key"]);
   });
+});
+
+test("a linked device on which somebody tries PINs logs out and keeps its chats, and its owner can link it again at once", async () => {
+  await ada.corvelService.set({ pin: await createHash(ada.pin), digitPin: [...ada.pin] });
+  const laptop = await link(ada, await openBlank(server));
+  for (let attempt = 1; attempt <= 4; attempt++) await laptop.handlePinCallback(typed("9999"));
+  expect([laptop.globalState.currentUser || null, devicesOfAda()]).toEqual([null, 2]);
+
+  await link(ada, laptop);
+  laptop.checkSixDigit();
+  expect(await laptop.handlePinCallback(ada.pin)).toMatchObject({ isAccepted: true });
+  for (const text of [/Wrong PIN/, /Wrong PIN/, /logged out after three/]) {
+    const verdict = await laptop.checkPin(typed("9999"), "deleteAccount");
+    expect(verdict).toMatchObject({ kind: "refused", text: expect.stringMatching(text) });
+  }
+  expect(await laptop.dbService.getTotalMessages(ada.userNumber)).toBeGreaterThan(0);
 });
 
 describe("nothing is left of a link", () => {

@@ -221,8 +221,8 @@ export function createIntake(account: string) {
       if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);
       // How the account protects itself has come with the chats, so nobody need tell it once more.
       else prefs.areProtectionsTold.of(account).set(true);
-      // Guesses from before the link were made on a device that has been emptied since.
-      if (isNew) await forgetGuesses(account, "pin");
+      // The phone has asked for the PIN. Its owner needn't wait here for what somebody else has guessed before.
+      await forgetGuesses(account, "pin");
       await switchUserWithoutKeyChange(user);
       if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");
       emitLocalEvent(EListners.openSecurityPin);

@@ -4,8 +4,10 @@ import { EListners } from "@/core/channels";
 import type { SocketConnectionCommand, SocketEventCommand } from "@/core/channels/socket";
 import { ownRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { allOf, emitLocalEvent, subscribeTo } from "@/core/events";
+import { isSocketConnected } from "@/core/state/socket";
 import { isOn } from "@/wire/json";
+import { imitateConnection } from "./connection/decoyLine";
 import { closeSocket, disconnectSocket, initSocket } from "./connection/owner";
 import { startWatchdog, updateSocket } from "./connection/status";
 import { addSubscriber, removeSocketEvent } from "./incoming/subscriptions";
@@ -72,14 +74,20 @@ function runEventCommand(command: SocketEventCommand): void {
 
 /** At its lock the phone is online, and nothing shows that the decoy has ended that. */
 function followDecoy(): () => void {
-  let wasOpen = false;
-  return subscribeToLock(() => {
-    const hasOpened = isDecoyOpen() && !wasOpen;
-    wasOpen = isDecoyOpen();
-    if (!hasOpened) return;
+  let endImitation: (() => void) | undefined;
+  function follow(): void {
+    if (isDecoyOpen() === (endImitation !== undefined)) return;
+    endImitation?.();
+    endImitation = undefined;
+    if (!isDecoyOpen()) return;
+    const wasOnline = isSocketConnected();
+    endImitation = imitateConnection();
     disconnectSocket();
-    updateSocket(true);
-  });
+    updateSocket(wasOnline);
+  }
+  // At a start it may be open already.
+  follow();
+  return allOf(subscribeToLock(follow), () => endImitation?.());
 }
 
 let stopFollowingDecoy: (() => void) | undefined;

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import type { PropsOfModal } from "@/core/modals";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
@@ -9,7 +10,6 @@ import { Logo } from "@/ui/kit/marks/Brand";
 import { askToSignOut } from "./askToSignOut";
 import { CheckRow } from "./CheckRow";
 import styles from "./dialogs.module.css";
-import { isLinkedHere } from "./linkedHere";
 import { QuonPlate } from "./QuonPlate";
 import { signOut } from "./signOut";
 
@@ -21,12 +21,14 @@ declare module "@/core/modals" {
 
 export function SignOutModal({ callBack }: PropsOfModal<"SignoutModal">) {
   const [quon] = useState(currentUserNumber);
-  const [isLinked] = useState(isLinkedHere);
-  const [remember, setRemember] = useState(true);
+  // It keeps nothing, and needs the phone to come back.
+  const [isLinked] = useState(() => prefs.IS_LINKED_DEVICE.of(quon).get());
+  const [remember, setRemember] = useState(!isLinked);
   const [isSigningOut, setSigningOut] = useState(false);
 
   async function confirm(): Promise<void> {
-    if (!(await askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT"))) return;
+    const question = isLinked ? "LEAVE_LINKED_DEVICE_QUESTION" : "ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT";
+    if (!(await askToSignOut(question))) return;
     setSigningOut(true);
     await signOut(remember);
   }

@@ -4,15 +4,13 @@ import { type TextKey, translateText } from "@/core/texts";
 import { isSending } from "@/services/session/sending";
 import { costsOfLeaving } from "./askToLeave";
 import { isHeldByCall } from "./heldByCall";
-import { isLinkedHere } from "./linkedHere";
 
 async function wordsOf(question: TextKey, values: string[]): Promise<string> {
-  if (isLinkedHere()) {
-    const words = [translateText("LEAVE_LINKED_DEVICE_QUESTION")];
+  const words = [translateText(question, ...values)];
+  if (question === "LEAVE_LINKED_DEVICE_QUESTION") {
     if (await isSending("end")) words.push(translateText("UNSENT_IS_LOST"));
     return words.join("\n\n");
   }
-  const words = [translateText(question, ...values)];
   // That names what is asked for later.
   if (question === "SIGN_OUT_ALERT_TEXT" && corvelService.get().isPsdChange) {
     words.push(translateText("ACCOUNT_HAS_A_PASSWORD"));

@@ -1,14 +1,12 @@
 import { translateText } from "@/core/texts";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { classNames } from "@/ui/kit/classNames";
-import { isLinkedHere } from "../dialogs/linkedHere";
 import styles from "./PinPanel.module.css";
 
 /** How many tries each `onScreenCount` leaves before a lockout. At the others one has just begun. */
 const TRIES_LEFT: Readonly<Record<number, number>> = { 0: 3, 1: 2, 2: 1, 4: 1 };
 
 function lastTryText({ lockedTime }: WrongAttemptInfo): string {
-  if (isLinkedHere()) return translateText("LAST_TRY_BEFORE_UNLINKING", 1);
   if (!lockedTime) return translateText("LAST_TRY_BEFORE_SIGN_OUT", 1);
   return translateText("PASS_WRONG_ATTEMPT_ALERT", 1, lockedTime);
 }

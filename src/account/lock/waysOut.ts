@@ -12,11 +12,12 @@ import { askToSignOut } from "../dialogs/askToSignOut";
 
 export { switchBackToPreviousAccount } from "../switch/switchBack";
 
+/** Nobody has proved anything here. */
 async function signOutBehind(options?: SignOutOptions): Promise<void> {
   const end = beginSignOut();
   // Only the account itself can tell its friends of a reverse PIN that was just typed.
   await entriesJudged();
-  await signoutProcess(options);
+  await signoutProcess({ ...options, staysLinked: true });
   end();
 }
 
@@ -51,5 +52,5 @@ export async function recoverByEmail(): Promise<void> {
 export async function signOutOfSignIn(): Promise<void> {
   if (!(await askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT"))) return;
   globalState.isSwitchingAccount = false;
-  await signoutProcess({ showLastUser: true, offersOthers: true });
+  await signoutProcess({ showLastUser: true, offersOthers: true, staysLinked: true });
 }

@@ -26,6 +26,8 @@ async function guarded() {
     ...(await import("@/core/prefs")),
     ...(await import("@/core/state/calls")),
     ...(await import("@/core/state/proofs")),
+    ...(await import("@/core/state/socket")),
+    ...(await import("@/transport/commands")),
     ...(await import("./biometricGate")),
     ...(await import("./passwordLock")),
     ...(await import("./stealthCheck")),
@@ -73,15 +75,11 @@ test.each([
   );
 });
 
-test.each([
-  { device: "phone", isLinked: false, loss: "logged out" },
-  { device: "linked device", isLinked: true, loss: "erased" },
-])("a $device says when the next wrong password costs more than another try", async (row) => {
+test("a phone says when the next wrong password costs more than another try", async () => {
   const ada = await askingForPassword();
-  if (row.isLinked) ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
   for (const guess of ["one", "two", "three"]) await ada.verifyPassCode(typed(guess));
   const wrong = "Wrong password. Try again.";
-  const warning = new RegExp(`^${wrong}\\n\\n1 try left\\..* ${row.loss}\\.$`);
+  const warning = new RegExp(`^${wrong}\\n\\n1 try left\\..* logged out\\.$`);
   await eventually(ada.alerts).toEqual([wrong, wrong, expect.stringMatching(warning)]);
 });
 
@@ -218,6 +216,26 @@ test("an app that is open when its line is cut shows nothing until the line is b
   await eventually(ada.isAppLocked).toBe(true);
   await ada.goOnline();
   await eventually(ada.isAppLocked).toBe(false);
+});
+
+test("whoever cuts the line of an open decoy sees what he would see in the real app, and nobody is online for it", async () => {
+  const { ada } = await guarded();
+  await switchOnDecoyPin(ada);
+  await enter(ada, DECOY_PIN);
+  const { socketState } = ada;
+  // A start may come to it only once the decoy is open.
+  ada.startSocketListner();
+  await eventually(socketState.get).toBe("idle");
+  await ada.goOffline();
+  await eventually(socketState.get).toBe("connecting");
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await eventually(socketState.get).toBe("idle");
+
+  await ada.corvelService.set({ stealthWipeout: true });
+  expect(ada.isAppLocked()).toBe(false);
+  await ada.goOffline();
+  await eventually(ada.isAppLocked).toBe(true);
 });
 
 test("whoever opens the app within the PIN's time puts a self-destruct off, though no line shows the chats", async () => {

@@ -5,7 +5,6 @@ import { plainAlerts } from "@/core/alerts";
 import { settlePassword } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
@@ -20,18 +19,17 @@ import { endAccountSwitch } from "../switch/endAccountSwitch";
 
 async function signOutLockedOut(account: string, notice: string): Promise<void> {
   endAccountSwitch();
-  plainAlerts.show(await signOutForLockout(account, notice));
+  await signOutForLockout(account);
+  plainAlerts.show(notice);
 }
 
-/** The guess that starts a lockout signs out, and the one before says so. A linked device then keeps nothing. */
+/** The guess that starts a lockout signs out, and the one before says so. */
 async function refuse(account: string, wrongCount: number): Promise<void> {
   const notice = await lockoutOf(account);
   if (notice) return signOutLockedOut(account, notice);
   const wrong = translateText("INVALID_PASSWORD");
   if (!LOCKOUT_AT_ATTEMPT[wrongCount + 1]) return plainAlerts.show(wrong);
-  const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
-  const warning = isLinked ? "LAST_TRY_BEFORE_UNLINKING" : "LAST_TRY_BEFORE_SIGN_OUT";
-  plainAlerts.show(`${wrong}\n\n${translateText(warning, 1)}`);
+  plainAlerts.show(`${wrong}\n\n${translateText("LAST_TRY_BEFORE_SIGN_OUT", 1)}`);
 }
 
 async function takeGuess(account: string, password: Typed): Promise<void> {

@@ -106,9 +106,12 @@ function checkIfOpen(): void {
   if (device.appState.current() === "active" && !isDecoyOpen()) void validateStealthWipeout();
 }
 
-/** The server may have answered while the connection was still on its way, which then has no end to tell of. */
+/**
+ * The server may have answered while the connection was still on its way, which then has no end to tell of. And a decoy
+ * under the cover has none that would come back.
+ */
 function followNetwork(): void {
-  if (!device.network.isConnected() && !isSocketConnected()) checkIfOpen();
+  if (!isSocketConnected()) checkIfOpen();
 }
 
 /** The PIN may be typed sooner than the server answers. */

@@ -124,9 +124,9 @@ test.each<[string, (phone: SignInPhone) => void, string?]>([
     "intializing",
   ],
   [
-    "finds nothing of it on a linked device",
+    "goes on with the account on a linked device, too",
     (phone) => phone.prefs.IS_LINKED_DEVICE.of(phone.userNumber).set(true),
-    "intializing",
+    "initSelectionPage",
   ],
 ])("whoever logs out at the lock for a new PIN by email %s", async (_, arrange, routeName) => {
   const { ada } = await adaSignedIn();

@@ -55,11 +55,10 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
   endAccountSwitch();
-  const notice = translateText("SIGNED_OUT_FOR_WRONG_PINS");
-  const text = await signOutForLockout(account, notice, { offersOthers: true });
+  await signOutForLockout(account, { offersOthers: true });
   // Forgotten only now: the sign-out saves the record, and its password with it.
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
-  return { kind: "refused", text };
+  return { kind: "refused", text: translateText("SIGNED_OUT_FOR_WRONG_PINS") };
 }
 
 interface Verdict {

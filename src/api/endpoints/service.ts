@@ -1,4 +1,6 @@
 import * as z from "zod/mini";
+import { withDeadline } from "@/core/async/deadline";
+import { tolerate } from "@/core/debugLog";
 import { textShape } from "@/wire/socket/shapes";
 import { clientIn, heartBeatClient } from "../requests/clients";
 import { tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
@@ -42,6 +44,16 @@ export const getNewMaintenanceStatus = () =>
  */
 export async function findServer(): Promise<void> {
   await getNewMaintenanceStatus();
+}
+
+/** Whether it answers within that time. */
+export function isServerThere(ms: number): Promise<boolean> {
+  const answer = withDeadline(findServer(), ms, "A sign of the server");
+  return tolerate(
+    "Looking for the server",
+    answer.then(() => true),
+    false,
+  );
 }
 
 export const getSettings = () => reply(tokenFirstGet("Settings/values"), settingValues);

@@ -1442,7 +1442,6 @@ const texts: TextTable = {
   WRONG_PIN: "رمز PIN غير صحيح. {0}",
   TRIES_LEFT: "المحاولات المتبقية: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "المحاولات المتبقية: {0}. بعدها يُقفل Yarvo، المدة: {1}.",
-  LAST_TRY_BEFORE_UNLINKING: "المحاولات المتبقية: {0}. بعدها تُمسح محادثاتك من هذا الجهاز.",
   LAST_TRY_BEFORE_SIGN_OUT: "المحاولات المتبقية: {0}. بعدها يُسجَّل خروجك.",
   ACCOUNT_LOCKED_STATEMENT: "محاولات خاطئة كثيرة. الوقت المتبقي قبل المحاولة التالية: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "أُقفل حسابك نهائيًا بسبب محاولات خاطئة كثيرة.",

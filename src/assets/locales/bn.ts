@@ -1425,7 +1425,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN ভুল। {0}",
   TRIES_LEFT: "আর চেষ্টা বাকি: {0}।",
   PASS_WRONG_ATTEMPT_ALERT: "আর চেষ্টা বাকি: {0}। এরপর Yarvo লক হবে, সময়: {1}।",
-  LAST_TRY_BEFORE_UNLINKING: "আর চেষ্টা বাকি: {0}। এরপর এই ডিভাইস থেকে আপনার চ্যাট মুছে যাবে।",
   LAST_TRY_BEFORE_SIGN_OUT: "আর চেষ্টা বাকি: {0}। এরপর আপনি লগ আউট হয়ে যাবেন।",
   ACCOUNT_LOCKED_STATEMENT: "অনেকবার ভুল হয়েছে। {0} পরে আবার চেষ্টা করুন।",
   ACCOUNT_LOCKED_FOR_GOOD: "অনেকবার ভুল হওয়ায় আপনার অ্যাকাউন্ট চিরতরে লক হয়ে গেছে।",

@@ -1505,7 +1505,6 @@ const texts: TextTable = {
   WRONG_PIN: "Forkert pinkode. {0}",
   TRIES_LEFT: "Forsøg tilbage: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Forsøg tilbage: {0}. Derefter låser Yarvo i {1}.",
-  LAST_TRY_BEFORE_UNLINKING: "Forsøg tilbage: {0}. Derefter slettes dine chats fra denne enhed.",
   LAST_TRY_BEFORE_SIGN_OUT: "Forsøg tilbage: {0}. Derefter bliver du logget ud.",
   ACCOUNT_LOCKED_STATEMENT: "For mange forkerte forsøg. Prøv igen om {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Din konto er låst for altid efter for mange forkerte forsøg.",

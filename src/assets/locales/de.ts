@@ -1569,8 +1569,6 @@ const texts: TextTable = {
   WRONG_PIN: "Falsche PIN. {0}",
   TRIES_LEFT: "Verbleibende Versuche: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Verbleibende Versuche: {0}. Danach ist Yarvo gesperrt, Dauer: {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Verbleibende Versuche: {0}. Danach werden deine Chats von diesem Gerät gelöscht.",
   LAST_TRY_BEFORE_SIGN_OUT: "Verbleibende Versuche: {0}. Danach wirst du abgemeldet.",
   ACCOUNT_LOCKED_STATEMENT: "Zu viele Fehlversuche. Noch gesperrt: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Nach zu vielen Fehlversuchen ist dein Konto endgültig gesperrt.",

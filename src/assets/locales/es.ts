@@ -1518,8 +1518,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN incorrecto. {0}",
   TRIES_LEFT: "Intentos restantes: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Intentos restantes: {0}. Después, Yarvo se bloquea. Duración: {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Intentos restantes: {0}. Después, tus chats se borrarán de este dispositivo.",
   LAST_TRY_BEFORE_SIGN_OUT: "Intentos restantes: {0}. Después, se cerrará tu sesión.",
   ACCOUNT_LOCKED_STATEMENT: "Demasiados intentos fallidos. Prueba de nuevo en {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:

@@ -1557,8 +1557,6 @@ const texts: TextTable = {
   WRONG_PIN: "Code PIN incorrect. {0}",
   TRIES_LEFT: "Essais restants : {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Essais restants : {0}. Ensuite, Yarvo se verrouille. Durée : {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Essais restants : {0}. Ensuite, vos discussions seront effacées de cet appareil.",
   LAST_TRY_BEFORE_SIGN_OUT: "Essais restants : {0}. Ensuite, votre compte sera déconnecté.",
   ACCOUNT_LOCKED_STATEMENT: "Trop d’essais incorrects. Réessayez dans {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Trop d’essais incorrects : votre compte est verrouillé définitivement.",

@@ -1443,7 +1443,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN गलत है। {0}",
   TRIES_LEFT: "बची हुई कोशिशें: {0}।",
   PASS_WRONG_ATTEMPT_ALERT: "बची हुई कोशिशें: {0}। उसके बाद Yarvo लॉक हो जाएगा, अवधि: {1}।",
-  LAST_TRY_BEFORE_UNLINKING: "बची हुई कोशिशें: {0}। उसके बाद आपकी चैट इस डिवाइस से मिट जाएँगी।",
   LAST_TRY_BEFORE_SIGN_OUT: "बची हुई कोशिशें: {0}। उसके बाद आप लॉग आउट हो जाएँगे।",
   ACCOUNT_LOCKED_STATEMENT: "बहुत बार गलत कोशिश हुई। फिर कोशिश करने से पहले रुकें: {0}।",
   ACCOUNT_LOCKED_FOR_GOOD: "बहुत बार गलत कोशिश होने से आपका अकाउंट हमेशा के लिए लॉक हो गया है।",

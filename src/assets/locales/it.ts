@@ -1528,8 +1528,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN errato. {0}",
   TRIES_LEFT: "Tentativi rimasti: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Tentativi rimasti: {0}. Poi Yarvo si blocca. Durata: {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Tentativi rimasti: {0}. Poi le tue chat verranno cancellate da questo dispositivo.",
   LAST_TRY_BEFORE_SIGN_OUT: "Tentativi rimasti: {0}. Poi la sessione verrà chiusa.",
   ACCOUNT_LOCKED_STATEMENT: "Troppi tentativi errati. Riprova tra {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Il tuo account è bloccato per sempre dopo troppi tentativi errati.",

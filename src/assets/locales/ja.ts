@@ -1522,7 +1522,6 @@ const texts: TextTable = {
   WRONG_PIN: "PINが違います。{0}",
   TRIES_LEFT: "残りの回数：{0}。",
   PASS_WRONG_ATTEMPT_ALERT: "残りの回数：{0}。その後、Yarvoがロックされます（{1}）。",
-  LAST_TRY_BEFORE_UNLINKING: "残りの回数：{0}。その後、この端末からチャットが消去されます。",
   LAST_TRY_BEFORE_SIGN_OUT: "残りの回数：{0}。その後、ログアウトします。",
   ACCOUNT_LOCKED_STATEMENT: "間違えた回数が多すぎます。{0}後に、もう一度お試しください。",
   ACCOUNT_LOCKED_FOR_GOOD: "何度も間違えたため、アカウントは完全にロックされました。",

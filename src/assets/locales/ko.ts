@@ -1483,7 +1483,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN이 틀렸어요. {0}",
   TRIES_LEFT: "남은 횟수: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "남은 횟수: {0}. 그 뒤에는 Yarvo가 잠겨요({1}).",
-  LAST_TRY_BEFORE_UNLINKING: "남은 횟수: {0}. 그 뒤에는 이 기기에서 채팅이 지워져요.",
   LAST_TRY_BEFORE_SIGN_OUT: "남은 횟수: {0}. 그 뒤에는 로그아웃돼요.",
   ACCOUNT_LOCKED_STATEMENT: "틀린 횟수가 너무 많아요. {0} 후에 다시 시도해 주세요.",
   ACCOUNT_LOCKED_FOR_GOOD: "여러 번 틀려서 계정이 영구적으로 잠겼어요.",

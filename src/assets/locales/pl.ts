@@ -1515,8 +1515,6 @@ const texts: TextTable = {
   WRONG_PIN: "Zły PIN. {0}",
   TRIES_LEFT: "Pozostałe próby: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Pozostałe próby: {0}. Potem Yarvo się zablokuje ({1}).",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Pozostałe próby: {0}. Potem twoje czaty zostaną skasowane z tego urządzenia.",
   LAST_TRY_BEFORE_SIGN_OUT: "Pozostałe próby: {0}. Potem nastąpi wylogowanie.",
   ACCOUNT_LOCKED_STATEMENT: "Za dużo błędnych prób. Do następnej: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Konto jest zablokowane na stałe po zbyt wielu błędnych próbach.",

@@ -1537,8 +1537,6 @@ const texts: TextTable = {
   TRIES_LEFT: "Tentativas restantes: {0}.",
   PASS_WRONG_ATTEMPT_ALERT:
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Tentativas restantes: {0}. Depois disso, as suas conversas serão apagadas deste dispositivo.",
   LAST_TRY_BEFORE_SIGN_OUT: "Tentativas restantes: {0}. Depois disso, a sessão será encerrada.",
   ACCOUNT_LOCKED_STATEMENT: "Tentativas erradas demais. Tente de novo em {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:

@@ -1535,8 +1535,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN greșit. {0}",
   TRIES_LEFT: "Încercări rămase: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Încercări rămase: {0}. Apoi Yarvo se blochează. Durata: {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Încercări rămase: {0}. Apoi conversațiile tale se vor șterge de pe acest dispozitiv.",
   LAST_TRY_BEFORE_SIGN_OUT: "Încercări rămase: {0}. Apoi sesiunea se va închide.",
   ACCOUNT_LOCKED_STATEMENT: "Prea multe încercări greșite. Încearcă din nou peste {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Contul tău a fost blocat definitiv după prea multe încercări greșite.",

@@ -1522,7 +1522,6 @@ const texts: TextTable = {
   WRONG_PIN: "Fel PIN-kod. {0}",
   TRIES_LEFT: "Försök kvar: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Försök kvar: {0}. Sedan låses Yarvo i {1}.",
-  LAST_TRY_BEFORE_UNLINKING: "Försök kvar: {0}. Sedan raderas dina chattar från den här enheten.",
   LAST_TRY_BEFORE_SIGN_OUT: "Försök kvar: {0}. Sedan loggas du ut.",
   ACCOUNT_LOCKED_STATEMENT: "För många felaktiga försök. Försök igen om {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Ditt konto är låst för gott efter för många felaktiga försök.",

@@ -1522,7 +1522,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN kodu yanlış. {0}",
   TRIES_LEFT: "Kalan deneme: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
-  LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",
   LAST_TRY_BEFORE_SIGN_OUT: "Kalan deneme: {0}. Sonra oturumunuz kapatılır.",
   ACCOUNT_LOCKED_STATEMENT: "Çok fazla yanlış deneme yapıldı. Kalan süre: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:

@@ -1523,7 +1523,6 @@ const texts: TextTable = {
   WRONG_PIN: "Неправильний PIN-код. {0}",
   TRIES_LEFT: "Лишилося спроб: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Лишилося спроб: {0}. Потім Yarvo заблокується ({1}).",
-  LAST_TRY_BEFORE_UNLINKING: "Лишилося спроб: {0}. Потім ваші чати буде стерто з цього пристрою.",
   LAST_TRY_BEFORE_SIGN_OUT: "Лишилося спроб: {0}. Потім ви вийдете з акаунта.",
   ACCOUNT_LOCKED_STATEMENT: "Забагато неправильних спроб. До наступної: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Акаунт заблоковано назавжди: було забагато неправильних спроб.",

@@ -1516,8 +1516,6 @@ const texts: TextTable = {
   WRONG_PIN: "Sai mã PIN. {0}",
   TRIES_LEFT: "Số lần thử còn lại: {0}.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
-  LAST_TRY_BEFORE_UNLINKING:
-    "Số lần thử còn lại: {0}. Sau đó trò chuyện của bạn sẽ bị xóa khỏi thiết bị này.",
   LAST_TRY_BEFORE_SIGN_OUT: "Số lần thử còn lại: {0}. Sau đó bạn sẽ bị đăng xuất.",
   ACCOUNT_LOCKED_STATEMENT: "Nhập sai quá nhiều lần. Hãy thử lại sau {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Tài khoản của bạn đã bị khóa vĩnh viễn vì nhập sai quá nhiều lần.",

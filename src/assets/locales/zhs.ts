@@ -1439,7 +1439,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN 码不正确。{0}",
   TRIES_LEFT: "剩余次数：{0}。",
   PASS_WRONG_ATTEMPT_ALERT: "剩余次数：{0}。用完后，Yarvo 会锁定（{1}）。",
-  LAST_TRY_BEFORE_UNLINKING: "剩余次数：{0}。用完后，这台设备上的聊天会被删除。",
   LAST_TRY_BEFORE_SIGN_OUT: "剩余次数：{0}。用完后，你会退出登录。",
   ACCOUNT_LOCKED_STATEMENT: "输错次数太多。请在{0}后重试。",
   ACCOUNT_LOCKED_FOR_GOOD: "由于多次输错，你的账号已被永久锁定。",

@@ -1440,7 +1440,6 @@ const texts: TextTable = {
   WRONG_PIN: "PIN 碼不正確。{0}",
   TRIES_LEFT: "剩餘次數：{0}。",
   PASS_WRONG_ATTEMPT_ALERT: "剩餘次數：{0}。用完後，Yarvo 會鎖定（{1}）。",
-  LAST_TRY_BEFORE_UNLINKING: "剩餘次數：{0}。用完後，這部裝置上的對話會被刪除。",
   LAST_TRY_BEFORE_SIGN_OUT: "剩餘次數：{0}。用完後，你會被登出。",
   ACCOUNT_LOCKED_STATEMENT: "輸入錯誤次數太多。請在 {0}後再試。",
   ACCOUNT_LOCKED_FOR_GOOD: "由於多次輸入錯誤，你的帳戶已被永久鎖定。",

@@ -24,6 +24,8 @@ export const guardPrefs = {
   DECOY_PIN_SKIPPED: ofAccount("DECOY_PIN_SKIPPED_{account}", assured(text()), "itself"),
   /** For how many hours. */
   DONT_ASK_HOURS: ofAccount("DONT_ASK_HOURS_{account}", chosen(integer(12), assured)),
+  /** The same as somebody has chosen in the decoy's settings. Kept until the real PIN is typed. */
+  DONT_ASK_DECOY_HOURS: ofAccount("DONT_ASK_DECOY_HOURS_{account}", chosen(integer(12), assured)),
   /** The last change of the PIN on another device of which the server has told. */
   PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", assured(record), "itself"),
   /** The last of them of which the lock no longer tells, since a decoy was typed. */

@@ -63,10 +63,11 @@ function period(days: number) {
   };
 }
 
-/** For how many hours the account has asked not to be asked for its PIN. */
+/** For how many hours nobody is asked for the PIN: as a decoy has left it, or else as the account's owner wants it. */
 export function skipHoursOf(account: string): number {
-  const own = prefs.DONT_ASK_HOURS.of(account);
-  return own.isStored() ? own.get() : prefs.disablePinDuration.get();
+  const choices = [prefs.DONT_ASK_DECOY_HOURS.of(account), prefs.DONT_ASK_HOURS.of(account)];
+  const chosen = choices.find((choice) => choice.isStored()) ?? prefs.disablePinDuration;
+  return chosen.get();
 }
 
 export const options = {

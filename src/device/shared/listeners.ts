@@ -1,6 +1,7 @@
 export type Unsubscribe = () => void;
 
 export interface Listeners<T> {
+  /** Once it is taken off again, the listener hears of nothing more, also while the others are being told. */
   add(listener: (value: T) => void): Unsubscribe;
   tell(value: T): void;
 }
@@ -15,7 +16,7 @@ export function createListeners<T = void>(): Listeners<T> {
     tell(value) {
       for (const listener of [...listeners]) {
         try {
-          listener(value);
+          if (listeners.has(listener)) listener(value);
         } catch (error) {
           // Raised on its own, so that one faulty listener can't keep the app from locking.
           queueMicrotask(() => {

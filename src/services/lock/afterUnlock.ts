@@ -29,6 +29,8 @@ export function resumeAfterUnlock(): void {
   if (isConcealing()) {
     // Each of them would lead straight to a real chat or name a real friend.
     globalState.setPushId = null;
+    // It may have come as the decoy was already on its way, and would ring on there.
+    callState.set({ isIncomingCallData: null });
     return;
   }
 

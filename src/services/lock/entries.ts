@@ -68,9 +68,9 @@ async function signOutLockedOut(account: string, notice = ""): Promise<void> {
   await noteLockout(account);
   const { dbService, signOutForLockout } = await whatFollows();
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
-  const words = await signOutForLockout(account, notice);
+  await signOutForLockout(account);
   prefs.LOCKOUT_OWED.of(account).remove();
-  if (words) plainAlerts.show(words);
+  if (notice) plainAlerts.show(notice);
 }
 
 /** The app may have been killed between a lockout's start and its sign-out, and the phone's clock set ahead since. */

@@ -729,15 +729,6 @@ test("the skip window lasts twelve hours, across a restart", async () => {
   expect(ada.isAppLocked()).toBe(true);
 });
 
-test("a linked device that is locked out says that it must be linked again", async () => {
-  const ada = await openGuarded(await openServer());
-  ada.prefService.setSetting(`IS_LINKED_DEVICE_${ada.userNumber}`, "true");
-  for (let guess = 0; guess < 4; guess++) await enter(ada, WRONG_PIN);
-
-  await eventually(ada.alerts).toContainEqual(expect.stringContaining("link it again"));
-  expect(ada.getRememberedAccountList()).toEqual([]);
-});
-
 test.each(["", "decoy"])(
   "an app that is left while its PIN is checked keeps its chats shut (%s before it)",
   async (before) => {

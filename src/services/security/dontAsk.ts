@@ -2,10 +2,13 @@
 import { currentUserNumber } from "@/core/account";
 import { isUnderDecoy } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { skipHoursOf } from "@/core/state/options";
 
 const ownChoice = () => prefs.DONT_ASK_PIN.of(currentUserNumber());
 const decoysChoice = () => prefs.DONT_ASK_DECOY_PIN.of(currentUserNumber());
+const decoysHours = () => prefs.DONT_ASK_DECOY_HOURS.of(currentUserNumber());
 const skippedDecoy = () => prefs.DECOY_PIN_SKIPPED.of(currentUserNumber());
 
 /** Earlier releases kept one choice for all accounts on the phone. */
@@ -30,8 +33,19 @@ export function setDontAskChoice(isOn: boolean): void {
     return;
   }
   if (decoysChoice().isStored()) decoysChoice().remove();
+  if (decoysHours().isStored()) {
+    decoysHours().remove();
+    // Ahead of the window that may open now.
+    globalState.disablePinDuration = 60 * skipHoursOf(currentUserNumber());
+  }
   stopSkippingDecoy();
   ownChoice().set(isOn);
+}
+
+/** From the next start on. */
+export function setDontAskHours(hours: number): void {
+  const chosen = isUnderDecoy() ? decoysHours() : prefs.DONT_ASK_HOURS.of(currentUserNumber());
+  chosen.set(hours);
 }
 
 /** Whether it is the decoy PIN that isn't asked for again. Not if its owner has given that up, or has another one. */

@@ -72,6 +72,20 @@ test("after a decoy PIN nobody is asked again either, and a start leads back to 
   expect([next.mayShowChats(), next.isPinSkipped()]).toEqual([true, false]);
 });
 
+test("another length that is chosen in the empty app holds there from the next start on, and not for its owner", async () => {
+  const ada = await openedByDecoy();
+  ada.setDontAskHours(168);
+  const hours = ({ globalState }: Phone) => globalState.disablePinDuration / 60;
+  expect(hours(ada)).toBe(12);
+  const next = await startAnew(ada);
+  await opens(next).toEqual(EMPTY_APP);
+  // The lock offers the same, whoever comes back.
+  expect(hours(next)).toBe(168);
+  await next.closeSkipWindow();
+  await enter(next, PIN, true);
+  expect([hours(next), hours(await startAnew(next))]).toEqual([12, 12]);
+});
+
 test("the owner who finds the switch on, as the decoy has left it, is asked again all the same", async () => {
   const ada = await openedByDecoy();
   await ada.closeSkipWindow();

@@ -5,7 +5,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
-import { withDeadline } from "@/core/async/deadline";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -32,21 +31,12 @@ export async function noteFormer(account: string, makesWay: boolean): Promise<vo
   else if (former.get() === account) former.remove();
 }
 
-function isServerThere(): Promise<boolean> {
-  const answer = withDeadline(apiService.findServer(), ANSWER_WAIT_MS, "A sign of the server");
-  return tolerate(
-    "Looking for the server",
-    answer.then(() => true),
-    false,
-  );
-}
-
 /**
  * Gives false for an account that has to sign in. With a line each has to: its PIN may have been changed elsewhere since,
  * or its owner have had this phone erase it.
  */
 export async function reopenFormer(account: string): Promise<boolean> {
-  if (former.get() !== account || (await isServerThere())) return false;
+  if (former.get() !== account || (await apiService.isServerThere(ANSWER_WAIT_MS))) return false;
   const record = await dbService.getUserByYarvoNumber(account);
   if (!record?.digitPin?.length) return false;
   return inSignInTurn(async () => {

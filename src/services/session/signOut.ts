@@ -33,7 +33,10 @@ interface Manner {
   isSilent?: boolean;
   /** Another account takes its place, and may never get in: see `formerAccount.ts`. */
   makesWay?: boolean;
-  /** Too many guesses end the session, also in the open app. So it isn't its owner who logs out. */
+  /**
+   * Too many guesses end the session, also in the open app. So it isn't its owner who logs out, and a linked device stays
+   * linked.
+   */
   isForGuesses?: boolean;
   /** The account has moved to another device, so the server knows already. */
   isDeviceChange?: boolean;
@@ -48,7 +51,10 @@ interface Manner {
    * nobody has opened nor a decoy tells who else is here.
    */
   offersOthers?: boolean;
-  /** Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing. */
+  /**
+   * Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing: that is for its owner alone, and
+   * not for somebody at a lock, who may only want to get at his own account.
+   */
   staysLinked?: boolean;
   /** This linked device was given up elsewhere. That holds as well if another account has signed in here since. */
   isUnlinked?: boolean;
@@ -156,7 +162,8 @@ function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): 
   const isSignedIn = currentUserNumber() === account;
   const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
   // A silent sign-out only makes way for another account.
-  const isUnlinked = given.isUnlinked || (isLinked && !given.staysLinked && !given.isSilent);
+  const staysLinked = given.staysLinked || given.isForGuesses || given.isSilent;
+  const isUnlinked = given.isUnlinked || (isLinked && !staysLinked);
   const keepsNothing = isUnlinked || isOrdered;
   const options = keepsNothing ? { ...given, showLastUser: false, isForRecovery: false } : given;
   const { isDeviceChange = false } = options;
@@ -290,16 +297,11 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
 export const makeWay = (how: Pick<Manner, "takesOthers"> = {}): Promise<void> =>
   signoutProcess({ ...how, isSilent: true, makesWay: true });
 
-/** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */
-export async function signOutForLockout(
+/** After too many wrong entries. */
+export const signOutForLockout = (
   account: string,
-  notice: string,
   how: Pick<Manner, "offersOthers"> = {},
-): Promise<string> {
-  const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
-  await signoutProcess({ ...how, account, takesOthers: false, isForGuesses: true });
-  return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
-}
+): Promise<void> => signoutProcess({ ...how, account, takesOthers: false, isForGuesses: true });
 
 /** This device was unlinked, or another one has closed the account. A linked one keeps nothing of it. */
 export async function leaveUnlinkedDevice(

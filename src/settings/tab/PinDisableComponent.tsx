@@ -4,15 +4,13 @@ import { isConcealing, isUnderDecoy } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
 import { skipHoursOf } from "@/core/state/options";
 import { translateText } from "@/core/texts";
-import { isPinSkipped, setDontAskChoice } from "@/services/security/dontAsk";
+import { isPinSkipped, setDontAskChoice, setDontAskHours } from "@/services/security/dontAsk";
 import { closeSkipWindow, openSkipWindow } from "@/services/security/skipWindow";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
-import { tellNotSaved } from "../page/changeSetting";
 import { type AskFirst, useAskFirst } from "../page/useAskFirst";
 import styles from "./settings.module.css";
 
@@ -20,11 +18,7 @@ function Durations({ askFirst }: { askFirst: AskFirst }) {
   const [hours, setHours] = useState(() => skipHoursOf(currentUserNumber()));
 
   function save(chosen: number): void {
-    if (isConcealing()) {
-      tellNotSaved();
-      return;
-    }
-    prefs.DONT_ASK_HOURS.of(currentUserNumber()).set(chosen);
+    setDontAskHours(chosen);
     setHours(chosen);
   }
   const choose = (chosen: number) => (chosen > hours ? askFirst(() => save(chosen)) : save(chosen));

@@ -22,7 +22,6 @@ export const security = {
   WRONG_PIN: "Wrong PIN. {0}",
   TRIES_LEFT: "{0} tries left.",
   PASS_WRONG_ATTEMPT_ALERT: "{0} try left. After that, Yarvo locks for {1}.",
-  LAST_TRY_BEFORE_UNLINKING: "{0} try left. After that, your chats here are erased.",
   LAST_TRY_BEFORE_SIGN_OUT: "{0} try left. After that, you’re logged out.",
   ACCOUNT_LOCKED_STATEMENT: "Too many wrong tries. Try again in {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:

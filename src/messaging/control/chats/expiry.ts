@@ -91,9 +91,10 @@ export function watchExpiry(): () => void {
     const isCertain = await mayTrustClock();
     // Taken first: what the clock makes up for from here on isn't mended yet.
     const now = getAccurateTime();
-    await tolerate("Mending stamps", dbService.mendStampsBehind());
     // Set once more: if the clock has just been set back, the first timer would be days away.
     waitUntilPast(now + RETRY_AFTER_MS);
+    // Where it fails, as on a full disk, messages would seem to be older than they are, and go too early.
+    await dbService.mendStampsBehind();
     await removeExpired(now, isCertain);
     const deadline = await dbService.getNextDeadline();
     if (deadline === null || deadline >= now) waitUntilPast(deadline);

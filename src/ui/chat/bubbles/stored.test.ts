@@ -21,6 +21,7 @@ async function loadBubbles() {
     ...(await import("./quote/quotedMessages")),
     ...(await import("./resend/failedMessage")),
     ...(await import("@/messaging/control/chats/expiry")),
+    ...(await import("@/core/events")),
     ...(await import("@/core/time/serverClock")),
   };
 }
@@ -48,6 +49,23 @@ test("a clock starts once, undoes nothing that arrived meanwhile, and the sender
   expect(await rowWith(ben, ada, "4072")).toEqual(started);
 });
 
+/** Ben has opened a message of an hour, without a line and by a clock that was nine hours slow. */
+async function openedBehindTime() {
+  const { server, ada, ben } = await twoPhones();
+  await ada.sendText({ to: ben.userNumber, text: "4071", disappearsAfter: 3600 });
+  await eventually(() => textsOf(ben, ada)).toEqual(["4071"]);
+  await ben.goOffline();
+  const offset = ben.globalState.timeOffsetInMiliSeconds - 9 * HOUR_MS;
+  ben.prefs.timeOffsetInMiliSeconds.set(offset);
+  ben.globalState.timeOffsetInMiliSeconds = offset;
+  ben.prefs.lastServerTime.set(Date.now() - 5 * HOUR_MS);
+  const shown = await rowWith(ben, ada, "4071");
+  if (!shown) throw new Error("The message is missing");
+  const openedAt = Date.now();
+  await ben.startClock(shown);
+  return { server, ada, ben, openedAt };
+}
+
 test.each([
   ["in this run", ""],
   ["in an earlier one", "before"],
@@ -55,19 +73,7 @@ test.each([
 ])(
   "what was opened %s by a clock that ran behind keeps its time on both phones",
   async (_, restarted) => {
-    const { server, ada, ben } = await twoPhones();
-    await ada.sendText({ to: ben.userNumber, text: "4071", disappearsAfter: 3600 });
-    await eventually(() => textsOf(ben, ada)).toEqual(["4071"]);
-    await ben.goOffline();
-    const offset = ben.globalState.timeOffsetInMiliSeconds - 9 * HOUR_MS;
-    ben.prefs.timeOffsetInMiliSeconds.set(offset);
-    ben.globalState.timeOffsetInMiliSeconds = offset;
-    ben.prefs.lastServerTime.set(Date.now() - 5 * HOUR_MS);
-    const shown = await rowWith(ben, ada, "4071");
-    if (!shown) throw new Error("The message is missing");
-    const openedAt = Date.now();
-    await ben.startClock(shown);
-
+    const { server, ada, ben, openedAt } = await openedBehindTime();
     if (restarted === "after") ben.setClock(openedAt, openedAt);
     const phone = restarted ? await ben.restart() : ben;
     for (const { watchExpiry } of [ada, phone]) onTestFinished(watchExpiry());
@@ -80,6 +86,20 @@ test.each([
     }
   },
 );
+
+test("nor does it go early from a phone that has no room to put that right", async () => {
+  const { ada, ben, openedAt } = await openedBehindTime();
+  ben.setClock(openedAt, openedAt);
+  const mending = vi.spyOn(ben.dbService, "mendStampsBehind");
+  mending.mockRejectedValueOnce(new ExpectedError("The disk is full"));
+  onTestFinished(ben.watchExpiry());
+  await eventually(() => mending.mock.calls).toHaveLength(1);
+  // Looks once more, after the first time.
+  ben.emitLocalEvent(ben.EListners.bubbleClockStarted);
+  await eventually(async () =>
+    Number((await rowWith(ben, ada, "4071"))?.bubbleMessageAddedTime),
+  ).toBeGreaterThan(openedAt - 60_000);
+});
 
 test("a reply can't quote a message of another chat", async () => {
   const { server, ada, ben } = await twoPhones();

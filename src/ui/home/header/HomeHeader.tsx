@@ -33,9 +33,10 @@ const isStillDecrypting = createLongWait(isDecryptingNow, [
 function useWait() {
   const connecting = useConnectionWait();
   const isDecrypting = useStore(isStillDecrypting);
-  if (useIsConcealing()) return undefined;
+  const isConcealing = useIsConcealing();
   if (connecting) return connecting;
-  return isDecrypting ? "DECRYPTING" : undefined;
+  // The empty app has nothing to decrypt.
+  return isDecrypting && !isConcealing ? "DECRYPTING" : undefined;
 }
 
 const askToErase = async (chatIds: readonly string[]) =>

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from "react";
 import { shallowEqual } from "react-redux";
-import { isAppLocked, isConcealing, onceUncovered } from "@/core/appLock";
+import { isAppLocked, isConcealing, isUnderDecoy, onceUncovered } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { socketEmitter } from "@/core/commands";
@@ -34,11 +34,12 @@ export interface ChatList {
   unseenChange: number;
 }
 
-/** Nothing may come in, and the header must look as if all was well. */
+/** Nothing may come in, and the header must look as if all was well. A decoy sees to its line itself. */
 function playEmpty(): [] {
-  socketEmitter({ type: "disconnectSocket" });
   appStore.dispatch(updateSocketProcessedState(true));
   appStore.dispatch(updateSocketGroupProcessedState(true));
+  if (isUnderDecoy()) return [];
+  socketEmitter({ type: "disconnectSocket" });
   socketEmitter({ type: "updateSocket", payload: { isConnected: true } });
   return [];
 }

@@ -177,6 +177,28 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await second.getByTestId("pinComponent_View_1").waitFor();
 });
 
+test("a lock that leaves while somebody calls doesn't offer to end that call", async () => {
+  const { ada, ben } = await openCallers();
+  await openChat(ada, "Ben");
+  await ben.hide();
+  await ben.bringBack();
+  await ada.tap("Voice call");
+  await ben.page.getByRole("alert").getByText("Somebody is calling").waitFor();
+  const isEndOffered = ben.page.evaluate(async () => {
+    let words: string | null | undefined = "";
+    let isOffered = false;
+    while (words !== undefined) {
+      isOffered ||= words?.includes("End call") === true;
+      await new Promise(requestAnimationFrame);
+      words = document.querySelector('[data-testid="pinComponent_View_1"]')?.textContent;
+    }
+    return isOffered;
+  });
+  await unlock(ben);
+  await callScreen(ben, "incoming");
+  expect(await isEndOffered).toBe(false);
+});
+
 test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {
   const { ada, ben, bens } = await openCallers({ ben: { size: "small", theme: "light" } });
   await keepControls(ben);

@@ -1,6 +1,14 @@
 import { expect, test } from "vitest";
 import type { Phone } from "../harness/phone";
-import { chatScreen, messageField, messageRow, messageRows, openChat, write } from "../steps/chats";
+import {
+  chatScreen,
+  messageField,
+  messageRow,
+  messageRows,
+  openChat,
+  storedRow,
+  write,
+} from "../steps/chats";
 import { openAda, openFriends } from "../steps/friends";
 import { distanceToStart, putFingerOn, restingBox } from "../steps/gestures";
 
@@ -102,7 +110,7 @@ test("a Quon in an Arabic message is read and copied as it was written", async (
   await openChat(ada, "Ben");
   await messageField(ada).fill("رقمي 482 905 317");
   await chatScreen(ada).getByRole("button", { name: "Send", exact: true }).click();
-  const words = messageRow(ada, "رقمي").getByText("رقمي");
+  const words = storedRow(ada, "رقمي").getByText("رقمي");
   const places = await words.evaluate(({ firstChild }) =>
     ["482", "905", "317"].map((digits) => {
       const group = new Range();

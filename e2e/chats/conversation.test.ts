@@ -16,7 +16,7 @@ import {
   tapBanner,
   write,
 } from "../steps/chats";
-import { addFriend, openFriends } from "../steps/friends";
+import { addFriend, openAda, openFriends } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
 import { returnWith } from "../steps/settings";
@@ -82,6 +82,95 @@ test("two people write to each other, through a lost connection and a restart", 
   }
   await write(ben, "Here again");
   await showsOnceInOrder([ada, ben], [...story, "Here again"]);
+});
+
+/** The result tells at which heights the name in the header has stood since. */
+async function watchName({ page }: Phone): Promise<() => Promise<number[]>> {
+  await page.evaluate(() => {
+    const heights = new Set<number>();
+    Object.assign(globalThis, { heights });
+    requestAnimationFrame(function look() {
+      requestAnimationFrame(look);
+      const name = document.querySelector('[data-testid="chatHeader_Text_2"]');
+      if (name) heights.add(name.getBoundingClientRect().top);
+    });
+  });
+  return () => page.evaluate(() => [...Reflect.get(globalThis, "heights")]);
+}
+
+test("nothing in the header moves as a friend goes and comes or while the line is gone, and calls are offered again in the same place", async () => {
+  const { ada, ben } = await openFriends();
+  const heights = await watchName(ada);
+  await openChat(ada, "Ben");
+  await ada.sees("Online");
+  for (let times = 0; times < 2; times++) {
+    await ben.cutNetwork();
+    await ada.sees(/^Last seen/);
+    await ben.restoreNetwork();
+    await ada.sees("Online");
+  }
+  const call = chatScreen(ada).getByRole("button", { name: "Voice call" });
+  const place = await restingBox(call);
+  await ada.cutNetwork();
+  await ada.sees("Connecting");
+  expect(await call.count()).toBe(0);
+  await ada.restoreNetwork();
+  await ada.sees("Online");
+  expect(await restingBox(call)).toEqual(place);
+  expect(await heights()).toHaveLength(1);
+});
+
+test("the name of a friend who hides when he is online stands in the middle, and once that is known, from the start", async () => {
+  const { ada, world, bens } = await openAda();
+  world.server.store.accounts.update(bens, { hideLastSeen: true });
+  await openChat(ada, "Ben");
+  const lines = chatScreen(ada).getByTestId("chatHeader_View_4");
+  const offCentre = () =>
+    lines.evaluate((element) => {
+      const middleOf = ({ top, height }: DOMRect) => top + height / 2;
+      const title = element.parentElement?.getBoundingClientRect() ?? new DOMRect();
+      return Math.abs(middleOf(element.getBoundingClientRect()) - middleOf(title));
+    });
+  const text = () => lines.evaluate((element) => element.clientHeight);
+  await expect.poll(text).toBeLessThan(40);
+  await restingBox(lines);
+  expect(await offCentre()).toBeLessThan(1);
+  await leaveChat(ada);
+
+  const heights = await watchName(ada);
+  await openChat(ada, "Ben");
+  await ada.cutNetwork();
+  await ada.sees("Connecting");
+  await ada.restoreNetwork();
+  await ada.page.getByTestId("chatHeader_Text_1").waitFor({ state: "detached" });
+  expect(await heights()).toHaveLength(1);
+});
+
+test("the words of a sent text are in each frame at one place, the field or its bubble, which then stays", async () => {
+  const { ada } = await openFriends({ ada: { realMotion: true } });
+  await openChat(ada, "Ben");
+  const field = await messageField(ada).elementHandle();
+  for (const text of ["The first of all", "Another one"]) {
+    await messageField(ada).fill(text);
+    const places = chatScreen(ada).evaluate(
+      async (chat, { field, text }) => {
+        const seen = new Set<string>();
+        for (let mark = ""; mark !== "Delivered"; ) {
+          await new Promise(requestAnimationFrame);
+          const rows = [...chat.querySelectorAll('[data-testid="messageRow"]')];
+          const bubbles = rows.filter((row) => row.textContent?.includes(text));
+          const top = bubbles.map((row) => Math.round(row.getBoundingClientRect().top));
+          if (field instanceof HTMLTextAreaElement && field.value) top.push(0);
+          seen.add(String(top));
+          mark = bubbles[0]?.querySelector("[role=img]")?.getAttribute("aria-label") ?? "";
+        }
+        return [...seen];
+      },
+      { field, text },
+    );
+    await ada.tap("Send");
+    expect(await places).toEqual(["0", expect.stringMatching(/^\d+$/)]);
+  }
 });
 
 test("a message takes the place of the dots in one frame, so that the chat doesn't bounce", async () => {

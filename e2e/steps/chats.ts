@@ -87,11 +87,16 @@ export function messageRow(phone: Phone, text: string): Locator {
   return messageRows(phone).filter({ hasText: text }).last();
 }
 
-/** Writes into the open chat, and waits for the bubble. */
+/** The same, once the message is stored, and can be touched. */
+export function storedRow(phone: Phone, text: string): Locator {
+  return messageRow(phone, text).and(phone.page.locator(":not([inert])"));
+}
+
+/** Writes into the open chat, and waits until the message is stored. */
 export async function write(phone: Phone, text: string): Promise<void> {
   await messageField(phone).fill(text);
   await chatScreen(phone).getByRole("button", { name: "Send", exact: true }).click();
-  await messageRow(phone, text).waitFor();
+  await storedRow(phone, text).waitFor();
 }
 
 /** Which of the texts the open chat shows, in its order, repeated if it repeats them. */

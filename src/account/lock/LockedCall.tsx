@@ -1,7 +1,9 @@
+import { useState, useSyncExternalStore } from "react";
+import { isShut, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { emitLocalEvent } from "@/core/events";
-import { callState, useIsInCall } from "@/core/state/calls";
+import { callState } from "@/core/state/calls";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -33,13 +35,16 @@ function EndCallButton() {
 
 /** Whose call it is stays behind the lock. A call that goes on there can be ended without the PIN. */
 export function LockedCall() {
-  const waiting = useStore(callState, (state) => state.isIncomingCallData);
-  const isInCall = useIsInCall();
-  if (isInCall) return <EndCallButton />;
-  if (!waiting) return null;
+  const call = useStore(callState, (state) => state.answerdCall || state.isIncomingCallData);
+  const isLocked = useSyncExternalStore(subscribeToLock, isShut);
+  // The PIN takes up a call that waits for it, and the lock that leaves mustn't offer to end that.
+  const [shown, setShown] = useState(call);
+  if (isLocked && shown !== call) setShown(call);
+  if (!shown) return null;
+  if (shown === true) return <EndCallButton />;
   return (
     <p role="alert" className={styles.ringing}>
-      <Icon name={waiting.isAudioCall ? "Call" : "VideoCall"} />
+      <Icon name={shown.isAudioCall ? "Call" : "VideoCall"} />
       {translateText("CALL_WAITS_FOR_PIN")}
     </p>
   );

@@ -1,3 +1,4 @@
+import { createSharedRuns } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { partnerInChat } from "@/wire/chatId";
 import { type FriendFields, type FriendRecord, friendFrom } from "@/wire/records/friend";
@@ -47,10 +48,14 @@ export async function loadedFriends(account: string, reload = false): Promise<Fr
   return [...friendsInMemory(account).values()];
 }
 
+const once = createSharedRuns<void>();
+
 /** Of the people on top of the chat list, for its first drawing. The others' come with the whole list of friends. */
-export async function loadPicturesOfChats(): Promise<void> {
+export function loadPicturesOfChats(): Promise<void> {
   const account = currentAccount();
-  const chats = (await getFirstConversations(account)).slice(0, FIRST_CHATS);
-  const partners = chats.flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []);
-  await loadPictures(account, partners);
+  return once(account, async () => {
+    const chats = (await getFirstConversations(account)).slice(0, FIRST_CHATS);
+    const partners = chats.flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []);
+    await loadPictures(account, partners);
+  });
 }

@@ -27,9 +27,9 @@ export async function write({
   mentioned = [],
   ...written
 }: GroupText): Promise<StoredText> {
-  await requireGroup(groupId);
+  const { account } = await requireGroup(groupId);
   const metaData = { ...written.metaData, ...mentionsOf(mentioned) };
-  return sendText({ ...written, groupId, metaData });
+  return sendText({ ...written, account, groupId, metaData });
 }
 
 /** Gives an own message new words, here and at every member's. */

@@ -239,12 +239,14 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
 /**
  * Stores messages of one type, in any chats, all of them or none, and sends them in this order.
  * Resolves as soon as they are stored, and rejects only when they are not. What is for a chat that is erased meanwhile
- * goes with it, as with `sendText`.
+ * goes with it, as with `sendText`. Another account may have signed in since this one has begun them.
  */
-export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredText[]> {
+export async function sendAllMedia(
+  all: readonly MediaToSend[],
+  account = requireCurrentUser(),
+): Promise<StoredText[]> {
   if (all.some(({ paths }) => paths.length === 0)) throw new Error("There is nothing to send");
   if (all.length === 0) return [];
-  const account = requireCurrentUser();
   const begun = all.map((media) => {
     const isErased = watchErasures(account, media.chatId);
     return { ...media, isErased: () => isErased() || (media.isErased?.() ?? false) };

@@ -19,6 +19,10 @@ import { ownMessage } from "./ownMessage";
 
 export interface Written {
   text: string;
+  /** The account that has begun the message, where another may have signed in since. */
+  account?: string | undefined;
+  /** The message's id, if it is shown already. */
+  created?: string | undefined;
   /** The type of another message that is nothing but text: a sticker, a contact card, a group link. */
   type?: EMsgTypes;
   /** Travels unencrypted. */
@@ -64,7 +68,7 @@ async function deliver(message: MessageRecord): Promise<boolean> {
 }
 
 export function recordOf(
-  { text, type = EMsgTypes.text, metaData = {}, disappearsAfter = 0 }: Written,
+  { text, created, type = EMsgTypes.text, metaData = {}, disappearsAfter = 0 }: Written,
   route: Route,
 ): MessageRecord {
   if (!text) throw new Error("There is nothing to send");
@@ -72,6 +76,7 @@ export function recordOf(
   const isForGroup = !isOneToOne(chatId);
   const message = ownMessage({
     ...route,
+    created,
     type,
     content: text,
     duration: disappearsAfter,
@@ -88,8 +93,12 @@ export function recordOf(
  * or without a connection, and rejects only when it is not. If the chat is erased meanwhile, the text goes with it as
  * though it had been stored already.
  */
-export async function sendText({ to, groupId, ...written }: TextToSend): Promise<StoredText> {
-  const account = requireCurrentUser();
+export async function sendText({
+  to,
+  groupId,
+  account = requireCurrentUser(),
+  ...written
+}: TextToSend): Promise<StoredText> {
   const chatId = groupId ?? createChatID(account, to);
   const route = { account, chatId };
   const { onStoring, isErased = watchErasures(account, chatId) } = written;
@@ -107,7 +116,9 @@ export async function sendText({ to, groupId, ...written }: TextToSend): Promise
   const storing = inTurn(chatId, async () => {
     if (to !== undefined) await ensureLocalConversation(to, account, isErased);
     // A clock that was set back may give an earlier message's id.
-    while ((await store(message)) === "alreadyStored") message = recordOf(written, route);
+    while ((await store(message)) === "alreadyStored") {
+      message = recordOf({ ...written, created: undefined }, route);
+    }
   });
   await storing.catch(async (error: unknown) => {
     if (!(await hasGone(isErased))) throw error;

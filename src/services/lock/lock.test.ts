@@ -26,6 +26,7 @@ import {
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
+import { createChatID } from "@/wire/chatId";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ECallType, PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -44,7 +45,9 @@ const NO_LOCKOUT = {
 const loadWithStart = async () => ({
   ...(await load()),
   ...(await import("@/core/appLock")),
+  ...(await import("@/core/channels")),
   ...(await import("@/core/state/startedUp")),
+  ...(await import("@/db/profiles/pictures")),
   ...(await import("../erasing/cutShort")),
 });
 
@@ -224,6 +227,22 @@ describe("with the chat list at hand, while the rest still starts,", () => {
       if (isLockedOut) await eventually(() => ada.globalState.currentUser).toBeNull();
     },
   );
+
+  test("it opens with its people's pictures where the start asks for no PIN", async () => {
+    let ada = await openPhone();
+    const [userNumber, thumbBase64] = ["300000001", "his face"];
+    const friend = { userNumber, userName: "Ben", secretKey: "ab", thumbBase64 };
+    await ada.dbService.addFriend(friend, true);
+    const chatId = createChatID(ada.userNumber, userNumber);
+    await ada.dbService.addConversation({ chatId, chatContainIDs: [ada.userNumber, userNumber] });
+    await enter(ada, PIN, true);
+    ada = await ada.restart();
+    await ada.corvelService.init();
+    const shown = vi.fn(() => ada.pictureAtHand(userNumber));
+    ada.subscribeTo(ada.EListners.navigationListner, shown);
+    startWithList(ada);
+    await eventually(() => shown).toHaveReturnedWith(thumbBase64);
+  });
 
   test.each([
     ["real", PIN],

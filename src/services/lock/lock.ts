@@ -15,7 +15,7 @@ import {
 } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
@@ -106,6 +106,8 @@ async function openWithoutPin(account: string): Promise<void> {
   if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
   // While the app still starts, the chat list opens ahead of the engines, which all else waits for.
   const following = (await whenListReady()) ? undefined : await whatFollows();
+  // The start has begun to read them, and without them the list would first show initials.
+  if (!following) await tolerate("Reading the first pictures", loadPicturesOfChats());
   if (currentUserNumber() !== account) return;
   // Meanwhile the lock may have gone up for a reason that no window waives, such as a PIN that was
   // changed elsewhere.

@@ -18,7 +18,6 @@ import { ChatTextInputBar } from "./ChatTextInputBar";
 import type { Composer } from "./composer";
 import { hasText, isAtTyped, type Member, withMention, withText } from "./composition";
 import { DelayedMessageComponent } from "./DelayedMessageComponent";
-import { holdFooter } from "./holdFooter";
 import { MentionModal } from "./MentionModal";
 import { QuickButtons } from "./QuickButtons";
 import { createTypingNotices } from "./typingNotices";
@@ -77,8 +76,6 @@ export function InputBar({ composer }: { composer: Composer }) {
     if (!canSend) return;
     setMentionCaret(null);
     typing.sent();
-    const footer = field.current?.closest("footer");
-    if (footer && !isEditing) holdFooter(footer, session);
     inBackground("Sending a text", composer.submit());
   }
 

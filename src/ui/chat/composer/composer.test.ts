@@ -73,6 +73,18 @@ describe("drafts", () => {
     expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual([left, left]);
   });
 
+  test("get several texts back in their order", async () => {
+    const chat = open();
+    chat.owner.send.mockResolvedValue(false);
+    const sending = ["First", "Second", "Third"].map((text) => {
+      chat.type(text);
+      return chat.submit();
+    });
+    chat.type("Fourth");
+    await Promise.all(sending);
+    expect(chat.shown()).toBe("First\nSecond\nThird\nFourth");
+  });
+
   test.each([
     { hasMessage: false, left: "First" },
     { hasMessage: true, left: "" },

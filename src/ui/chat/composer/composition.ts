@@ -106,11 +106,19 @@ export function compositionOf(pieces: readonly (string | Member)[]): Composition
   return pieces.reduce(followedBy, NOTHING_WRITTEN);
 }
 
-/** Puts a text that could not be sent back in front of what was typed since. */
-export function withUnsent(written: Composition, unsent: Composition): Composition {
+/**
+ * Puts a text that could not be sent back in front of what was typed since, but behind those that were sent `earlier`, if
+ * they stand there.
+ */
+export function withUnsent(written: Composition, unsent: Composition, earlier = ""): Composition {
   if (!hasText(written)) return unsent;
-  const joined = splice(written, [0, 0], `${unsent.value}\n`);
-  return unsent.mentionsArray.reduce((all, mention) => withEntry(all, mention, mention.at), joined);
+  const place = earlier && `${written.value}\n`.startsWith(`${earlier}\n`) ? earlier.length : 0;
+  const joined = splice(written, [place, place], place ? `\n${unsent.value}` : `${unsent.value}\n`);
+  const start = place && place + 1;
+  return unsent.mentionsArray.reduce(
+    (all, mention) => withEntry(all, mention, start + mention.at),
+    joined,
+  );
 }
 
 /** The text as it is sent: trimmed, and with "@{number}" for each mention. */

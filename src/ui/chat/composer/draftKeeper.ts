@@ -78,6 +78,8 @@ type Store = (noteMessage: (created: string) => void) => Promise<boolean>;
 function createDraft(chatId: string, account: string) {
   const keeper = createDraftKeeper(chatId, account);
   const words = createStore(NOTHING_WRITTEN);
+  /** Texts that couldn't be sent and came back one after the other, since one last left the field. */
+  let returned = "";
 
   /** An erasure may have taken the stored words. */
   function refresh(): void {
@@ -95,9 +97,15 @@ function createDraft(chatId: string, account: string) {
   }
 
   /** Puts words that could not be sent in front of what was written since. The chat may be closed by now. */
-  function giveBack(unsent: Composition): void {
-    change((written) => withUnsent(written, unsent));
+  function giveBack(unsent: Composition, earlier = ""): void {
+    change((written) => withUnsent(written, unsent, earlier));
     keeper.publish();
+  }
+
+  function giveBackInOrder(unsent: Composition): void {
+    giveBack(unsent, returned);
+    const both = `${returned}\n${unsent.value}`;
+    returned = words.get().value.startsWith(both) ? both : unsent.value;
   }
 
   return {
@@ -109,6 +117,7 @@ function createDraft(chatId: string, account: string) {
     giveBack,
     /** For words that have just left their field, which is free for the next ones. */
     async send(sent: Composition, store: Store): Promise<void> {
+      returned = "";
       const kept = createSentText(chatId, account);
       kept.keep(sent);
       // In one write with what is kept, or a kill would leave the words in both.
@@ -117,7 +126,7 @@ function createDraft(chatId: string, account: string) {
       try {
         isStored = await store(kept.noteMessage);
       } finally {
-        if (!isStored) giveBack(sent);
+        if (!isStored) giveBackInOrder(sent);
         kept.letGo();
         if (isStored) keeper.forgetSent();
       }

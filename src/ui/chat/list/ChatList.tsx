@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { translateText } from "@/core/texts";
 import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import { useChat } from "../session/context";
+import { type Ahead, keyOf, withAhead } from "../session/messageWindow";
 import { isInGroup, peerName } from "../session/peer";
 import styles from "./list.module.css";
 import { MessageRow } from "./MessageRow";
@@ -15,6 +16,8 @@ import { useScrollEffects } from "./useScrollEffects";
 /** How long the chat takes to slide in. */
 const OPENING_MS = 400;
 
+const NONE: readonly Ahead[] = [];
+
 /** The first paint doesn't wait for rows that are out of sight. */
 function useHasOpened(): boolean {
   const [hasOpened, setOpened] = useState(false);
@@ -27,7 +30,9 @@ function useHasOpened(): boolean {
 
 /** The children show while the chat is empty. */
 export function ChatList({ children }: { children?: ReactNode }) {
-  const messages = useChat((state) => state.messages);
+  const held = useChat((state) => state.messages);
+  const ahead = useChat((state) => (state.hasNewer ? NONE : state.shownAhead));
+  const messages = useMemo(() => withAhead(held, ahead), [held, ahead]);
   const isGroup = useChat(isInGroup);
   const isCovered = useChat((state) => state.covers > 0);
   const showsSaved = useChat((state) => state.isNoteToSelf && !state.hasNewer);
@@ -38,7 +43,7 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isEmpty = rows.length === 0;
   // The same elements in every frame of a scroll, so that rows which stay are skipped.
   const drawn = useMemo(
-    () => rows.map((row) => <MessageRow key={row.message.id} {...row} day={day} />),
+    () => rows.map((row) => <MessageRow key={keyOf(row.message)} {...row} day={day} />),
     [rows, day],
   );
   const isOpen = useHasOpened();

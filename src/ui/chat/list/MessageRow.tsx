@@ -83,6 +83,8 @@ export const MessageRow = memo(function MessageRow(row: MessageRowProps) {
       className={classNames(styles.place, opensDay && styles.dated)}
       data-testid="messageRow"
       data-created={message.created}
+      // Nothing can be done to a message that isn't stored yet.
+      inert={message.id === 0}
     >
       {opensDay && <ChatTimeBanner time={message.time} />}
       {kind && (

@@ -7,7 +7,11 @@ const SCREEN = { top: 0, bottom: 800 };
 const HEIGHT = 40;
 
 const rowsWith = (ids: readonly number[]) =>
-  rowsOf(ids.map((id) => messageFrom({ id, type: "text", time: String(id) })).toReversed());
+  rowsOf(
+    ids
+      .map((id) => messageFrom({ created: String(id), type: "text", time: String(id) }))
+      .toReversed(),
+  );
 const range = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => from + at);
 
 test.each([

@@ -1,4 +1,5 @@
 import { EMsgTypes } from "@/wire/enums";
+import { keyOf } from "../session/messageWindow";
 import type { Row } from "./rows";
 
 /** The height that a row counts for while it isn't in the page. */
@@ -88,10 +89,10 @@ export function mountedWithin(
 
 /** The mounted rows, after others have come or gone around them. */
 export function carriedOver(held: Mounted, before: readonly Row[], now: readonly Row[]): Mounted {
-  const places = new Map(now.map(({ message }, index) => [message.id, index]));
+  const places = new Map(now.map(({ message }, index) => [keyOf(message), index]));
   const kept = before
     .slice(held.start, held.end)
-    .flatMap(({ message }) => places.get(message.id) ?? []);
+    .flatMap(({ message }) => places.get(keyOf(message)) ?? []);
   const start = kept[0] ?? now.length;
   const last = kept.at(-1) ?? now.length;
   const arrivals = held.end === before.length ? ARRIVALS : 0;

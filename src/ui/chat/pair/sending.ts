@@ -67,8 +67,8 @@ export async function sendToPartner(
   session: PairSession,
   written: Written,
 ): Promise<MessageRecord> {
-  const { peer } = await beginWriting(session);
-  return follow(session, await sendText({ ...written, to: peer.person.userNumber }));
+  const { me: account, peer } = await beginWriting(session);
+  return follow(session, await sendText({ ...written, account, to: peer.person.userNumber }));
 }
 
 /**
@@ -86,9 +86,10 @@ export async function sendMediaToPartner(
 ): Promise<MessageRecord[]> {
   const state = await beginWriting(session);
   const fitting = media.length > 1 ? await countFitting(session, state) : 1;
-  const { chatId } = state;
+  const { chatId, me } = state;
   const stored = await sendAllMedia(
     media.slice(0, fitting).map((attached) => ({ ...attached, chatId })),
+    me,
   );
   return stored.map((one) => follow(session, one));
 }

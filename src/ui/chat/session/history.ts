@@ -102,6 +102,7 @@ export function createHistory(store: ChatStore) {
   }
 
   async function renew(): Promise<void> {
+    const stored = store.get().shownAhead.filter(({ isStored }) => isStored);
     await addArrivals();
     const [stretch, elsewhere, logs] = await Promise.all([
       readHeld(),
@@ -116,6 +117,8 @@ export function createHistory(store: ChatStore) {
       previousLogCreated: logs.previousCreated || held.previousLogCreated,
     });
     hold(stretch);
+    if (stored.length === 0) return;
+    store.set({ shownAhead: store.get().shownAhead.filter((one) => !stored.includes(one)) });
   }
 
   async function addOlder(reading?: string): Promise<void> {

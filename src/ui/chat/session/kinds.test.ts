@@ -6,6 +6,7 @@ import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { mentionsIn } from "@/services/texts/mentions";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { toChatDetails } from "@/wire/records/conversation";
@@ -121,6 +122,14 @@ describe("a chat without a partner", () => {
     expect(kind.react).toHaveBeenCalledWith(state, question, "like");
     expect(kind.sendAgain).toHaveBeenCalledWith(state, mine);
     expect(kind.eraseForEveryone).toHaveBeenCalledWith(state, [question]);
+  });
+
+  test("shows a mention by its name from the first frame on", async () => {
+    const { session } = await openGroup(ME);
+    const sending = session.send(`Ask @{${FRIEND}}`);
+    const [shown] = session.get().shownAhead;
+    expect(shown && mentionsIn(shown.message)).toMatchObject({ contentWithoutNames: ["Ask ", ""] });
+    await sending;
   });
 
   test("asks again when the right to erase for everyone is lost before the choice", async () => {

@@ -58,3 +58,26 @@ export function reconcile(
   const isSame = next.length === held.length && next.every((message, at) => message === held[at]);
   return isSame ? held : next;
 }
+
+/** A message that the list shows before it is stored: its words have left their field. */
+export interface Ahead {
+  message: MessageRecord;
+  /** The next reading of the chat has it, unless it has been erased since. */
+  isStored: boolean;
+}
+
+/** What the database knows a message by, from before it is stored. */
+export const keyOf = ({ created, user }: MessageRecord) => `${created} ${user}`;
+
+/** The held messages and those that are shown ahead, newest first. */
+export function withAhead(
+  held: readonly MessageRecord[],
+  ahead: readonly Ahead[],
+): readonly MessageRecord[] {
+  const keys = new Set(ahead.length > 0 ? held.map(keyOf) : []);
+  const missing = ahead
+    .map(({ message }) => message)
+    .filter((message) => !keys.has(keyOf(message)));
+  if (missing.length === 0) return held;
+  return [...missing, ...held].toSorted((one, other) => Number(other.time) - Number(one.time));
+}

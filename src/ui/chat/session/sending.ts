@@ -20,6 +20,7 @@ import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { secondsOf } from "../message/voiceTimes";
 import { contactCardOf, takeWaitingCard } from "./card";
 import { isInGroup, peerName } from "./peer";
+import { sendShown } from "./sendShown";
 import { isLockedForMe } from "./state";
 import type { Attached, ChatSession, Written } from "./types";
 import { refusalInChat } from "./voiceRefusal";
@@ -102,7 +103,7 @@ export async function send(
     (metaData, isErased) => {
       const text = safeTrim(written);
       const options = { metaData, disappearsAfter, onStoring, isErased };
-      return session.kind.send(session, { text, type, ...options });
+      return sendShown(session, { text, type, ...options });
     },
     () => translateText("MESSAGE_NOT_STORED"),
   );

@@ -2,8 +2,10 @@ import { allTold, caughtUp, chatOf, eventually } from "@testing/phones/chatting"
 import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
 import { type ChatPhone, openChatPhone, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { withAhead } from "./messageWindow";
 
 async function twoPhones({ areFriends = true } = {}) {
   const server = await openServer();
@@ -51,6 +53,71 @@ describe("writing", () => {
     const quoted = bens.get().messages.map(({ metaData }) => metaData.replyingTo);
     expect(quoted).toEqual([undefined, question.created, undefined]);
     expect(adas.get().messages.at(-1)).toBe(question);
+  });
+
+  test("a text stands in the list while it is stored, once, and goes if that fails", async () => {
+    const { ada, ben } = await twoPhones();
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    const shown = () => {
+      const { messages, shownAhead } = adas.get();
+      return withAhead(messages, shownAhead).map(({ content }) => content);
+    };
+    const { addMessage } = ada.dbService;
+    const storing = vi.spyOn(ada.dbService, "addMessage");
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    storing.mockImplementationOnce((...message) => held.then(() => addMessage(...message)));
+    const sending = adas.send("Lunch?");
+    expect(shown()).toEqual(["Lunch?"]);
+    // What comes meanwhile was written later, and stays below.
+    await bens.send("Hungry?");
+    await eventually(shown).toEqual(["Hungry?", "Lunch?"]);
+    goOn();
+    expect(await sending).toBe(true);
+    await eventually(() => adas.get().shownAhead).toEqual([]);
+    expect([shown(), adas.texts()]).toEqual([
+      ["Hungry?", "Lunch?"],
+      ["Lunch?", "Hungry?"],
+    ]);
+
+    storing.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
+    const failing = adas.send("At one");
+    expect(shown()).toContain("At one");
+    expect([await failing, shown()]).toEqual([false, ["Hungry?", "Lunch?"]]);
+  });
+
+  test("what was begun before another account signed in stays with its author", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    const sending = [adas.send("Lunch?"), ada.sendPreviewedPhotos(adas, photos("Here"))];
+    ada.globalState.currentUser = "300000009";
+    expect(await Promise.all(sending)).toEqual([true, true]);
+    const others = createChatID("300000009", ben.userNumber);
+    expect(await ada.dbService.getMessagebyChatId(others)).toEqual([]);
+    ada.globalState.currentUser = ada.userNumber;
+    const stored = await ada.dbService.getMessagebyChatId(chatOf(ada, ben));
+    expect(stored.map(({ type }) => type)).toEqual([EMsgTypes.text, EMsgTypes.image]);
+  });
+
+  test("a text whose id an earlier message has stands in the list once", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("Lunch?");
+    await eventually(() => newestOf(adas).lastDelivered).toBeTruthy();
+    await ada.goOffline();
+    const most = { shown: 0 };
+    adas.subscribe(() => {
+      const { messages, shownAhead } = adas.get();
+      const shown = withAhead(messages, shownAhead).filter(({ content }) => content === "At one");
+      most.shown = Math.max(most.shown, shown.length);
+    });
+    vi.spyOn(ada.dbService, "addMessage").mockResolvedValueOnce("alreadyStored");
+    expect(await adas.send("At one")).toBe(true);
+    await eventually(() => adas.texts()).toEqual(["Lunch?", "At one"]);
+    await eventually(() => adas.get().shownAhead).toEqual([]);
+    expect(most.shown).toBe(1);
   });
 
   test("photos are stored together or not at all, which is said once, and arrive in order", async () => {

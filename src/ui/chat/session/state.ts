@@ -5,7 +5,7 @@ import type { Wallpaper } from "@/services/chat/looks";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
-import { type FirstMessages, firstWindow, type MessageWindow } from "./messageWindow";
+import { type Ahead, type FirstMessages, firstWindow, type MessageWindow } from "./messageWindow";
 import { type Peer, partnerOf } from "./peer";
 
 export interface ChatSearchState {
@@ -29,6 +29,8 @@ export interface ScrollRequest {
 
 /** All that one open chat knows. A part that hasn't changed keeps its identity. */
 export interface ChatState extends MessageWindow {
+  /** Newest first. */
+  shownAhead: readonly Ahead[];
   chatId: string;
   /** The account that opened the chat. */
   me: string;
@@ -81,6 +83,7 @@ export function initialState<With extends Peer>(
   const hits = searchedData?.messages ?? [];
   return {
     ...firstWindow(opening),
+    shownAhead: [],
     chatId,
     me,
     isNoteToSelf: partnerOf(opening)?.userNumber === me,

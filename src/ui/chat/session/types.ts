@@ -1,5 +1,6 @@
 /** What a chat session offers its parts, and what each kind of chat has to bring. */
 import type { RecordStore } from "@/core/createStore";
+import type { ErasedSince } from "@/core/erasedSince";
 import type { BackSource } from "@/device";
 import type { MediaToSend } from "@/messaging/media/send";
 import type { EMsgTypes } from "@/wire/enums";
@@ -20,10 +21,13 @@ type OnStoring = (created: string) => void;
 export interface Written {
   text: string;
   type: EMsgTypes;
+  /** The message's id, under which the list shows it already. */
+  created: string;
   metaData: MessageMetaData;
   /** Seconds; 0 keeps it. */
   disappearsAfter: number;
   onStoring?: OnStoring | undefined;
+  isErased: ErasedSince;
 }
 
 /** A picture, a recording or a document, with what was chosen for it. */

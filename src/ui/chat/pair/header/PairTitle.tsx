@@ -9,7 +9,7 @@ import { DetailLine } from "../../header/DetailLine";
 import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
 import { isPartnerBlocked } from "../state";
-import { LastSeenComponent } from "./LastSeenComponent";
+import { LastSeenComponent, usePresence } from "./LastSeenComponent";
 import { openDetails } from "./openDetails";
 
 /** A stranger chose their own name, so their number comes first and the name is set apart. */
@@ -22,6 +22,7 @@ function PartnerTitle() {
   });
 
   const isSpecial = isSpecialNumber(user.userNumber);
+  const presence = usePresence(isSpecial || isEitherBlocked ? "" : user.userNumber);
   const isOfficial = isSpecial || ifTechSupport(user.userNumber);
   const isKnown = isOfficial || user.isInMyContacts;
   // Despite its name, `hideQuon` is true while the number may be shown.
@@ -46,15 +47,15 @@ function PartnerTitle() {
     </span>
   );
 
+  const [lead, detail] = isKnown || !number ? [name, number] : [number, name];
+
   return (
     <button type="button" className={styles.title} onClick={() => openDetails(session)}>
       <FirstCharComponent user={user} size={38} className={styles.portrait} />
       <span className={styles.lines} data-testid="chatHeader_View_4">
-        {isKnown ? name : number}
-        {isKnown ? number : name}
-        <DetailLine>
-          {!isSpecial && !isEitherBlocked && <LastSeenComponent userNumber={user.userNumber} />}
-        </DetailLine>
+        {lead}
+        {presence.is === "hidden" ? <DetailLine>{detail}</DetailLine> : detail}
+        <LastSeenComponent presence={presence} />
       </span>
     </button>
   );

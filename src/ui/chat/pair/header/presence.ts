@@ -7,9 +7,18 @@ import { SocketDownError, socketService } from "@/transport";
 import { hideOnlineStatusEvent, userOfflineEvent, userOnlineEvent } from "@/wire/socket/presence";
 import { checked } from "@/wire/socket/shapes";
 
-export type Presence = { is: "unknown" | "online" } | { is: "away"; since: number };
+export type Presence = { is: "unknown" | "hidden" | "online" } | { is: "away"; since: number };
 
-export const UNKNOWN: Presence = { is: "unknown" };
+const UNKNOWN: Presence = { is: "unknown" };
+/** Nothing is told of this person, nor will it be soon. */
+export const HIDDEN: Presence = { is: "hidden" };
+
+/** Of whom the server last told nothing. */
+const hiding = new Set<string>();
+
+/** What to expect until the server tells more. */
+export const expectedPresence = (userId: string): Presence =>
+  hiding.has(userId) ? HIDDEN : UNKNOWN;
 
 const reportShape = z.object({
   online: z.nullish(z.boolean()),
@@ -19,7 +28,8 @@ const reportShape = z.object({
 
 function presenceFrom(value: unknown): Presence {
   const report = checked(reportShape, value);
-  if (!report || report.hideLastSeen) return UNKNOWN;
+  if (!report) return UNKNOWN;
+  if (report.hideLastSeen) return HIDDEN;
   if (report.online) return { is: "online" };
   const since = Date.parse(report.lastSeen ?? "");
   return Number.isNaN(since) ? UNKNOWN : { is: "away", since };
@@ -28,7 +38,13 @@ function presenceFrom(value: unknown): Presence {
 /** Follows somebody until the result is called. The server forgets a watcher with its connection. */
 export function watchPresence(userId: string, onChange: (presence: Presence) => void): () => void {
   let isWatching = true;
-  const report = (value: unknown) => isWatching && onChange(presenceFrom(value));
+  function report(value: unknown): void {
+    if (!isWatching) return;
+    const presence = presenceFrom(value);
+    if (presence === HIDDEN) hiding.add(userId);
+    else hiding.delete(userId);
+    onChange(presence);
+  }
 
   function ask(): void {
     socketService.askServer("checkUserStatus", { userId }).then(report, (error: unknown) => {
@@ -39,9 +55,11 @@ export function watchPresence(userId: string, onChange: (presence: Presence) => 
   const endings = [
     subscribeTo(presenceChannel(userOnlineEvent(userId)), () => report({ online: true })),
     subscribeTo(presenceChannel(userOfflineEvent(userId)), report),
-    subscribeTo(presenceChannel(hideOnlineStatusEvent(userId)), () => report(null)),
+    subscribeTo(presenceChannel(hideOnlineStatusEvent(userId)), () =>
+      report({ hideLastSeen: true }),
+    ),
     // Without a connection nobody would say that the person has gone.
-    socketState.subscribe(() => isSocketConnected() || report(null)),
+    socketState.subscribe(() => isSocketConnected() || onChange(expectedPresence(userId))),
     subscribeTo(EListners.socketConnectionSuccessListner, ask),
     subscribeTo(EListners.appStateListner, (state) => state === "active" && ask()),
   ];

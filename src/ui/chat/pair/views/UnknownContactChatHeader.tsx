@@ -94,7 +94,7 @@ function cardOf(state: PairState) {
   if (isSpecialNumber(userNumber, true)) return "official";
   if (state.editing) return null;
   if (!isInMyContacts && !isPartnerBlocked(state)) return "stranger";
-  return state.messages.length === 0 ? "encryption" : null;
+  return state.messages.length + state.shownAhead.length === 0 ? "encryption" : null;
 }
 
 /** Says above the messages whom one is writing to. */

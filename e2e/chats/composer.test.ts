@@ -111,7 +111,7 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
     .toMatch(/^Last seen .*\d:\d\d [AP]M$/);
 });
 
-test("drafts stay with their chats, through hiding and a restart", async () => {
+test("drafts stay with their chats and what they answer, through hiding and a restart", async () => {
   const { ada, adas, bens } = await openAda(PROBE);
 
   await openChatWith(ada, bens, "Ben");
@@ -119,6 +119,8 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
   await openChatWith(ada, adas, "Note to self");
   await fieldOf(ada).toBe("");
 
+  await write(ada, "What do we need?");
+  await chooseAction(ada, "What do we need?", "Reply");
   await messageField(ada).pressSequentially("Buy milk and ");
   await ada.hide();
   await ada.probe<typeof probe>().settingsStored();
@@ -128,6 +130,8 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
 
   await openChatWith(ada, adas, "Note to self");
   await fieldOf(ada).toBe("Buy milk and ");
+  const quote = frontScreen(ada, "chat").getByTestId("chatFooter_View_7");
+  await quote.getByText("What do we need?").waitFor();
   await openChatWith(ada, bens, "Ben");
   await fieldOf(ada).toBe("For Ben");
 });

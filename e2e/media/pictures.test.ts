@@ -254,6 +254,15 @@ test("pictures chosen on the chat's media page are erased from both phones", asy
   // Whoever can't see them tells them apart by their times.
   const tiles = page.getByRole("button", { name: /^Photo · .+ \d\d:\d\d$/ });
   await expect.poll(() => tiles.count()).toBe(2);
+  // An album is one message, and goes as a whole.
+  await probeOf(ada).sendPictures(bens, ["red", "blue"], { type: EMsgTypes.multiImages });
+  await expect.poll(() => tiles.count()).toBe(4);
+  await tiles.first().click({ button: "right" });
+  await ada.sees("Selected: 2");
+  await button(page, "Erase").click();
+  await ada.sees(/^Erase the selected photos and videos \(2\)/);
+  await ada.tap("Erase for everyone");
+  await expect.poll(() => tiles.count()).toBe(2);
   await tiles.first().click({ button: "right" });
   await probeOf(ada).holdRemovals();
   await button(page, "Erase").click();

@@ -11,6 +11,7 @@ import {
   messageRow,
   openChat,
   shownTexts,
+  tapBanner,
   write,
 } from "../steps/chats";
 import { addFriend, openFriends } from "../steps/friends";
@@ -41,6 +42,13 @@ async function writeNote(phone: Phone, before: string, text: string): Promise<vo
   await field.fill(text);
   await note.getByRole("button", { name: "Close" }).click();
   await note.waitFor({ state: "detached" });
+}
+
+/** On a group's page. It isn't saved yet. */
+async function pickPicture(phone: Phone): Promise<void> {
+  await phone.page.getByRole("button", { name: "Group picture" }).click();
+  await pick(phone, () => phone.page.getByText("Choose a photo").click(), fixture("sideways.jpg"));
+  await phone.tap("Use Photo");
 }
 
 test("four people meet in a group, some of them away, and an admin has the say", async () => {
@@ -134,12 +142,11 @@ test("four people meet in a group, some of them away, and an admin has the say",
   const page = frontScreen(ada, "groupDetailModal");
 
   // A new picture goes to the members once it is saved, and isn't lost on the way to the chat.
-  await page.getByRole("button", { name: "Group picture" }).click();
-  await pick(ada, () => ada.page.getByText("Choose a photo").click(), fixture("sideways.jpg"));
-  await ada.tap("Use Photo");
+  await pickPicture(ada);
   await page.getByRole("button", { name: "Chat", exact: true }).click();
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "Save" }).click();
   await isDrawn(chatScreen(ben).getByTestId("groupHeader_View_1"));
+  await openGroupDetails(ada);
 
   // Max comes by the link, asks, and is let in.
   await page.getByRole("button", { name: "Invite by link" }).click();
@@ -349,6 +356,23 @@ test("a refusal leaves a description in its field, and a sheet about a group goe
   await page.getByRole("button", { name: "Delete group" }).click();
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
   await sheet.waitFor({ state: "detached" });
+});
+
+test("a group's new picture outlasts a message that is tapped meanwhile, and the way on follows its answer", async () => {
+  const { ada, ben, bens } = await openFriends();
+  await createGroup(ada, GROUP, [bens]);
+  await openChat(ben, "Ada");
+  const page = await openGroupDetails(ada);
+  await pickPicture(ada);
+  await page.getByRole("button", { name: "Chat theme" }).click();
+  await frontScreen(ada, "SelectWallpaper").waitFor();
+  await Promise.all([tapBanner(ada), write(ben, "Any news?")]);
+  await enterChat(ada);
+  await back(ada);
+  await page.getByAltText("The picture you chose").waitFor();
+  await page.getByRole("button", { name: "Search" }).click();
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Discard" }).click();
+  await chatScreen(ada).getByRole("searchbox").waitFor();
 });
 
 test("whoever makes a group before having a contact is led to a first one", async () => {

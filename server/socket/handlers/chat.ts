@@ -266,7 +266,8 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (outcome === "noDevice" && isContent(message.type)) {
     refuse("not_possible", { message: "Nobody reads this account's messages." });
   }
-  const reply = outcome === "sent" && !pair.receiver.hideLastSeen ? RELAYED : SAVED;
+  const showsPresence = !pair.receiver.hideLastSeen && !pair.isBlocked;
+  const reply = outcome === "sent" && showsPresence ? RELAYED : SAVED;
   if (name === null || pair.isFriend || pair.sides?.receiver.hasWritten) return reply;
   return { ...reply, ...tellWhatIsLeft(hub, pair, message.type) };
 }

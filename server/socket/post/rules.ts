@@ -118,6 +118,8 @@ export const APPROACHES = {
   upkeep: isHeard,
   /** What the sender's phone says by itself, as he reads. Whoever is blocked by him would see by it when he is here. */
   report: (it) => isHeard(it) && !it.isBlocking,
+  /** What has reached the sender. The receiver may have blocked him since she wrote that. */
+  receipt: (it) => !it.isBlocking && (isHeard(it) || (it.isBlocked && haveTie(it))),
   friendship: mayBefriend,
   /** The sender's name, picture, key and permissions. */
   profile: (it) => noBlock(it) && mayBefriend(it),
@@ -144,6 +146,7 @@ const APPROACH_BY_TYPE: Partial<Record<EMsgTypes, Approach>> &
   [EMsgTypes.reaction]: "remark",
   [EMsgTypes.editMessage]: "remark",
   [EMsgTypes.deleteMessages]: "erasure",
+  [EMsgTypes.delivery]: "receipt",
   [EMsgTypes.deleteMessageForMe]: "report",
   [EMsgTypes.bubbleMessageSeen]: "report",
   [EMsgTypes.viewOnceOpened]: "report",

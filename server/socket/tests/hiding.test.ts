@@ -8,6 +8,7 @@ import {
   deletion,
   heardBy,
   link,
+  SAVED,
   server,
   toAda,
   toBob,
@@ -42,6 +43,15 @@ test.each(HIDING)("nobody hears that her words have reached whoever %s", async (
   hide();
   await report("3");
   expect(await reports()).toHaveLength(1);
+});
+
+test("who blocks somebody still hears that what she wrote before has reached him, and he nothing of her", async () => {
+  const phone = await connect(ada);
+  await phone.ask("chatConfig", toBob("1"));
+  server.store.contacts.block(ada.number, bob.number);
+  expect(await report("2")).toEqual(SAVED);
+  const [event] = await heardBy(phone, "chatConfig");
+  expect(event).toMatchObject({ message: { type: "delivery", content: "1" } });
 });
 
 test("nobody hears when his words are read by whoever has blocked him, though her other devices do", async () => {

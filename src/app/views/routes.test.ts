@@ -1,6 +1,6 @@
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { alertRequests, alertService, answerAlert } from "@/core/alerts";
 import { openChats } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
@@ -11,6 +11,7 @@ import { device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { handleRequest, leaveRoute, rootStack } from "@/ui/shell/navigation/navigator";
 import { StackScreen } from "@/ui/shell/navigation/StackScreen";
+import { noteUnsaved } from "@/ui/shell/navigation/unsaved";
 import { wireViews } from ".";
 
 /** "push chat a": the type, then the route or count, then the key or (after "messages") a tab. */
@@ -87,6 +88,15 @@ test.each([
 ])("%s", (_, steps, expected) => {
   send(...steps);
   expect(shown()).toBe(expected);
+});
+
+test("the way home from a chat stops at a page with something unsaved, which no chat clears away", () => {
+  send("push groupChat g", "push groupDetailModal");
+  onTestFinished(noteUnsaved(rootStack.get().at(-1)?.id ?? 0));
+  send("push SelectWallpaper", "push groupChat h", "poptotop");
+  expect(shown()).toBe(`${HOME} groupChat:g groupDetailModal`);
+  send("poptotop");
+  expect(shown()).toBe(HOME);
 });
 
 test("a chat that was swiped away doesn't take the screen below with it, nor does a second tap", () => {

@@ -3,6 +3,7 @@ import { prefs } from "@/core/prefs";
 import type { RouteName, TabName } from "@/core/screens";
 import { isSpared } from "@/ui/shell/modals/filled";
 import { pop, type Stack } from "@/ui/shell/navigation/navState";
+import { isUnsaved } from "@/ui/shell/navigation/unsaved";
 
 const CHATS: readonly string[] = ["chat", "groupChat"];
 
@@ -20,7 +21,8 @@ export function initialTab(): TabName {
 
 /** Clears the way for a chat. `currentRoute` is the last route asked for, not always the front. */
 export function makeRoomFor(stack: Stack, routeName: RouteName, currentRoute: string): Stack {
-  if (currentRoute === "SelectWallpaper") {
+  // A new picture may wait on a group's page.
+  if (currentRoute === "SelectWallpaper" && !stack.some(isUnsaved)) {
     const kept = stack.filter(({ name }) => !WAY_TO_WALLPAPER[routeName]?.includes(name));
     return kept.length > 0 ? kept : stack;
   }

@@ -1573,6 +1573,7 @@ const texts: TextTable = {
   MORE: "Mere",
   ASK_ERASE_MESSAGE: "Slet denne besked? Det kan ikke fortrydes.",
   ASK_ERASE_MESSAGES: "Slet de valgte beskeder ({0})? Det kan ikke fortrydes.",
+  ASK_ERASE_MEDIA: "Slet de valgte billeder og videoer ({0})? Det kan ikke fortrydes.",
   ASK_ERASE_CHAT: "Slet chatten ”{0}”?",
   ASK_ERASE_CHATS: "Slet de valgte chats ({0})? Det kan ikke fortrydes.",
   ERASE_FOR_ME: "Slet for mig",

@@ -1640,6 +1640,8 @@ const texts: TextTable = {
   ASK_ERASE_MESSAGE: "Diese Nachricht löschen? Das lässt sich nicht rückgängig machen.",
   ASK_ERASE_MESSAGES:
     "Ausgewählte Nachrichten ({0}) löschen? Das lässt sich nicht rückgängig machen.",
+  ASK_ERASE_MEDIA:
+    "Ausgewählte Fotos und Videos ({0}) löschen? Das lässt sich nicht rückgängig machen.",
   ASK_ERASE_CHAT: "Den Chat „{0}“ löschen?",
   ASK_ERASE_CHATS: "Ausgewählte Chats ({0}) löschen? Das lässt sich nicht rückgängig machen.",
   ERASE_FOR_ME: "Für mich löschen",

@@ -1589,6 +1589,7 @@ const texts: TextTable = {
   MORE: "Más",
   ASK_ERASE_MESSAGE: "¿Borrar este mensaje? No se puede recuperar.",
   ASK_ERASE_MESSAGES: "¿Borrar los mensajes seleccionados ({0})? No se pueden recuperar.",
+  ASK_ERASE_MEDIA: "¿Borrar las fotos y los videos seleccionados ({0})? No se pueden recuperar.",
   ASK_ERASE_CHAT: "¿Borrar el chat “{0}”?",
   ASK_ERASE_CHATS: "¿Borrar los chats seleccionados ({0})? No se pueden recuperar.",
   ERASE_FOR_ME: "Borrar para mí",

@@ -1629,6 +1629,7 @@ const texts: TextTable = {
   MORE: "Plus",
   ASK_ERASE_MESSAGE: "Effacer ce message ? C’est définitif.",
   ASK_ERASE_MESSAGES: "Effacer les messages sélectionnés ({0}) ? C’est définitif.",
+  ASK_ERASE_MEDIA: "Effacer les photos et vidéos sélectionnées ({0}) ? C’est définitif.",
   ASK_ERASE_CHAT: "Effacer la discussion « {0} » ?",
   ASK_ERASE_CHATS: "Effacer les discussions sélectionnées ({0}) ? C’est définitif.",
   ERASE_FOR_ME: "Effacer pour moi",

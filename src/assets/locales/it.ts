@@ -1599,6 +1599,7 @@ const texts: TextTable = {
   MORE: "Altro",
   ASK_ERASE_MESSAGE: "Cancellare questo messaggio? Non si potrà recuperare.",
   ASK_ERASE_MESSAGES: "Cancellare i messaggi selezionati ({0})? Non si potranno recuperare.",
+  ASK_ERASE_MEDIA: "Cancellare le foto e i video selezionati ({0})? Non si potranno recuperare.",
   ASK_ERASE_CHAT: "Cancellare la chat “{0}”?",
   ASK_ERASE_CHATS: "Cancellare le chat selezionate ({0})? Non si potranno recuperare.",
   ERASE_FOR_ME: "Cancella per me",

@@ -1592,6 +1592,7 @@ const texts: TextTable = {
   MORE: "その他",
   ASK_ERASE_MESSAGE: "このメッセージを消去しますか？元には戻せません。",
   ASK_ERASE_MESSAGES: "選んだメッセージ（{0}）を消去しますか？元には戻せません。",
+  ASK_ERASE_MEDIA: "選んだ写真と動画（{0}）を消去しますか？元には戻せません。",
   ASK_ERASE_CHAT: "「{0}」のチャットを消去しますか？",
   ASK_ERASE_CHATS: "選んだチャット（{0}）を消去しますか？元には戻せません。",
   ERASE_FOR_ME: "自分の端末から消去",

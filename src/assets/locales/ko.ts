@@ -1548,6 +1548,7 @@ const texts: TextTable = {
   MORE: "더 보기",
   ASK_ERASE_MESSAGE: "이 메시지를 지울까요? 되돌릴 수 없어요.",
   ASK_ERASE_MESSAGES: "선택한 메시지({0})\u2060를 지울까요? 되돌릴 수 없어요.",
+  ASK_ERASE_MEDIA: "선택한 사진과 동영상({0})\u2060을 지울까요? 되돌릴 수 없어요.",
   ASK_ERASE_CHAT: "“{0}” 채팅을 지울까요?",
   ASK_ERASE_CHATS: "선택한 채팅({0})\u2060을 지울까요? 되돌릴 수 없어요.",
   ERASE_FOR_ME: "나에게서만 지우기",

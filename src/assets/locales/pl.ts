@@ -1584,6 +1584,7 @@ const texts: TextTable = {
   MORE: "Więcej",
   ASK_ERASE_MESSAGE: "Skasować tę wiadomość? Nie da się tego cofnąć.",
   ASK_ERASE_MESSAGES: "Skasować wybrane wiadomości ({0})? Nie da się tego cofnąć.",
+  ASK_ERASE_MEDIA: "Skasować wybrane zdjęcia i filmy ({0})? Nie da się tego cofnąć.",
   ASK_ERASE_CHAT: "Skasować czat „{0}”?",
   ASK_ERASE_CHATS: "Skasować wybrane czaty ({0})? Nie da się tego cofnąć.",
   ERASE_FOR_ME: "Skasuj u mnie",

@@ -1608,6 +1608,7 @@ const texts: TextTable = {
   MORE: "Mais",
   ASK_ERASE_MESSAGE: "Apagar esta mensagem? Não será possível recuperar.",
   ASK_ERASE_MESSAGES: "Apagar as mensagens selecionadas ({0})? Não será possível recuperar.",
+  ASK_ERASE_MEDIA: "Apagar as fotos e os vídeos selecionados ({0})? Não será possível recuperar.",
   ASK_ERASE_CHAT: "Apagar a conversa “{0}”?",
   ASK_ERASE_CHATS: "Apagar as conversas selecionadas ({0})? Não será possível recuperar.",
   ERASE_FOR_ME: "Apagar para mim",

@@ -1606,6 +1606,7 @@ const texts: TextTable = {
   MORE: "Mai multe",
   ASK_ERASE_MESSAGE: "Ștergi acest mesaj? Nu se mai poate recupera.",
   ASK_ERASE_MESSAGES: "Ștergi mesajele selectate ({0})? Nu se mai pot recupera.",
+  ASK_ERASE_MEDIA: "Ștergi pozele și videoclipurile selectate ({0})? Nu se mai pot recupera.",
   ASK_ERASE_CHAT: "Ștergi conversația „{0}”?",
   ASK_ERASE_CHATS: "Ștergi conversațiile selectate ({0})? Nu se mai pot recupera.",
   ERASE_FOR_ME: "Șterge pentru mine",

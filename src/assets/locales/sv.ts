@@ -1591,6 +1591,7 @@ const texts: TextTable = {
   MORE: "Mer",
   ASK_ERASE_MESSAGE: "Radera det här meddelandet? Det går inte att ångra.",
   ASK_ERASE_MESSAGES: "Radera de valda meddelandena ({0})? Det går inte att ångra.",
+  ASK_ERASE_MEDIA: "Radera de valda fotona och videorna ({0})? Det går inte att ångra.",
   ASK_ERASE_CHAT: "Radera chatten ”{0}”?",
   ASK_ERASE_CHATS: "Radera de valda chattarna ({0})? Det går inte att ångra.",
   ERASE_FOR_ME: "Radera för mig",

@@ -1590,6 +1590,7 @@ const texts: TextTable = {
   MORE: "Daha fazla",
   ASK_ERASE_MESSAGE: "Bu mesaj silinsin mi? Bu işlem geri alınamaz.",
   ASK_ERASE_MESSAGES: "Seçilen mesajlar ({0}) silinsin mi? Bu işlem geri alınamaz.",
+  ASK_ERASE_MEDIA: "Seçilen fotoğraflar ve videolar ({0}) silinsin mi? Bu işlem geri alınamaz.",
   ASK_ERASE_CHAT: "“{0}” sohbeti silinsin mi?",
   ASK_ERASE_CHATS: "Seçilen sohbetler ({0}) silinsin mi? Bu işlem geri alınamaz.",
   ERASE_FOR_ME: "Benden sil",

@@ -1584,6 +1584,7 @@ const texts: TextTable = {
   MORE: "Khác",
   ASK_ERASE_MESSAGE: "Xóa tin nhắn này? Không thể khôi phục lại.",
   ASK_ERASE_MESSAGES: "Xóa các tin nhắn đã chọn ({0})? Không thể khôi phục lại.",
+  ASK_ERASE_MEDIA: "Xóa các ảnh và video đã chọn ({0})? Không thể khôi phục lại.",
   ASK_ERASE_CHAT: "Xóa cuộc trò chuyện “{0}”?",
   ASK_ERASE_CHATS: "Xóa các cuộc trò chuyện đã chọn ({0})? Không thể khôi phục lại.",
   ERASE_FOR_ME: "Xóa ở phía tôi",

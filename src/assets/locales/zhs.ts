@@ -1500,6 +1500,7 @@ const texts: TextTable = {
   MORE: "更多",
   ASK_ERASE_MESSAGE: "要删除这条消息吗？删除后无法恢复。",
   ASK_ERASE_MESSAGES: "要删除所选消息（{0}）吗？删除后无法恢复。",
+  ASK_ERASE_MEDIA: "要删除所选照片和视频（{0}）吗？删除后无法恢复。",
   ASK_ERASE_CHAT: "要删除聊天“{0}”吗？",
   ASK_ERASE_CHATS: "要删除所选聊天（{0}）吗？删除后无法恢复。",
   ERASE_FOR_ME: "仅为我删除",

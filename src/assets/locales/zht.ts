@@ -1501,6 +1501,7 @@ const texts: TextTable = {
   MORE: "更多",
   ASK_ERASE_MESSAGE: "要刪除這則訊息嗎？刪除後無法復原。",
   ASK_ERASE_MESSAGES: "要刪除所選訊息（{0}）嗎？刪除後無法復原。",
+  ASK_ERASE_MEDIA: "要刪除所選相片和影片（{0}）嗎？刪除後無法復原。",
   ASK_ERASE_CHAT: "要刪除對話「{0}」嗎？",
   ASK_ERASE_CHATS: "要刪除所選對話（{0}）嗎？刪除後無法復原。",
   ERASE_FOR_ME: "只為我刪除",

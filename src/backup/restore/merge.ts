@@ -1,6 +1,6 @@
 /** Turns a snapshot into rows of the database. */
 
-import { logFailure, tolerate } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { recallRestored } from "@/db/conversations/protections";
 import { getDB } from "@/db/engine/connection";
@@ -29,6 +29,7 @@ import { isMediaRestorePending, setRestoreState } from "../state/restore";
 import { untilPurged } from "../state/untilPurged";
 import { refreshChats } from "./chats";
 import { noteRestoreFailure } from "./failure";
+import { type FirstWords, letFirstWordsWait, unsentInGroups } from "./firstWords";
 import { applyPendingChangesToSnapshot } from "./replay";
 
 const FILE = "arriving.sqlite";
@@ -170,11 +171,12 @@ async function merge(
   account: string,
   key: string,
   catchingUp: readonly SqlStatement[],
-): Promise<void> {
+): Promise<readonly FirstWords[]> {
   const db = await getDB();
   await db.attach(FILE, SCHEMA, key);
   let erased: readonly Erased[] = [];
   let changed: readonly Changed[] = [];
+  let unsent: readonly FirstWords[] = [];
   try {
     erased = (await db.execute<Erased>(erasedSince(account))).rows;
     changed = (await db.execute<Changed>(changedSince(account))).rows;
@@ -192,12 +194,14 @@ async function merge(
       "restore: rows",
       results.map(({ rowsAffected }) => rowsAffected),
     );
+    unsent = (await db.execute<FirstWords>(unsentInGroups(SCHEMA, account))).rows;
   } finally {
     await db.detach(SCHEMA);
   }
   await eraseHereToo(erased, account);
   await dbService.deleteMarkedCalls(account);
   await changeHereToo(changed, account);
+  return unsent;
 }
 
 const DAMAGED = new RegExp(`malformed|not a database|no such table: ${SNAPSHOT_TIME_TABLE}`);
@@ -243,7 +247,8 @@ export async function applyRestoreFromFile(
     const catchingUp = await bringUpToDate(account, key);
     await setRestoreState(account, "db");
     if (purged.aborted) throw new ExpectedError("The backup has been deleted meanwhile");
-    await merge(account, key, catchingUp);
+    const unsent = await merge(account, key, catchingUp);
+    inBackground("Letting first words wait", letFirstWordsWait(unsent, account));
     // The rows are back: nothing that fails here undoes that.
     await tolerate("Following a restore", refreshChats(account));
     return true;

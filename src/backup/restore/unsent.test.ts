@@ -101,6 +101,21 @@ test("what never left waits for its author on the next phone, and reaches nobody
   }
 });
 
+test("unless nobody has joined the group yet: then it reaches the first who does, once", async () => {
+  const { server, ada, ben, groupId } = await walkers();
+  const { message } = await ada.groupActions.write({ groupId, text: "At eight?" });
+  await backUp(ada);
+  await ada.goOffline();
+
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await next.transport.InitSocket();
+  await eventually(() => stateOn(next, message)).toBe("waits");
+  await joinWhenInvited(ben, groupId);
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["At eight?"]);
+  await eventually(() => stateOn(next, message)).toBe("sent");
+});
+
 test("nor does it leave an earlier phone by itself once the account has returned there", async () => {
   const { server, ada, ben, groupId } = await walkers();
   const { message } = await ada.groupActions.write({ groupId, text: "At eight?" });

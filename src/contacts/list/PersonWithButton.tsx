@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 import { formatNumber } from "@/wire/numbers";
 import styles from "./person.module.css";
 
@@ -26,7 +26,7 @@ export function PersonWithButton({ user, name, onClick, ...button }: PersonWithB
         {name && <p className={styles.name}>{name}</p>}
         {isNumberShown && <p className={styles.number}>{formatNumber(user.userNumber)}</p>}
       </div>
-      <AppButton variant="soft" compact onClick={unlessSecondTap(onClick)} {...button} />
+      <AppButton variant="soft" compact onClick={takingAway(onClick)} {...button} />
     </div>
   );
 }

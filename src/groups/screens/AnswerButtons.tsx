@@ -2,7 +2,7 @@ import { useState } from "react";
 import { type TextKey, translateText } from "@/core/texts";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 
 export interface Answer {
   text: TextKey;
@@ -32,7 +32,7 @@ export function AnswerButtons<Choice extends Answer>(props: AnswerButtonsProps<C
       compact
       showLoader={given === choice}
       disabled={given !== null}
-      onClick={unlessSecondTap(() => answer(choice))}
+      onClick={takingAway(() => answer(choice))}
     >
       {translateText(choice.text)}
     </AppButton>

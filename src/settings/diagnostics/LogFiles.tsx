@@ -14,7 +14,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { titleOf } from "./deviceLogNames";
@@ -79,7 +79,7 @@ export function LogFiles() {
                     name="Delete-01"
                     label={translateText("DELETE")}
                     className={styles.bad}
-                    onClick={unlessSecondTap(() => run(deleteLogFile(file).then(list)))}
+                    onClick={takingAway(() => run(deleteLogFile(file).then(list)))}
                   />
                   <TextButton onClick={() => run(upload(file))}>Upload</TextButton>
                   <IconButton name="eye" label={titleOf(file)} onClick={() => run(view(file))} />

@@ -53,6 +53,7 @@ export const services = {
   MORE: "More",
   ASK_ERASE_MESSAGE: "Erase this message? It can’t be brought back.",
   ASK_ERASE_MESSAGES: "Erase the selected messages ({0})? They can’t be brought back.",
+  ASK_ERASE_MEDIA: "Erase the selected photos and videos ({0})? They can’t be brought back.",
   ASK_ERASE_CHAT: "Erase the chat “{0}”?",
   ASK_ERASE_CHATS: "Erase the selected chats ({0})? They can’t be brought back.",
   ERASE_FOR_ME: "Erase for me",

@@ -11,7 +11,7 @@ import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { isMotionWelcome } from "@/ui/kit/motion";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
+import { useWaysOut } from "@/ui/shell/navigation/useUnsaved";
 import { useGroupRow } from "../useGroupRow";
 import { AdminBlock } from "./AdminBlock";
 import styles from "./details.module.css";
@@ -32,8 +32,14 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   // Only the admin who invites somebody, or makes a link, hears of that at once.
   useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
 
+  const isAdmin = group !== null && groupStanding(group) === "admin";
   const goBack = useLeave();
-  const leave = useUnsaved({ isChanged: isUnsaved, save: () => void save(), leave: goBack });
+  const { leave, leaveFor } = useWaysOut({
+    // Nobody else could save it, nor anybody once the group has gone.
+    isChanged: isUnsaved && isAdmin,
+    save: (goOn) => void save(goOn),
+    leave: goBack,
+  });
 
   if (!group) {
     return (
@@ -43,7 +49,6 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
     );
   }
   const { groupName, groupDescription } = group;
-  const isAdmin = groupStanding(group) === "admin";
 
   function edit(): void {
     emitModalData("EditGroupProfileModal", true, {
@@ -51,11 +56,6 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
       name: groupName,
       description: groupDescription,
     });
-  }
-
-  function search(): void {
-    leave?.();
-    if (!isUnsaved) onSearch?.();
   }
 
   return (
@@ -67,7 +67,9 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
         onBack={leave}
       >
         {isAdmin && !isUnsaved && <TextButton onClick={edit}>{translateText("EDIT")}</TextButton>}
-        {isAdmin && isUnsaved && <TextButton onClick={save}>{translateText("SAVE")}</TextButton>}
+        {isAdmin && isUnsaved && (
+          <TextButton onClick={() => save()}>{translateText("SAVE")}</TextButton>
+        )}
       </SettingHeaderComponent>
       <ScrollArea className={styles.page} onScroll={followName}>
         <header className={styles.head}>
@@ -78,7 +80,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           groupId={groupId}
           isAdmin={isAdmin}
           showChat={leave}
-          onSearch={onSearch && search}
+          onSearch={onSearch && (() => leaveFor(onSearch))}
         />
         <GroupDescription group={group} isAdmin={isAdmin} />
         <OwnBlock group={group} />

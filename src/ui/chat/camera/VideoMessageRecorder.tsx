@@ -7,7 +7,7 @@ import type { Video } from "@/services/pickers/videos";
 import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen } from "@/ui/kit/frame/Screen";
-import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
+import { isSecondTap, notePress, SLOW_DOUBLE_TAP_MS } from "@/ui/kit/gestures/doubleTap";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { formatNumber } from "@/wire/numbers";
@@ -45,7 +45,7 @@ function RecordButton({ studio }: { studio: Studio }) {
 
   /** A double tap would record nothing. */
   function toggle(event: MouseEvent): void {
-    if (isSecondTap(event)) return;
+    if (isSecondTap(event, SLOW_DOUBLE_TAP_MS)) return;
     notePress(event);
     if (isRecording) inBackground("Finishing a video note", studio.finish());
     else studio.record();

@@ -6,6 +6,7 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
 import { readLiving } from "@/messaging/files/erasure";
 import { mayBeEdited } from "@/services/menus/contextMenu";
+import { SLOW_DOUBLE_TAP_MS } from "@/ui/kit/gestures/doubleTap";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ChatSession } from "../session/types";
@@ -32,9 +33,6 @@ interface Edit {
   written: Composition;
   isSubmitting?: boolean;
 }
-
-/** The second tap of a hasty double one, or the next repeat of a key held down, comes within this time. */
-const HASTY_MS = 700;
 
 export type Composer = ReturnType<typeof createComposer>;
 
@@ -158,7 +156,8 @@ export function createComposer(owner: ComposerOwner) {
       const pressedAt = performance.now();
       // A half-written draft has just come back under the same button, and a hasty second press
       // would send it.
-      const isHasty = aside?.draft === draft.get() && pressedAt - aside.pressedAt < HASTY_MS;
+      const isHasty =
+        aside?.draft === draft.get() && pressedAt - aside.pressedAt < SLOW_DOUBLE_TAP_MS;
       if (edit || isHasty) aside = { draft: draft.get(), pressedAt };
       if (edit) await submitEdit(edit);
       else if (!isHasty) await sendDraft();

@@ -19,6 +19,8 @@ const compositionShape = z.object({
   value: z.catch(z.string(), ""),
   /** The `created` of the message that these words are to replace, or to be under. None for a draft. */
   edits: z.catch(z.optional(z.string()), undefined),
+  /** The `created` of the message that a draft answers. */
+  answers: z.catch(z.optional(z.string()), undefined),
 });
 
 export type Composition = z.infer<typeof compositionShape>;
@@ -57,7 +59,7 @@ function splice(written: Composition, [start, end]: [number, number], text: stri
 
 /** The field now reads `text`. Where letters repeat, only the caret tells which of them changed. */
 export function withText(written: Composition, text: string, caret = 0): Composition {
-  if (INVISIBLES.includes(text)) return NOTHING_WRITTEN;
+  if (INVISIBLES.includes(text)) return { ...NOTHING_WRITTEN, answers: written.answers };
   const { value } = written;
   const longest = Math.min(value.length, text.length);
   let tail = 0;
@@ -111,9 +113,14 @@ export function compositionOf(pieces: readonly (string | Member)[]): Composition
  * they stand there.
  */
 export function withUnsent(written: Composition, unsent: Composition, earlier = ""): Composition {
-  if (!hasText(written)) return unsent;
+  const answers = written.answers ?? unsent.answers;
+  if (!hasText(written)) return { ...unsent, answers };
   const place = earlier && `${written.value}\n`.startsWith(`${earlier}\n`) ? earlier.length : 0;
-  const joined = splice(written, [place, place], place ? `\n${unsent.value}` : `${unsent.value}\n`);
+  const joined = splice(
+    { ...written, answers },
+    [place, place],
+    place ? `\n${unsent.value}` : `${unsent.value}\n`,
+  );
   const start = place && place + 1;
   return unsent.mentionsArray.reduce(
     (all, mention) => withEntry(all, mention, start + mention.at),

@@ -5,6 +5,7 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
+import { keepAnswered } from "./answered";
 import { type Composer, createComposer } from "./composer";
 
 /** This chat's composer, kept in step with its editing, its focus and the app's state. */
@@ -17,6 +18,7 @@ export function useComposer(): Composer {
     return createComposer({ ...session, chatId, me });
   });
 
+  useLayoutEffect(() => keepAnswered(session), [session]);
   useLayoutEffect(() => composer.setEditing(editing), [composer, editing]);
   useEffect(() => {
     // An edit would cover the message that somebody has looked for.

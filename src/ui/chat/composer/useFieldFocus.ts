@@ -15,7 +15,10 @@ import { useStrayKeys } from "../text/useStrayKeys";
  */
 export function useFieldFocus() {
   const ref = useRef<HTMLTextAreaElement>(null);
-  const subject = useChat(({ editing, replyingTo }) => (editing ?? replyingTo)?.id);
+  const subject = useChat(
+    ({ editing, replyingTo, isReplyResumed }) =>
+      (editing ?? (isReplyResumed ? null : replyingTo))?.id,
+  );
   const chatId = useChat((state) => state.chatId);
   const isInFront = useChat((state) => state.isInFront);
   const isCovered = useSyncExternalStore(subscribeToLayers, () => topLayerElement() !== undefined);

@@ -4,7 +4,7 @@ import { translateText } from "@/core/texts";
 import { deleteInfoMessages } from "@/messaging/chats/housekeeping";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import styles from "./notices.module.css";
@@ -22,7 +22,7 @@ export function EraseMessageCross({ message, erase = deleteInfoMessages }: Cross
       size={12}
       label={translateText("REMOVE_NOTICE")}
       className={styles.cross}
-      onClick={unlessSecondTap(() => inBackground("Removing a notice", erase(message)))}
+      onClick={takingAway(() => inBackground("Removing a notice", erase(message)))}
     />
   );
 }

@@ -7,7 +7,7 @@ import { processing } from "@/services/pickers/choose";
 import { cropImageonEdit, type Photo, readPhotos } from "@/services/pickers/photos";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Pager } from "@/ui/kit/frame/Pager";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 import { useFilled } from "@/ui/shell/navigation/useUnsaved";
 import { ChatImageModalItem } from "./ChatImageModalItem";
 import { type CaptionedPhoto, finishPhotos } from "./finishPhotos";
@@ -101,7 +101,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
           <IconButton
             name="Delete-01"
             label={translateText("REMOVE_PHOTO")}
-            onClick={unlessSecondTap(remove)}
+            onClick={takingAway(remove)}
           />
         </>
       }

@@ -35,7 +35,11 @@ export function createChatSession<State extends ChatState>(
     reply(message) {
       if (!message) set({ replyingTo: null });
       else if (kind.takesChange(store.get(), "answer", [message]))
-        set({ replyingTo: message, editing: null, search: NO_SEARCH });
+        set({ replyingTo: message, isReplyResumed: false, editing: null, search: NO_SEARCH });
+    },
+    resumeReply(message) {
+      if (!kind.takesChange(store.get(), "answer", [message])) return;
+      set({ replyingTo: message, isReplyResumed: true });
     },
     takesEdit: (message) => kind.takesChange(store.get(), EMsgTypes.editMessage, [message]),
     edit(message) {

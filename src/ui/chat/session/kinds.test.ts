@@ -1,4 +1,4 @@
-import { FRIEND, ME, withFreshDatabase } from "@testing/database";
+import { FRIEND, killApp, ME, withFreshDatabase } from "@testing/database";
 import { GROUP } from "@testing/messages";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { alertRequests } from "@/core/alerts";
@@ -12,8 +12,10 @@ import { ExpectedError } from "@/wire/expected";
 import { toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { keepAnswered } from "../composer/answered";
 import { createComposer } from "../composer/composer";
 import { withText } from "../composer/composition";
+import { draftOf } from "../composer/draftKeeper";
 import { onReaction } from "../reactions/react";
 import { changeTimer } from "../timer/changeTimer";
 import { createChatSession } from "./createSession";
@@ -201,6 +203,43 @@ describe("a chat without a partner", () => {
     await composer.resumeEdit();
     expect(shown()).toBe("");
   });
+});
+
+test("a half-written text keeps what it answers, after a restart and an edit, until that has gone", async () => {
+  const { kind, session, question } = await openGroup(ME);
+  const open = () => {
+    const opened = createChatSession<ChatState>(kind, { ...session.get(), replyingTo: null });
+    return { opened, close: keepAnswered(opened) };
+  };
+  const first = open();
+  first.opened.reply(question);
+  const draft = draftOf(GROUP, ME);
+  draft.write(withText(draft.get(), "At nine, if"));
+  draft.publish();
+  first.close();
+  await killApp();
+
+  const { opened, close } = open();
+  expect(opened.get().replyingTo).toBe(question);
+  opened.edit(await store(ME, { content: "Tea" }));
+  expect(opened.get().replyingTo).toBeNull();
+  opened.edit(null);
+  expect(opened.get().replyingTo).toBe(question);
+  close();
+
+  const cancelled = open();
+  cancelled.opened.reply(null);
+  expect(draftOf(GROUP, ME).get().answers).toBeUndefined();
+  cancelled.opened.reply(question);
+  cancelled.close();
+
+  await dbService.deleteMessagebyCreated(question);
+  session.set({ messages: [] });
+  const last = open();
+  await expect.poll(() => draftOf(GROUP, ME).get().answers).toBeUndefined();
+  expect(last.opened.get().replyingTo).toBeNull();
+  expect(draftOf(GROUP, ME).get().value).toBe("At nine, if");
+  last.close();
 });
 
 const PERSON: Peer = { kind: "person", person: friendProfileFrom({ userNumber: FRIEND }) };

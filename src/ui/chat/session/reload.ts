@@ -17,7 +17,7 @@ export function followRow({ chat: held }: ChatState, row: ChatDetails) {
   };
 }
 
-const hasWords = (message?: MessageRecord): message is MessageRecord =>
+export const hasWords = (message?: MessageRecord): message is MessageRecord =>
   message !== undefined &&
   !(message.isMsgDeleted || message.isDeleted || message.isBubbleTimerFinished);
 

@@ -47,6 +47,8 @@ export interface ChatState extends MessageWindow {
    */
   bubbleTimerSetLocally: boolean;
   replyingTo: MessageRecord | null;
+  /** It came back with a half-written answer. */
+  isReplyResumed: boolean;
   editing: MessageRecord | null;
   /** Null outside selection mode. */
   selection: readonly MessageRecord[] | null;
@@ -93,6 +95,7 @@ export function initialState<With extends Peer>(
     bubbleDuration: chat.bubbleMessageTimer,
     bubbleTimerSetLocally: false,
     replyingTo: null,
+    isReplyResumed: false,
     editing: null,
     selection: null,
     search: { ...NO_SEARCH, text: searchedData?.searchText ?? "", hits },

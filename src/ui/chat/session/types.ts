@@ -113,6 +113,8 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
 
   /** Null ends the reply. */
   reply(message: MessageRecord | null): void;
+  /** For an answer that was begun before. The list stays as it is, and the field without the caret. */
+  resumeReply(message: MessageRecord): void;
   /** Whether its author may change its words now. */
   takesEdit(message: MessageRecord): boolean;
   /** Null ends the editing. */

@@ -9,7 +9,7 @@ import { getFriendInPreferences } from "@/db/profiles/preferenceCopy";
 import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
@@ -79,7 +79,7 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
             compact
             className={styles.answer}
             showLoader={busy === "accept"}
-            onClick={unlessSecondTap(() => answer("accept"))}
+            onClick={takingAway(() => answer("accept"))}
           >
             {translateText("ACCEPT")}
           </AppButton>
@@ -88,7 +88,7 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
             variant="soft"
             className={styles.decline}
             showLoader={busy === "decline"}
-            onClick={unlessSecondTap(() => answer("decline"))}
+            onClick={takingAway(() => answer("decline"))}
           >
             {translateText("DECLINE")}
           </AppButton>

@@ -117,7 +117,7 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
   const standing = useStanding(isFocused, position === "leaving");
   const place = useMemo<Place>(() => {
     const leave = isFirst ? undefined : () => leaveRoute(id);
-    return { ...standing, kind: "screen", leave, backHandlers };
+    return { ...standing, kind: "screen", routeId: id, leave, backHandlers };
   }, [id, isFirst, standing, backHandlers]);
 
   useLayoutEffect(() => {

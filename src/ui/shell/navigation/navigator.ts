@@ -19,6 +19,7 @@ import { onLongAbsence } from "@/core/state/away";
 import { tables } from "../tables";
 import { confirmExit } from "./exit";
 import { goBack, perform, type Route, type Stack, selectTab } from "./navState";
+import { isUnsaved } from "./unsaved";
 
 let lastId = 0;
 
@@ -59,6 +60,17 @@ export function isAtHome(): boolean {
   return goBack(stack, { initialTab: tables.initialTab() }) === stack;
 }
 
+/**
+ * A tapped message may have opened its chat over a page on which something is still to be saved. The way home stops there,
+ * where the person is asked.
+ */
+function pastNothingUnsaved(stack: Stack, request: NavigationRequest): NavigationRequest {
+  const above = stack.length - 1 - stack.slice(0, -1).findLastIndex(isUnsaved);
+  return request.type === "poptotop" && above < stack.length
+    ? { type: "pop", params: above }
+    : request;
+}
+
 export function handleRequest(request: NavigationRequest): void {
   const { routes, makeRoomFor, initialTab } = tables;
   const routeName = "routeName" in request ? request.routeName : undefined;
@@ -68,7 +80,8 @@ export function handleRequest(request: NavigationRequest): void {
 
   const before = rootStack.get();
   const stack = routeName ? makeRoomFor(before, routeName, currentRoute) : before;
-  const after = admitted(perform(stack, request, { id: ++lastId, initialTab: initialTab() }));
+  const fresh = { id: ++lastId, initialTab: initialTab() };
+  const after = admitted(perform(stack, pastNothingUnsaved(stack, request), fresh));
   if (!after) return;
   globalState.currentRoute = routeName ?? "";
   if (routeName && !routes[routeName]) return;

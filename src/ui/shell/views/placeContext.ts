@@ -16,6 +16,8 @@ export interface Standing {
 /** Where a view is drawn. */
 export interface Place extends Standing {
   kind: "screen" | "tab" | "cover" | "sheet";
+  /** The route of a screen, and of what stands in one. */
+  routeId?: number;
   /** Takes this very view away; absent where there is nothing to go back to. */
   leave?: (() => void) | undefined;
   backHandlers: BackHandlers;

@@ -115,8 +115,10 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   // A chat may hold tens of thousands of pictures.
   const [selection, setSelection] = useState<ReadonlySet<number> | null>(null);
   const messages = useMemo(() => (isClosed ? [] : (media ?? [])), [isClosed, media]);
-  const rows = useMemo(() => rowsOf(tilesOf(messages)), [messages]);
+  const tiles = useMemo(() => tilesOf(messages), [messages]);
+  const rows = useMemo(() => rowsOf(tiles), [tiles]);
   const selected = messages.filter(({ id }) => selection?.has(id));
+  const count = tiles.filter(({ message }) => selection?.has(message.id)).length;
   useBackHandler(() => {
     setSelection(null);
     return selection !== null;
@@ -182,7 +184,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
       )}
       {selection && (
         <footer className={styles.footer}>
-          <p role="status">{translateText("COUNT_SELECTED", selected.length)}</p>
+          <p role="status">{translateText("COUNT_SELECTED", count)}</p>
           <TextButton className={styles.erase} disabled={selected.length === 0} onClick={erase}>
             {translateText("ERASE")}
           </TextButton>

@@ -10,7 +10,7 @@ import {
   reachesPartner,
 } from "@/services/menus/erasing";
 import { isOneToOne } from "@/wire/chatId";
-import type { MessageRecord } from "@/wire/records/message";
+import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { deleteMessageForMe, deleteMessagesForEveryone } from "../../message/erasing";
 
 type Messages = readonly MessageRecord[];
@@ -54,10 +54,9 @@ async function erasingIn(chatId: string, messages: Messages): Promise<Erasing> {
 /** Asks for whom, and erases. Tells whether it did. */
 export async function eraseMedia(chatId: string, messages: Messages): Promise<boolean> {
   const { forEveryone, eraseForMe, eraseForEveryone } = await erasingIn(chatId, messages);
-  const question = translateText(
-    messages.length === 1 ? "ASK_ERASE_MESSAGE" : "ASK_ERASE_MESSAGES",
-    messages.length,
-  );
+  // An album is one message, and goes as a whole.
+  const count = messages.flatMap(mediaPathsOf).length;
+  const question = translateText(count > 1 ? "ASK_ERASE_MEDIA" : "ASK_ERASE_MESSAGE", count);
   const choice = await deleteChatOptionsActionSheet(question, forEveryone.length === 0);
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
   if (choice === ECHATDELETEOPTS.ERASE_FOR_ME) {

@@ -6,7 +6,7 @@ import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
-import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
+import { takingAway } from "@/ui/kit/gestures/doubleTap";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import styles from "./sheet.module.css";
@@ -64,7 +64,7 @@ export function Photos({ photos, selected, onPick, onSelect, onDelete }: PhotosP
             size={14}
             label={translateText("DELETE_PHOTO", index + 1)}
             className={styles.delete}
-            onClick={unlessSecondTap(() => onDelete(photo))}
+            onClick={takingAway(() => onDelete(photo))}
           />
         </div>
       ))}

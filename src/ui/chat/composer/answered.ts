@@ -1,0 +1,58 @@
+import { inBackground } from "@/core/debugLog";
+import { allOf } from "@/core/events";
+import { dbService } from "@/db";
+import { hasWords } from "../session/reload";
+import type { ChatSession } from "../session/types";
+import { draftOf } from "./draftKeeper";
+
+/**
+ * The message that a half-written text answers belongs to the draft: it comes back above the field with the words, also
+ * after an edit. The result ends that.
+ */
+export function keepAnswered(session: ChatSession): () => void {
+  const { chatId, me } = session.get();
+  const draft = draftOf(chatId, me);
+  let before = session.get();
+
+  function note(answers: string | undefined): void {
+    if (draft.get().answers !== answers) draft.change((written) => ({ ...written, answers }));
+  }
+
+  async function bringBack(): Promise<void> {
+    const { answers } = draft.get();
+    const isWanted = () => {
+      const { replyingTo, editing } = session.get();
+      return answers !== undefined && answers === draft.get().answers && !replyingTo && !editing;
+    };
+    if (!answers || !isWanted()) return;
+    // What the chat holds comes with its first frame.
+    const held = session.get().messages.find(({ created }) => created === answers);
+    const message = held ?? (await dbService.getMessagesByCreated(chatId, [answers], me))[0];
+    if (!isWanted()) return;
+    if (hasWords(message)) session.resumeReply(message);
+    else note(undefined);
+  }
+  const resume = () => inBackground("Bringing back what a draft answers", bringBack());
+
+  /** The draft may have been read anew, or has got words back that weren't sent. The chat may be open twice. */
+  function followDraft(): void {
+    const { replyingTo, isInFront } = session.get();
+    if (!isInFront) return;
+    if (replyingTo) note(replyingTo.created);
+    else resume();
+  }
+
+  function follow(): void {
+    const { replyingTo, editing, isInFront } = session.get();
+    const last = before;
+    before = session.get();
+    if (editing) return;
+    const isBack = last.editing !== null || (isInFront && !last.isInFront);
+    if (replyingTo?.created !== last.replyingTo?.created) note(replyingTo?.created);
+    else if (isBack) resume();
+  }
+
+  const stop = allOf(session.subscribe(follow), draft.subscribe(followDraft));
+  resume();
+  return stop;
+}

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { openWorld } from "../harness";
-import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
 import { giveFingerprintReader } from "../steps/fingerprint";
-import { openSetting } from "../steps/settings";
+import { dismiss, openSetting } from "../steps/settings";
 import { confirmSignOut } from "../steps/signIn";
 
-test("whoever deleted the passkey comes in by the PIN, and makes a new one", async () => {
+test("whoever isn’t recognised comes in by the PIN, and makes a new passkey in the settings", async () => {
   const phone = await (await openWorld()).phone("phone-a");
   await register(phone, "Ada");
   const { session, authenticatorId } = await giveFingerprintReader(phone);
@@ -27,15 +27,25 @@ test("whoever deleted the passkey comes in by the PIN, and makes a new one", asy
   await unlock(phone);
 
   const [old] = await passkeys();
+  const misread = (isBadUV: boolean) =>
+    session.send("WebAuthn.setResponseOverrideBits", { authenticatorId, isBadUV });
+  await misread(true);
+  await comeBack();
+  await phone.tap("Use your PIN");
+  await unlock(phone);
+  await phone.tap("Back");
+  await openSetting(phone, "Fingerprint unlock");
+  await appUnlock.click();
+  await phone.tap("Yes");
+  await dismiss(phone, "This phone didn’t recognise you", "Use your PIN");
+  await enterPin(phone);
+  await misread(false);
+  await phone.tap("Set up again");
+  await expect.poll(async () => (await passkeys()).length).toBe(2);
   await session.send("WebAuthn.removeCredential", {
     authenticatorId,
     credentialId: old?.credentialId ?? "",
   });
-  await comeBack();
-  await phone.tap("Use your PIN");
-  await unlock(phone, PIN);
-  await phone.tap("Set up again");
-  await expect.poll(async () => (await passkeys()).length).toBe(1);
   await comeBack();
   await gate.waitFor({ state: "detached" });
   await unlock(phone);

@@ -2,9 +2,10 @@ import { readFile } from "node:fs/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Phone } from "../harness";
-import { unlock } from "../steps/accounts";
+import { PIN, unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { dismiss, returnWith, setDecoyPin } from "../steps/settings";
 import { leaveRoom, limitStorage } from "../steps/storage";
 
 interface Shared {
@@ -122,4 +123,21 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
   const clip = await readFile(new URL("../fixtures/clip.mp4", import.meta.url), "base64");
   await paste(ben, { name: "clip.mp4", type: "video/mp4", base64: clip }, {});
   await ben.page.getByTestId("modal_ChatVideoModal").waitFor();
+});
+
+test("what was shared finds nobody after the decoy PIN, and waits for the real one", async () => {
+  const DECOY = "1112";
+  const { ada, ben } = await openFriends();
+  await openChat(ben, "Ada");
+  await setDecoyPin(ada, DECOY);
+  await shareWith(ada, { text: "The key is under the mat" });
+  await unlock(ada, DECOY);
+  await button(picker(ada), "Note to self").click();
+  await button(picker(ada), "Send").click();
+  await dismiss(ada, "Couldn’t reach the server");
+  expect(await picker(ada).getByText("Ben").count()).toBe(0);
+
+  await returnWith(ada, PIN);
+  await sendTo(ada, /Ben/);
+  await messageRow(ben, "The key is under the mat").waitFor();
 });

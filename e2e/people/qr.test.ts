@@ -168,7 +168,7 @@ test("a code of somebody else's making, a photo without one and a missing camera
   await phone.sees("Couldn’t get your QR code");
   await openCamera(phone);
   await choosePhoto(phone, card);
-  await dismiss(phone, "Couldn’t reach the server");
+  await dismiss(phone, "This link can’t be used any more");
   await closeCamera(phone);
 
   const failCamera = (name: string) =>

@@ -13,6 +13,7 @@ import { isSecondStepOwed } from "./corvel/accountSettings";
 import { ownRecord } from "./corvel/current";
 import { allOf, emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
+import { prefs } from "./prefs";
 import { noteProofs, proofsOf } from "./state/proofs";
 import { isSocketConnected, socketState } from "./state/socket";
 import { getAccurateTime } from "./time/clock";
@@ -231,6 +232,7 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
   if (isConcealing()) setConcealing(false);
   // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.
   const isTypedNow = pin !== TYPED_RECENTLY;
+  if (isTypedNow && prefs.SHOWN_EMPTY.of(account).get()) prefs.SHOWN_EMPTY.of(account).remove();
   const isOwnerBack = isTypedNow && proofsOf(account).owner === "away";
   noteProofs(account, {
     hasPin: true,
@@ -284,8 +286,12 @@ let isByDecoy = false;
 /** Whether it was the decoy PIN that opened the app last, also behind the lock that follows. */
 export const isUnderDecoy = (): boolean => isByDecoy && isConcealing();
 
-/** Whether somebody uses the empty app, who may hear of nothing real. Its lock is the same as any other. */
-export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
+/**
+ * Whether somebody uses the empty app, who may hear of nothing real. Its lock is the same as any other, and a sign-out ends
+ * it.
+ */
+export const isEmptyAppOpen = (): boolean =>
+  isConcealing() && !isAppLocked() && currentUserNumber() !== "";
 
 /**
  * Whoever uses a decoy's empty app isn't seen online in its owner's name, whatever he does there. At the lock the
@@ -331,6 +337,7 @@ export function setConcealing(isOn: boolean, by?: "decoy"): void {
   const account = currentUserNumber();
   isByDecoy = by === "decoy";
   if (isOn) noteProofs(account, { hasPin: false });
+  if (isOn && account) prefs.SHOWN_EMPTY.of(account).set(true);
   // What the decoy has opened isn't open to the owner, nor the other way round.
   if (isOn !== isConcealing()) noteProofs(account, { owner: undefined, mayFinish: undefined });
   globalState.reversPinEnabled = isOn;

@@ -1,7 +1,7 @@
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { getRememberedAccountList } from "@/services/session/rememberedList";
+import { getOfferedAccounts } from "@/services/session/rememberedList";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { useTouchID } from "../lock/useTouchID";
@@ -53,7 +53,7 @@ export function TouchIDLogin({ isFromInit, isForRecoveryScreen }: TouchIDLoginPr
   }
   const loginText = isFace ? "LOGIN_WITH_FACE" : "LOGIN_WITH_FINGERPRINT";
   const isOffered = deviceBiometricSettings.isEnabledForLogin && !globalState.isSwitchingAccount;
-  if (!isOffered || getRememberedAccountList().length === 0) return null;
+  if (!isOffered || getOfferedAccounts().length === 0) return null;
   return (
     <div className={styles.biometric}>
       <AppButton compact variant="soft" iconName={icon} onClick={press}>

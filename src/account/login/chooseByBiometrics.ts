@@ -6,7 +6,7 @@ import {
   showTouchIdNotConfiguredPrompt,
 } from "@/services/security/biometricPrompts";
 import { getBiometricSupportData } from "@/services/security/biometrics";
-import { getRememberedAccountList } from "@/services/session/rememberedList";
+import { getOfferedAccounts } from "@/services/session/rememberedList";
 import { openAccount } from "../switch/openAccount";
 
 export interface BiometricChoice {
@@ -19,7 +19,7 @@ export interface BiometricChoice {
 /** Lets the phone's owner, once recognised, pick one of the accounts that it remembers. */
 export async function chooseByBiometrics(choice: BiometricChoice = {}): Promise<void> {
   const { touchIdData, deviceBiometricSettings } = await getBiometricSupportData();
-  const [first, ...others] = getRememberedAccountList();
+  const [first, ...others] = getOfferedAccounts();
   const isInsisted = choice.useFaceTouchId || choice.isForRecoveryScreen;
   if (!isInsisted && !(deviceBiometricSettings.isEnabledForLogin && first)) {
     const method = translateText(touchIdData.supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");

@@ -1,14 +1,12 @@
 /** The phone's own check of its owner, in front of the PIN lock. */
 
 import { currentUserNumber } from "@/core/account";
-import { plainAlerts } from "@/core/alerts";
-import { isAppLocked, mayShowChats, setCoverShown, subscribeToLock } from "@/core/appLock";
+import { isAppLocked, setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
-import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { lastProofGiven } from "@/services/erasing/deadline";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
@@ -21,8 +19,6 @@ import {
 import { ownPin } from "@/services/security/ownPin";
 
 let isPromptOwed = false;
-/** The PIN is being asked for in place of a passkey that may be gone from the phone. */
-let isPasskeyInDoubt = false;
 /** The app was left during a call. */
 let isOwedAfterCall = false;
 
@@ -63,39 +59,21 @@ export async function onTouchIdPress(): Promise<void> {
   const { status } = await checkFaceIDPermission();
   isPromptOwed = false;
   if (status !== "ok" || !globalState.showedFaceID) return;
-  isPasskeyInDoubt = false;
   setCoverShown("showedFaceID", false);
   lastProofGiven();
   // Within the skip window no PIN follows that would finish the unlock.
   if (!isAppLocked()) resumeAfterUnlock();
 }
 
-/** The way in, and to a new passkey, when the phone doesn't recognise its owner any more. */
+/**
+ * The way in when the phone doesn't recognise its owner any more. A new passkey is for the settings: a question right behind
+ * the real PIN would tell it from a decoy.
+ */
 export function proveByPin(): void {
-  isPasskeyInDoubt = true;
   isPromptOwed = false;
   // Without a PIN to compare with, this phone has the server's check on screen already.
   if (ownPin()) demandPin();
   setCoverShown("showedFaceID", false);
-}
-
-async function offerNewPasskey(): Promise<void> {
-  const isWanted = await plainAlerts.ask({
-    title: translateText("NEW_PASSKEY"),
-    message: translateText("NEW_PASSKEY_TEXT"),
-    confirmText: translateText("SET_UP_AGAIN"),
-    cancelText: translateText("NOT_NOW"),
-  });
-  if (!isWanted) return;
-  await device.biometrics.forgetBiometric();
-  await checkFaceIDPermission();
-}
-
-/** Only the real PIN proves the owner. */
-function renewPasskeyIfProven(): void {
-  if (!isPasskeyInDoubt || !mayShowChats()) return;
-  isPasskeyInDoubt = false;
-  if (currentUserNumber()) inBackground("Renewing the passkey", offerNewPasskey());
 }
 
 function promptIfOwed(): void {
@@ -115,7 +93,6 @@ export function listenForBiometricGate(): void {
     coverIfWanted();
     promptIfOwed();
   });
-  subscribeToLock(renewPasskeyIfProven);
   callState.subscribe(coverAfterCall);
   subscribeTo(EListners.appStateListner, (state) =>
     state === "active" ? promptIfOwed() : leave(),

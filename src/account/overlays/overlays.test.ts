@@ -145,7 +145,7 @@ test.each([
   },
 );
 
-test("in place of the gate the PIN is asked for, skip window or not, and only the real one proves the owner", async () => {
+test("in place of the gate the PIN is asked for, skip window or not, and nothing tells the real one from a decoy", async () => {
   const { ada, start } = await guarded();
   vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
   vi.spyOn(ada.device.biometrics, "authenticateBiometric").mockResolvedValue({ status: "error" });
@@ -153,10 +153,7 @@ test("in place of the gate the PIN is asked for, skip window or not, and only th
   await enter(ada, PIN, true);
   ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
 
-  for (const [pin, isOffered] of [
-    [DECOY_PIN, false],
-    [PIN, true],
-  ] as const) {
+  for (const pin of [DECOY_PIN, PIN]) {
     start();
     ada.proveByPin();
     expect([ada.globalState.showedFaceID, ada.isAppLocked()]).toEqual([false, true]);
@@ -164,11 +161,11 @@ test("in place of the gate the PIN is asked for, skip window or not, and only th
     expect(ada.isAppLocked()).toBe(true);
     await ada.handlePinCallback(pin, true);
     expect(ada.isAppLocked()).toBe(false);
-    expect(ada.alerts().join().includes("passkey")).toBe(isOffered);
+    expect(ada.alerts()).toEqual([]);
   }
 });
 
-test("the gate gives way to the server's PIN check, which proves the owner as well", async () => {
+test("the gate gives way to the server's PIN check", async () => {
   const { ada } = await guarded();
   vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
   ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
@@ -179,9 +176,7 @@ test("the gate gives way to the server's PIN check, which proves the owner as we
   expect(ada.isAppLocked()).toBe(true);
 
   ada.proveByPin();
-  expect([ada.isAppLocked(), ada.alerts()]).toEqual([false, []]);
-  ada.openChats(ada.userNumber, PIN);
-  expect(ada.alerts().join()).toContain("passkey");
+  expect(ada.isAppLocked()).toBe(false);
 });
 
 async function withTappedGroup() {

@@ -7,7 +7,7 @@ import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { hideYarvoSplash } from "@/services/device/surface";
 import {
   deleteRememberedAccount,
-  getRememberedAccountList,
+  getOfferedAccounts,
   type RememberedName,
 } from "@/services/session/rememberedList";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -31,7 +31,7 @@ declare module "@/core/navigation" {
 }
 
 function distinctAccounts(): RememberedName[] {
-  return getRememberedAccountList().filter(
+  return getOfferedAccounts().filter(
     ({ userNumber }, index, all) => all.findIndex((one) => one.userNumber === userNumber) === index,
   );
 }

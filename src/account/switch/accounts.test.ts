@@ -1,14 +1,18 @@
 import { ME, OTHER, withFreshDatabase } from "@testing/database";
 import { own, store } from "@testing/messages";
 import { watchOutputs } from "@testing/outputs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { openChats, setConcealing } from "@/core/appLock";
 import { subscribeTo } from "@/core/events";
 import { modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
+import { typed } from "@/core/typed";
+import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
+import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { createChatID } from "@/wire/chatId";
-import { countUnseen, openSwitchPanel } from "./accounts";
+import { chooseByBiometrics } from "../login/chooseByBiometrics";
+import { countUnseen, listAccounts, openSwitchPanel } from "./accounts";
 
 withFreshDatabase();
 
@@ -18,6 +22,39 @@ test("the switcher's badge counts the other accounts, not what waited for this o
     await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen: false });
   }
   expect(await countUnseen()).toBe(1);
+});
+
+test("an account that a decoy has shown empty has no number beside it until its PIN is typed", async () => {
+  await dbService.addRemeberAccount({ userNumber: OTHER, userName: "Other" });
+  const news = { userNumber: OTHER, unreadCount: 2, isCountSeen: false };
+  await dbService.updateRememberdAccountCount(news);
+  const shown = async () => [await countUnseen(), (await listAccounts())[1]?.unreadCount];
+  await dbStorage.setCurrentUserNumber(OTHER);
+  setConcealing(true, "decoy");
+  setConcealing(false);
+  await dbStorage.setCurrentUserNumber(ME);
+  expect(await shown()).toEqual([0, 0]);
+
+  await dbStorage.setCurrentUserNumber(OTHER);
+  openChats(OTHER, typed("2580"));
+  await dbStorage.setCurrentUserNumber(ME);
+  expect(await shown()).toEqual([2, 2]);
+});
+
+test("whoever has forgotten his Quon is shown every account of the phone, and behind a decoy the open one alone", async () => {
+  const { moves } = await watchOutputs();
+  vi.spyOn(device.biometrics, "isSupported").mockResolvedValue({ available: true });
+  vi.spyOn(device.biometrics, "authenticateBiometric").mockResolvedValue({ status: "ok" });
+  for (const userNumber of [OTHER, ME]) {
+    await addUpdateAccountsInSharedPreferences({ userNumber, userName: "Ada" });
+  }
+  await chooseByBiometrics({ useFaceTouchId: true });
+  setConcealing(true, "decoy");
+  await chooseByBiometrics({ useFaceTouchId: true });
+  expect(moves).toMatchObject([
+    { routeName: "AccountSelection" },
+    { routeName: "initSelectionPage", params: { user: { userNumber: ME } } },
+  ]);
 });
 
 function chooseOther(): void {

@@ -9,6 +9,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { prefs } from "@/core/prefs";
 import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
@@ -30,11 +31,21 @@ export function signedInAccount(): ListedAccount {
   };
 }
 
+/**
+ * Whoever has typed its decoy PIN may have made an account of his own since. A number beside this one would tell him that it
+ * isn't empty.
+ */
+const wasShownEmpty = ({ userNumber }: ListedAccount) => prefs.SHOWN_EMPTY.of(userNumber).get();
+
 /** The signed-in account first, then the others by name. Never rejects. */
 export async function listAccounts(): Promise<ListedAccount[]> {
   const remembered = isConcealing() ? [] : await dbService.getRememberdAccounts();
   const own = signedInAccount();
-  return [own, ...remembered.filter(({ userNumber }) => userNumber !== own.userNumber)];
+  const others = remembered.filter(({ userNumber }) => userNumber !== own.userNumber);
+  return [
+    own,
+    ...others.map((other) => (wasShownEmpty(other) ? { ...other, unreadCount: 0 } : other)),
+  ];
 }
 
 /**
@@ -45,6 +56,7 @@ export async function countUnseen(): Promise<number> {
   const accounts = isConcealing() ? [] : await dbService.getLastFiveRememberdAccount();
   return accounts
     .filter(({ userNumber, isCountSeen }) => !isCountSeen && userNumber !== currentUserNumber())
+    .filter((account) => !wasShownEmpty(account))
     .reduce((sum, { unreadCount }) => sum + unreadCount, 0);
 }
 

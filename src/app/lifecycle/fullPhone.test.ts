@@ -120,7 +120,9 @@ test("a full phone remembers whatever guards its owner, and forgets it again onc
   expect(noted).not.toContain("");
 
   const next = await ada.restart();
-  expect(stored(next)).toEqual(noted);
+  // Its owner has typed the PIN, which ends what a decoy has left.
+  const ended = Object.values(guardPrefs).indexOf(guardPrefs.SHOWN_EMPTY);
+  expect(stored(next)).toEqual(noted.with(ended, ""));
   next.device.setDiskFull(false);
   for (const { of } of Object.values(next.guardPrefs)) of(userNumber).remove();
   // The database answers in turn.

@@ -80,13 +80,15 @@ test("when concealing begins only the shown modals stay, and the refused ones op
   expect(opened()).toEqual(shown);
   emptied.forEach(ask);
   expect(opened()).toEqual([...shown, ...emptied]);
+  setConcealing(false);
+  expect(opened(), "for the owner").toEqual(shown);
 });
 
 test("what can't but show a chat or a person is refused, and the way in and out is not", () => {
   const { chat, groupChat, chatViewDetails, groupDetailModal, chatMedia } = routes;
-  const { ShareMediaModal, ShareContactModal, ReqMsgPopup, SlideUpPanel } = modals;
+  const { ShareContactModal, ReqMsgPopup, SlideUpPanel } = modals;
   const screens = [chat, groupChat, chatViewDetails, groupDetailModal, chatMedia];
-  const layers = [ShareMediaModal, ShareContactModal, ReqMsgPopup, SlideUpPanel];
+  const layers = [ShareContactModal, ReqMsgPopup, SlideUpPanel];
   for (const row of [...screens, ...layers]) expect(row?.concealing).toBe("refused");
 
   const { messages, twoFactorVerification, intializing, initSelectionPage } = routes;

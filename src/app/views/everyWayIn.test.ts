@@ -1,3 +1,4 @@
+import { ok } from "@testing/phones/accounts";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import {
@@ -12,9 +13,12 @@ import {
 import { signInOn } from "@testing/phones/signIn";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { vemmoIncomingDir } from "@/backup/companionFolders";
+import { delay } from "@/core/async/deadline";
 import type { Corvel } from "@/core/corvel";
 import type { NavigationRequest } from "@/core/navigation";
 import { typed } from "@/core/typed";
+import type { LinkKind } from "@/services/links/kinds";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -59,6 +63,7 @@ async function openWithViews() {
     ...(await import("@/ui/shell/navigation/navigator")),
     ...(await import(".")),
     ...(await import("../openers/inviteLinks")),
+    ...(await import("../openers/links")),
     ...(await import("../openers/pushes")),
     ...(await import("../startup/initConstructor")),
     ...(await import("../startup/redirect")),
@@ -199,7 +204,8 @@ function openers({ ada, ben }: Phones): [string, () => unknown][] {
       "a file that was dropped",
       () => {
         ada.device.shareIn([new File(["x"], "note.pdf")], "Read this");
-        return ada.takeUpIfOpen();
+        // The picker that a decoy opens waits for an answer.
+        return Promise.race([ada.takeUpIfOpen(), delay(20)]);
       },
     ],
     ["a chat that is opened quickly", () => ada.openQuickChat(chatId, friend)],
@@ -243,6 +249,75 @@ test.each([
     }
   }
   expect(found).toEqual([]);
+});
+
+const FILES = { fileData: [{ filePath: "a.jpg", fileName: "a", fileType: "image" }] };
+const filesFor = (account: { userNumber?: string }) =>
+  `https://vemmo-share.example/?data=${encodeURIComponent(JSON.stringify({ ...FILES, ...account }))}`;
+
+/** All that can come from outside while the app is locked. A tapped notification isn't among it: a decoy has no chats. */
+async function arrivals({ ada, ben }: Phones): Promise<[string, () => void][]> {
+  const folder = encodeURIComponent(vemmoIncomingDir(ada.userNumber));
+  const links: Record<Exclude<LinkKind, "channel" | "ignored">, string> = {
+    personal: await ok(ben.apiService.createShareURL()),
+    group: "https://y.example/group/unknown",
+    business: "https://y.example/business/key",
+    restore: `https://y.example/?restoreBackup=${folder}`,
+    companionShare: filesFor({}),
+    companionSignIn: "https://vemmo-auth.example/x",
+  };
+  const ofLinks = Object.entries({ ...links, another: filesFor({ userNumber: "555000111" }) });
+  return [
+    ...ofLinks.map(([kind, link]): [string, () => void] => [
+      `a link (${kind})`,
+      () => ada.device.followLink(link),
+    ]),
+    ["a text that was shared", () => ada.device.shareIn([], "Read this")],
+    ["a file that can't be sent", () => ada.device.shareIn([new File(["x"], "setup.exe")])],
+  ];
+}
+
+/** What somebody sees in place of the chat list, or over it. */
+const answers = (ada: Phone) => [
+  ...ada.alerts(),
+  ...ada.modalSlots.get().flatMap(({ name, isOpen }) => (isOpen ? name : [])),
+  ...ada.rootStack.get().flatMap(({ name }) => (name === "messages" ? [] : name)),
+];
+
+test("what comes from outside is answered after a decoy PIN, too, and still waits for the real one", async () => {
+  const phones = await openWithViews();
+  const { ada } = phones;
+  await switchOnDecoyPin(ada);
+  ada.listenForLinks();
+  const business = { Quon: "333333333", displayName: "Shop" };
+  vi.spyOn(ada.apiService, "getBizLinkInfo").mockResolvedValue({ status: "ok", data: business });
+  async function expectAnswer(what: string): Promise<void> {
+    await expect.poll(() => answers(ada), { message: what }).not.toEqual([]);
+    expect(exposed(ada), what).toEqual([]);
+    ada.closeAllModals();
+    ada.alertService.dismissAll();
+    ada.navigationEmit({ type: "reset", routeName: "messages" });
+  }
+
+  for (const [what, arrive] of await arrivals(phones)) {
+    ada.demandPin();
+    arrive();
+    await enter(ada, DECOY_PIN);
+    await expectAnswer(`${what}, after the decoy PIN`);
+    await enter(ada, PIN);
+    await expectAnswer(`${what}, after the real PIN`);
+  }
+
+  await enter(ada, DECOY_PIN);
+  for (const time of ["once", "twice"]) {
+    ada.device.followLink("https://y.example/invite/key");
+    await expectAnswer(`a link that is opened ${time} in the empty app`);
+  }
+
+  await ada.signoutProcess();
+  ada.device.shareIn([], "Read this");
+  await ada.takeUpIfOpen();
+  expect(ada.modalSlots.get(), "with nobody signed in").toEqual([]);
 });
 
 function openEveryModal(phones: Phones): void {

@@ -1,5 +1,5 @@
 import { alertService } from "@/core/alerts";
-import { whenChatsMayShow } from "@/core/appLock";
+import { isConcealing, isEmptyAppOpen, whenChatsMayShow } from "@/core/appLock";
 import { translateText } from "@/core/texts";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { qlog } from "../log";
@@ -17,11 +17,13 @@ export async function offerRestoreFrom(named: string): Promise<void> {
     qlog("Dropped a restore link to a folder that isn't the account's");
     return;
   }
-  await whenChatsMayShow();
+  // Whoever has typed a decoy PIN is asked as well, and finds that it fails.
+  if (!isEmptyAppOpen()) await whenChatsMayShow();
   const isWanted = await alertService.ask({
     title: translateText("RESTORE_BACKUP"),
     message: translateText("RESTORE_LINK_QUESTION"),
     confirmText: translateText("RESTORE"),
   });
-  if (isWanted && !accountSwitchedAway(account)) tellRestored(await restoreFromVemmoFolder(folder));
+  if (!isWanted || accountSwitchedAway(account)) return;
+  tellRestored(!isConcealing() && (await restoreFromVemmoFolder(folder)));
 }

@@ -1,7 +1,4 @@
 import type { ClipboardEvent } from "react";
-import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
-import { translateText } from "@/core/texts";
 import { getURLData } from "@/services/links/invitations";
 import { invitationIn } from "@/services/links/ownLinks";
 
@@ -13,11 +10,6 @@ export function followPasted(event: ClipboardEvent, leave: (() => void) | undefi
   const link = invitationIn(event.clipboardData.getData("text"));
   if (!link) return;
   event.preventDefault();
-  // The same answer as for every number: another one would tell of the real account.
-  if (isConcealing()) {
-    alertService.show(translateText("SOMETHING_WENT_WRONG"));
-    return;
-  }
   leave?.();
   void getURLData(link);
 }

@@ -1,6 +1,5 @@
 import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -69,8 +68,8 @@ function useTaking() {
     setState("scanning");
   }
   useLocalEvent(EListners.resumePreview, ({ addingContact, isDeclined }) => {
-    // The code of a person who is being added is still in front of the camera.
-    if (!addingContact) resume(isDeclined);
+    // The code of a person who is being added is still in front of the camera. One that was refused would only be refused again.
+    if (!addingContact && state !== "off") resume(isDeclined);
   });
 
   /** A person who has just been declined isn't offered again at once. */
@@ -137,12 +136,9 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   const leave = useLeave();
   const { state, setState, isTaken, isPassedOver, noteNothing, take, resume } = useTaking();
 
-  async function follow(link: string): Promise<void> {
+  function follow(link: string): Promise<void> {
     take(link);
-    if (!isConcealing()) return getURLData(link, true);
-    // The same answer as without a connection: every other one would tell of the real account.
-    alertService.show(translateText("REQUEST_FAILED"));
-    resume();
+    return getURLData(link, true);
   }
 
   async function verify(text: string): Promise<void> {

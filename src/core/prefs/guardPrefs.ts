@@ -32,6 +32,8 @@ export const guardPrefs = {
   PIN_CHANGE_UNTOLD: ofAccount("PIN_CHANGE_UNTOLD_{account}", assured(decimal()), "itself"),
   /** A decoy was typed where only the server can tell the PIN. Whoever looks on takes it for that. */
   DECOY_TAKEN_FOR_PIN: ofAccount("DECOY_TAKEN_FOR_PIN_{account}", assured(mark()), "itself"),
+  /** A decoy or reverse PIN has shown the account empty, and its real one wasn't typed since. */
+  SHOWN_EMPTY: ofAccount("SHOWN_EMPTY_{account}", assured(mark()), "itself"),
   /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
   LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", assured(mark())),
 

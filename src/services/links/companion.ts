@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -55,7 +56,8 @@ export async function shareMediaFromVemmoQuonMismatch(userNumber: string): Promi
     cancelText: translateText("NOT_NOW"),
   });
   if (!wantsToChange || !(await servicePorts.isSureToLeave())) return;
-  if (await dbService.getRememberAccount(userNumber)) {
+  // Behind a decoy the phone knows no other account.
+  if (!isConcealing() && (await dbService.getRememberAccount(userNumber))) {
     navigationEmit({ type: "navigate", routeName: Screens.AccountSelection });
   } else {
     signInFor({ userNumber });
@@ -81,6 +83,7 @@ export function consentQuery({ userNumber, userName }: Corvel): string {
  * it went out.
  */
 export function answerCompanionSignIn(isAccepted: boolean): boolean {
-  const query = isAccepted ? consentQuery(corvelService.get()) : "failed";
+  // Whoever has only a decoy PIN signs nobody in.
+  const query = isAccepted && !isConcealing() ? consentQuery(corvelService.get()) : "failed";
   return openLinkIfNamed(addresses.companionReturn && `${addresses.companionReturn}?${query}`);
 }

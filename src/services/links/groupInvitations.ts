@@ -2,7 +2,7 @@ import { isExpired, refusalIn } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { whenChatsMayShow } from "@/core/appLock";
+import { isConcealing, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { watchChatInFront } from "@/core/state/chatInFront";
@@ -17,6 +17,7 @@ import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
 import { openQuickGroupChat } from "../chat/opening";
+import { refuseBehindDecoy } from "./behindDecoy";
 import { noteFollowed } from "./invited";
 
 async function storeGroup(chatId: string, group: Record<string, unknown>): Promise<void> {
@@ -49,6 +50,13 @@ export async function checkGroupLinkValidOrNot(
   inviteLink: string,
   isWanted = watchChatInFront(),
 ): Promise<void> {
+  if (isConcealing()) {
+    return refuseBehindDecoy((error) =>
+      error
+        ? alertFailure("Resolving a group link", error)
+        : alertService.show(translateText("LINK_EXPIRED")),
+    );
+  }
   const isSameAccount = watchAccount();
   try {
     // Links are followed right after unlocking, when the socket is still connecting.

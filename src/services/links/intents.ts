@@ -1,10 +1,10 @@
 /** Follows links, and offers shared files, that have come from outside the app. */
-import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
+import { plainAlerts } from "@/core/alerts";
+import { isEmptyAppOpen, mayShowChats } from "@/core/appLock";
 import { watchLeaving } from "@/core/async/lateReplies";
 import { within } from "@/core/async/within";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
@@ -34,7 +34,8 @@ declare module "@/core/modals" {
   }
 }
 
-let lastOffered = "";
+/** Behind a decoy apart, since what is offered there waits for its owner. */
+const lastOffered = new Map<"owner" | "decoy", string>();
 
 /** Asks into which chats the texts or files should go. */
 export function showShareModal(data: readonly SharedItem[], fromChat?: string): void {
@@ -45,8 +46,9 @@ export function showShareModal(data: readonly SharedItem[], fromChat?: string): 
 export function openSharedContentModal(data: readonly SharedFile[] | undefined): boolean {
   if (!data?.length) return false;
   const signature = shareSignature(data);
-  if (signature === lastOffered) return false;
-  lastOffered = signature;
+  const whom = isEmptyAppOpen() ? "decoy" : "owner";
+  if (signature === lastOffered.get(whom)) return false;
+  lastOffered.set(whom, signature);
   showShareModal(data);
   return true;
 }
@@ -66,6 +68,9 @@ async function offerRestore(link: string): Promise<void> {
 
 let isOthers = async () => false;
 
+/** Whoever has typed a decoy PIN was answered to the link that waits. */
+let isAnsweredByDecoy = false;
+
 /** Whoever has opened a link types the PIN at once. */
 const PIN_TAKES_MS = 15_000;
 
@@ -75,6 +80,7 @@ const PIN_TAKES_MS = 15_000;
  * newcomer who signs up has come by that link.
  */
 export function noteWhoOpensLink({ isKept = false } = {}): void {
+  isAnsweredByDecoy = false;
   const hasLeft = watchLeaving();
   // A computer's window may stay in view.
   const isAtOnce = within(PIN_TAKES_MS);
@@ -90,12 +96,9 @@ export function noteWhoOpensLink({ isKept = false } = {}): void {
 /** Whether whoever has opened the last link may be another person than the one who is here now. */
 export const isLinkOfAnother = () => isOthers();
 
-async function followLink(link: string): Promise<void> {
+async function leadBy(link: string): Promise<void> {
   const kind = kindOfLink(link);
-  // A business link stays, and leads to its sign-in after every unlock.
   if (kind === "business") return handleBizLink(link);
-  globalState.clickedLink = null;
-  isInvited.set(false);
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare"
     ? followCompanionShare(link)
@@ -105,35 +108,68 @@ async function followLink(link: string): Promise<void> {
       });
 }
 
+/** A business link stays, and leads to its sign-in after every unlock. */
+const isLasting = (link: string) => kindOfLink(link) === "business";
+
+async function followLink(link: string): Promise<void> {
+  if (!isLasting(link)) {
+    globalState.clickedLink = null;
+    isInvited.set(false);
+  }
+  return leadBy(link);
+}
+
 let offered: HandedIn | undefined;
+/** It was turned down behind a decoy, and still waits for the real PIN. */
+let declinedByDecoy: HandedIn | undefined;
 
 /** Until it is sent or turned down it comes back with every unlock, and after a call. */
 async function offerHandedIn(): Promise<void> {
   const share = await receiveHandedIn();
-  if (!share || share === offered) return;
+  const isDecoys = isEmptyAppOpen();
+  if (!share || share === offered || (isDecoys && share === declinedByDecoy)) return;
   offered = share;
   const data = itemsOf(share);
   // Of what can't be sent, the person has just been told.
   const isDone = data.length === 0 || (await askModal("ShareMediaModal", "callBack", { data }));
   if (offered === share) offered = undefined;
   // Otherwise the lock or a call closed the picker, and the person hasn't decided.
-  const isLeft = mayShowChats() && device.appState.current() === "active" && !isCallInFront();
-  if (isDone || isLeft) await device.links.forgetIntent(share);
+  const isOpen = isDecoys ? isEmptyAppOpen() : mayShowChats();
+  const isLeft = isOpen && device.appState.current() === "active" && !isCallInFront();
+  if (!isDone && !isLeft) return;
+  if (isDecoys) declinedByDecoy = share;
+  else await device.links.forgetIntent(share);
 }
 
 /** Offers what another app has shared, unless that has been done. Never rejects. */
 export async function takeHandedIn(): Promise<void> {
-  if (!mayShowChats()) return;
+  if (!mayShowChats() && !isEmptyAppOpen()) return;
   try {
     await offerHandedIn();
   } catch (error) {
     inBackground("Forgetting what was shared", device.links.forgetIntent());
-    alertFailure("Taking in what was shared", error, translateText("SHARED_IN_LOST"));
+    logFailure("Taking in what was shared", error);
+    // Behind a decoy as well: it says nothing of the account.
+    plainAlerts.show(translateText("SHARED_IN_LOST"));
   }
+}
+
+/**
+ * Whoever has typed a decoy PIN sees what an account without contacts would show, or one gesture would tell which PIN it was.
+ * What has come still waits for the real one.
+ */
+async function answerBehindDecoy(): Promise<void> {
+  const { clickedLink, vemmoAuthClickedLink } = globalState;
+  const isNews = !isAnsweredByDecoy;
+  isAnsweredByDecoy = true;
+  if (isNews && vemmoAuthClickedLink) openVemmoAuthModal(true, vemmoAuthClickedLink);
+  const isDue = isNews || isLasting(clickedLink ?? "");
+  await Promise.all([isDue && clickedLink && leadBy(clickedLink), takeHandedIn()]);
 }
 
 /** Handles what came from outside while the app was locked. Never rejects. */
 export async function checkIfAnyIntentReceived(): Promise<void> {
+  if (isEmptyAppOpen()) return tolerate("Answering behind a decoy", answerBehindDecoy());
   const { clickedLink, vemmoAuthClickedLink } = globalState;
   // A link would tell who the friends are. It waits for the real PIN, and for the mailed code.
   if (!mayShowChats()) return;

@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
 import { alertService, showMessage } from "@/core/alerts";
-import { whenChatsMayShow } from "@/core/appLock";
+import { isConcealing, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
@@ -14,6 +14,7 @@ import { dbService } from "@/db";
 import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";
 import { openChat, openQuickChat } from "../chat/opening";
+import { refuseBehindDecoy } from "./behindDecoy";
 import { checkGroupLinkValidOrNot } from "./groupInvitations";
 import { noteFollowed } from "./invited";
 import { keyOfLink, kindOfLink } from "./kinds";
@@ -28,6 +29,9 @@ const REFUSAL_TEXTS = new Map<string | undefined, TextKey>([
   ["not_found", "ALERT17"],
   ["multi_clicked_error", "LINK_ALREADY_USED"],
 ]);
+
+/** What the server says of a link that was replaced. */
+const NO_LONGER_VALID = { status: "error", data: { statusCode: "expired" } } as const;
 
 export function resumeScannerSoon(): void {
   setTimeout(
@@ -102,6 +106,13 @@ export async function processURLData(
   resumeScannerSoon();
 }
 
+function tellUnresolved(error: unknown, fromQrScanner: boolean): void {
+  if (fromQrScanner) {
+    showMessage(failureText(error), "error");
+    resumeScannerSoon();
+  } else alertService.show(translateText("ALERT16"));
+}
+
 /**
  * Follows an invitation to a group or from a person. Whoever leaves the app meanwhile sees where it leads
  * after the next unlock. Never rejects.
@@ -112,6 +123,11 @@ export async function getURLData(
   { isWanted = watchChatInFront(), asksFirst }: Following = {},
 ): Promise<void> {
   if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link, isWanted);
+  if (isConcealing()) {
+    return refuseBehindDecoy((error) =>
+      error ? tellUnresolved(error, fromQrScanner) : processURLData(NO_LONGER_VALID, fromQrScanner),
+    );
+  }
   const isSameAccount = watchAccount();
   const key = keyOfLink(link);
   globalState.clickedLinkGUID = key;
@@ -124,10 +140,7 @@ export async function getURLData(
   } catch (error) {
     noteFollowed(error);
     logFailure("Resolving an invitation", error);
-    if (fromQrScanner) resumeScannerSoon();
     await whenChatsMayShow();
-    if (!isSameAccount()) return;
-    if (fromQrScanner) showMessage(failureText(error), "error");
-    else alertService.show(translateText("ALERT16"));
+    if (isSameAccount()) tellUnresolved(error, fromQrScanner);
   }
 }

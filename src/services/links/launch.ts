@@ -1,6 +1,6 @@
 /** What leads into the app: the link that started it, and those that reach it while it runs. */
 import { apiService } from "@/api";
-import { mayShowChats } from "@/core/appLock";
+import { isEmptyAppOpen, mayShowChats } from "@/core/appLock";
 import { wasLeftSinceStart } from "@/core/async/lateReplies";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -12,12 +12,14 @@ import { processURLData } from "./invitations";
 import { isInvited } from "./invited";
 import { companionShareIn, kindOfLink, linkCarriedBy, wayOf } from "./kinds";
 
-function standing() {
-  const isSignedIn = Boolean(globalState.currentUser);
-  // While an account's start is under way, its lock isn't up yet.
-  const isStarting = isSignedIn && globalState.currentRoute === "intializing";
-  return { isSignedIn, isOpen: !isStarting && mayShowChats() };
-}
+/** While an account's start is under way, its lock isn't up yet. */
+const isStarting = () =>
+  Boolean(globalState.currentUser) && globalState.currentRoute === "intializing";
+
+const standing = () => ({
+  isSignedIn: Boolean(globalState.currentUser),
+  isOpen: !isStarting() && mayShowChats(),
+});
 
 /** Whether what leads to the chats is followed at once. Otherwise it waits for the unlock or the home screen. */
 export function mayFollowNow(): boolean {
@@ -26,7 +28,7 @@ export function mayFollowNow(): boolean {
 }
 
 export async function takeUpIfOpen(): Promise<void> {
-  if (mayFollowNow()) await checkIfAnyIntentReceived();
+  if (mayFollowNow() || (isEmptyAppOpen() && !isStarting())) await checkIfAnyIntentReceived();
 }
 
 /** For every address that is opened with the app, whether it runs already or not, and for one that it has kept. */

@@ -70,8 +70,10 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   const invitations = ben.heardOn(ben.EListners.deepLinkClicked);
   ben.globalState.clickedLink = link;
   ben.setConcealing(true);
-  await ben.commonService.checkIfAnyIntentReceived();
+  for (let unlock = 1; unlock <= 2; unlock++) await ben.commonService.checkIfAnyIntentReceived();
   expect(invitations).toEqual([]);
+  expect(ben.alerts()).toEqual([expect.stringMatching(/can’t be used any more/)]);
+  ben.press("OK");
   ben.openChats(ben.userNumber, ben.pin);
   await ben.commonService.checkIfAnyIntentReceived();
   await ben.commonService.checkIfAnyIntentReceived();
@@ -103,6 +105,23 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   await ada.commonService.getURLData("https://y.example/group/unknown");
   await eventually(ada.alerts).toEqual(["This link is no longer valid."]);
 });
+
+test.each(["invite", "group"])(
+  "without a line, a link (%s) says the same behind a decoy as in the real app",
+  async (kind) => {
+    const { ada } = await adaOnServer();
+    await ada.goOffline();
+    const told: string[] = [];
+    for (const isDecoy of [false, true]) {
+      ada.setConcealing(isDecoy);
+      await ada.commonService.getURLData(`https://y.example/${kind}/key`);
+      await eventually(ada.alerts).toHaveLength(1);
+      told.push(...ada.alerts());
+      ada.press("OK");
+    }
+    expect(told[1]).toBe(told[0]);
+  },
+);
 
 test("whoever has only the decoy PIN can't invite himself to the real account's contacts", async () => {
   const { ada } = await adaOnServer();
@@ -142,15 +161,20 @@ test("shared files are offered once, and for the right account only", async () =
   ]);
 
   ada.device.shareIn([new File(["x"], "note.pdf"), new File(["x"], "setup.exe")], "Read this");
-  ada.setConcealing(true);
-  await ada.commonService.checkIfAnyIntentReceived();
-  expect(ada.modals).toHaveLength(1);
-  ada.openChats(ada.userNumber, ada.pin);
-  void ada.commonService.checkIfAnyIntentReceived();
-  await eventually(() => ada.modals).toHaveLength(2);
   const data = [{ fileName: "note.pdf" }, { type: "text", value: "Read this" }];
-  expect(ada.modals[1]).toMatchObject({ props: { data } });
-  await eventually(ada.alerts).toEqual([expect.stringMatching(/kind of file/)]);
+  ada.setConcealing(true);
+  for (const offers of [2, 3]) {
+    const offering = ada.commonService.checkIfAnyIntentReceived();
+    await eventually(() => ada.modals).toHaveLength(offers);
+    expect(ada.modals.at(-1)).toMatchObject({ props: { data } });
+    await eventually(ada.alerts).toEqual([expect.stringMatching(/kind of file/)]);
+    ada.press("OK");
+    // Behind a decoy it is turned down for good, and waits for its owner.
+    ada.modals.at(-1)?.onGone?.();
+    await offering;
+    await ada.commonService.checkIfAnyIntentReceived();
+    ada.openChats(ada.userNumber, ada.pin);
+  }
 });
 
 test("what was shared is offered again after a call that closed its picker, and not once it was turned down", async () => {

@@ -27,6 +27,7 @@ export function releaseHeldCall(): boolean {
 export function resumeAfterUnlock(): void {
   prefs.isPinVerified.set(true);
   if (isConcealing()) {
+    inBackground("Answering behind a decoy", checkIfAnyIntentReceived());
     // Each of them would lead straight to a real chat or name a real friend.
     globalState.setPushId = null;
     // It may have come as the decoy was already on its way, and would ring on there.

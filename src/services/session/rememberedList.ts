@@ -1,3 +1,5 @@
+import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import type { Corvel } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
@@ -21,6 +23,13 @@ export function getRememberedAccountList(): RememberedName[] {
       userName: String(userName ?? ""),
       userNumber: String(userNumber),
     }));
+}
+
+/** Those of which the person may know. Behind a decoy the phone has the signed-in account alone. */
+export function getOfferedAccounts(): RememberedName[] {
+  const isOffered = ({ userNumber }: RememberedName) =>
+    !isConcealing() || userNumber === currentUserNumber();
+  return getRememberedAccountList().filter(isOffered);
 }
 
 function changeList(change: (list: RememberedName[]) => RememberedName[]): Promise<void> {

@@ -1,15 +1,20 @@
 import { useRef } from "react";
 import { useTouchID } from "@/account/lock/useTouchID";
-import { proveByPin } from "@/account/overlays/biometricGate";
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import {
   checkFaceIDPermission,
   showTouchIdNotConfiguredPrompt,
 } from "@/services/security/biometricPrompts";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { AccountSwitch } from "../page/AccountSwitch";
+import { tellNotSaved } from "../page/changeSetting";
 import { SettingPage } from "../page/SettingPage";
 
 const USES = [
@@ -27,6 +32,25 @@ const USES = [
   },
 ] as const;
 type Use = (typeof USES)[number];
+
+/** For whoever has deleted it from the phone. Only the real PIN proves the owner. */
+async function offerNewPasskey(): Promise<void> {
+  const isWanted = await alertService.ask({
+    title: translateText("NEW_PASSKEY"),
+    message: translateText("NEW_PASSKEY_TEXT"),
+    confirmText: translateText("SET_UP_AGAIN"),
+    cancelText: translateText("NOT_NOW"),
+  });
+  if (!isWanted) return;
+  if (isConcealing()) return tellNotSaved();
+  await device.biometrics.forgetBiometric();
+  await checkFaceIDPermission();
+}
+
+function renewPasskey(): void {
+  navigationEmit({ type: "goback" });
+  inBackground("Renewing the passkey", offerNewPasskey());
+}
 
 /** The two uses of the phone's own check of its owner. They hold for every account on it. */
 export function TouchIDSetting() {
@@ -54,12 +78,20 @@ export function TouchIDSetting() {
         message: translateText("NOT_RECOGNISED"),
         confirmText: translateText("USE_YOUR_PIN"),
       });
-      if (isPinChosen) proveByPin();
+      if (isPinChosen) askForPin(renewPasskey);
       return;
     }
     hasProvenHimself.current = true;
     prefs.supportedBiometric.set(touchIdData.supportedType);
-    await stored.save(isOn);
+    try {
+      await stored.save(isOn);
+    } catch (error) {
+      stored.set(!isOn);
+      logFailure("Changing a use of the phone's check", error);
+      // The switches are the phone's own, so a decoy is told the same.
+      alertService.show(translateText("SETTINGS_NOT_SAVED"));
+      return;
+    }
     toggleDeviceBioMetricSettings(mode, isOn);
   }
 

@@ -3,7 +3,7 @@ import { lazyView } from "@/ui/shell/views/lazyView";
 
 export const chatModals = {
   ShareMediaModal: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/ui/chat/share/forward/ShareMediaModal"), "ShareMediaModal"),
   },
   ShareContactModal: {

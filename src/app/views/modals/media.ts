@@ -55,7 +55,7 @@ export const mediaModals = {
     cleanUp: "onPress",
   },
   SwipeableImageModal: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(
       () => import("@/ui/chat/media/viewer/SwipeableImageModal"),
       "SwipeableImageModal",

@@ -58,7 +58,7 @@ export const noticesModals = {
     clear: true,
   },
   vemmoAuthModal: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("../../notices/VemmoAuthModal"), "VemmoAuthModal"),
     sheet: 0.45,
     rank: "prompt",

@@ -1,4 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
@@ -9,7 +11,9 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import styles from "./rows.module.css";
 
 function openNotes(): void {
-  void openQuickChat(createChatID(requireCurrentUser()), corvelService.get());
+  // A row that does nothing would give a decoy away.
+  if (isConcealing()) alertService.show(translateText("REQUEST_FAILED"));
+  else void openQuickChat(createChatID(requireCurrentUser()), corvelService.get());
 }
 
 export function NoteToSelfContact() {

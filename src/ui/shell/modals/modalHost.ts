@@ -1,4 +1,4 @@
-import { isStoppedAtPage, onConcealingBegun, subscribeToLock } from "@/core/appLock";
+import { isConcealing, isStoppedAtPage, onConcealingBegun, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { onAccountLeft } from "@/core/corvel";
@@ -103,6 +103,16 @@ export function handleModalEvent(event: ModalUpdateEvent): void {
   else onGone?.();
 }
 
+/** What was opened behind a decoy knows nobody, and isn't for the owner. */
+function clearAfterDecoy(): () => void {
+  let wasConcealing = isConcealing();
+  return subscribeToLock(() => {
+    const hasEnded = wasConcealing && !isConcealing();
+    wasConcealing = isConcealing();
+    if (hasEnded) dropTellingModals();
+  });
+}
+
 /** No lock covers what lies over a page that stands in the lock's place. */
 function clearPageOfStart(): void {
   if (isStoppedAtPage()) dropTellingModals();
@@ -114,6 +124,7 @@ export function startModalHost(): () => void {
     subscribeTo(modalUpdates, handleModalEvent),
     subscribeTo(EListners.closeAllModals, closeAllModals),
     onConcealingBegun(dropTellingModals),
+    clearAfterDecoy(),
     onLongAbsence(endProofs),
     chatsHeard.subscribe(dropClosedChats),
     onAnyChatChange(dropClosedChats, { parts: ["details"] }),

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -58,6 +59,11 @@ function Picker({ data, fromChat, callBack }: Props) {
   }
 
   async function run(close: () => void): Promise<boolean> {
+    // Nothing is written in the owner's name, not even to himself.
+    if (isConcealing()) {
+      alertService.show(translateText("REQUEST_FAILED"));
+      return false;
+    }
     setSending(true);
     try {
       return await onSendCallBack(data, selected, close, fromChat);

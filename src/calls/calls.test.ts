@@ -778,6 +778,17 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => logOf(restarted)).toEqual({ logs: ["missed"], notices: 1 });
   });
 
+  test("a call that rings behind the lock as its caller's app is killed is on both phones", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.shutChats();
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("ringing");
+    const restarted = await ada.restart();
+    for (const phone of [ben, restarted]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["missed"], notices: 1 });
+    }
+  });
+
   test("a camera that is turned off while it still opens stays off", async () => {
     const { ada, ben } = await adaAndBen(server);
     await dial(ada, ben, false);
@@ -790,16 +801,24 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => ada.call()?.participants[0].isCameraOff).toBe(true);
   });
 
-  test("a call that is missed while the app is hidden leaves a notice outside it", async () => {
-    const { ada, ben } = await adaAndBen(server);
-    ben.device.answers.notificationPermission = 1;
-    await dial(ada, ben);
-    await phaseOf(ben).toBe("incoming");
-    ben.device.setAppState("background");
-    ada.controls.hangUp();
-    const told = () => ben.device.acts.find(([act]) => act === "showNotification")?.[2];
-    await eventually(told).toBe("Missed voice call");
-  });
+  test.each([
+    ["open", false],
+    ["locked", true],
+  ])(
+    "a call that is missed while the %s app is hidden leaves a notice outside it",
+    async (_, isLocked) => {
+      const { ada, ben } = await adaAndBen(server);
+      ben.device.answers.notificationPermission = 1;
+      if (isLocked) ben.shutChats();
+      await dial(ada, ben);
+      await phaseOf(ada).toBe("ringing");
+      ben.device.setAppState("background");
+      ada.controls.hangUp();
+      const told = () =>
+        ben.device.acts.flatMap(([act, , text]) => (act === "showNotification" ? [text] : []));
+      await eventually(told).toEqual(["Incoming voice call", "Missed voice call"]);
+    },
+  );
 
   test("a call that was declined without a line doesn't ring again with it", async () => {
     const { ada, ben } = await adaAndBen(server);

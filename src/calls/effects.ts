@@ -2,23 +2,18 @@
  * What a call does to the phone around it. All of that follows from the call's phase alone, so it
  * ends with the call.
  */
-import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
 import { isAppLocked, isEmptyAppOpen, subscribeToLock } from "@/core/appLock";
 import { EListners, type IncomingCallData } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { emitModalData } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { isToldOutside, notifyOutside } from "@/messaging/control/notices/hidden";
-import { createChatID } from "@/messaging/friends/lookup";
 import { ECallConfigEventAction } from "@/wire/enums";
-import { wantsToHearOfMissedCalls } from "@/wire/wishes";
 import { callKeepService } from "./callKeep";
 import { type Call, type CallEnd, currentCall } from "./currentCall";
+import { type HeardCall, tellOfMissedCall, tellOfRinging } from "./outside";
 import { callSignalEmitter } from "./signals";
 import {
   playConnectingSound,
@@ -39,8 +34,13 @@ const isTalking = (call: Call | null) =>
   ["connecting", "connected", "reconnecting"].includes(call?.phase ?? "");
 const isHere = (call: Call | null) => isWaiting(call) || isTalking(call);
 
-function ring(isRinging: boolean): void {
-  if (isRinging) {
+let stopTelling = () => {};
+
+/** Without a call it falls silent. */
+function ring(call?: HeardCall): void {
+  stopTelling();
+  stopTelling = call ? tellOfRinging(call) : () => {};
+  if (call) {
     // A voice note that was started since the call came would keep the ringtone away.
     emitLocalEvent(EListners.audio_message_listner, "");
     playIncomongRingBack();
@@ -55,13 +55,13 @@ function ring(isRinging: boolean): void {
 export function ringBehindLock(call: IncomingCallData): void {
   const isWaitingHere = () => callState.get().isIncomingCallData === call;
   if (isEmptyAppOpen() || !isWaitingHere()) return;
-  ring(true);
-  const { id, friendId: to } = call;
+  const { id, friendId: to, isAudioCall: isAudio } = call;
+  ring({ id, from: to, isAudio });
   callSignalEmitter.onConfigChange({ id, action: ECallConfigEventAction.callUiShowed, to });
   const unsubscribe = callState.subscribe(() => {
     if (isWaitingHere()) return;
     unsubscribe();
-    if (currentCall.get()?.phase !== "incoming") ring(false);
+    if (currentCall.get()?.phase !== "incoming") ring();
   });
 }
 
@@ -73,19 +73,16 @@ function soundToCaller(phase: Call["phase"] | undefined): void {
   else stopOutgoingRingBack();
 }
 
-/** To a phone that has shown the call while it was connected, the server sends no push. */
-function tellOfMissedCall({ isAudio, participants: [{ person }] }: Call): void {
-  const isWanted = wantsToHearOfMissedCalls(corvelService.get());
-  if (!isToldOutside() || !isWanted) return;
-  const [account, chatId] = [currentUserNumber(), createChatID(person.userNumber)];
-  const words = isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL";
-  inBackground("Telling of a missed call", notifyOutside({ account, chatId, words }));
-}
+const heard = ({ id, isAudio, participants: [{ person }] }: Call): HeardCall => ({
+  id,
+  isAudio,
+  from: person.userNumber,
+});
 
 function react(before: Call | null, now: Call | null): void {
   const isIncoming = now?.phase === "incoming";
   // What is open stays as it is under the call: an unsent photo, a recording, a half-written name.
-  if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming);
+  if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming ? heard(now) : undefined);
   if (now?.phase !== before?.phase) soundToCaller(now?.phase);
 
   if (now && isHere(now) && !isHere(before)) {
@@ -98,7 +95,7 @@ function react(before: Call | null, now: Call | null): void {
   if (now?.phase !== "ended" || before?.phase === "ended") return;
   callKeepService.EndCall();
   emitModalData("AvailableMediaModal", false);
-  if (now.end === "missed") tellOfMissedCall(now);
+  if (now.end === "missed") tellOfMissedCall(heard(now));
   if (now.end === "noMedia") plainAlerts.show(translateText("CALL_MEDIA_UNAVAILABLE"));
   if (!SILENT.includes(now.end)) void playEndBusySound(BUSY.includes(now.end));
 }

@@ -15,7 +15,7 @@ import { endDeviceCall, listenCallNativeEvents } from "./device";
 import { deviceCalls } from "./device/service";
 import { initCallDurationWatch } from "./duration";
 import { followCalls, ringBehindLock } from "./effects";
-import { releaseIncomingCall } from "./incoming";
+import { missedAtLock, releaseIncomingCall } from "./incoming";
 import { runningCall } from "./lifecycle";
 import { callLine, hushCall, openCallLine } from "./line";
 import { newInitCall } from "./placing";
@@ -60,7 +60,10 @@ function endGhosts(): void {
     const ringing = listFrom(recordFrom(payload).data).map((it) => textFrom(recordFrom(it).id));
     const isGhost = ({ id }: { id: string }) => !ringing.includes(id);
     const { isIncomingCallData: waiting } = callState.get();
-    if (waiting && isGhost(waiting)) callState.set({ isIncomingCallData: null });
+    if (waiting && isGhost(waiting)) {
+      callState.set({ isIncomingCallData: null });
+      missedAtLock(waiting);
+    }
     const call = runningCall();
     if (call?.phase !== "incoming" || !isGhost(call)) return;
     if (call.path === "device") endDeviceCall(call, "missed");
@@ -95,6 +98,7 @@ export const engine: CallEngine = {
   newInitCall,
   releaseIncomingCall,
   ringBehindLock,
+  missedAtLock,
   async acceptedV2(from) {
     const call = runningCall();
     if (call && othersIn(call).includes(from)) await answerCall();

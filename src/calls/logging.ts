@@ -12,7 +12,11 @@ interface Telling {
   isLost?: boolean;
 }
 
-async function noteAndLog(call: Call, { isLost = false }: Telling): Promise<void> {
+interface LoggedCall extends Pick<Call, "id" | "isOutgoing" | "isAudio" | "since"> {
+  participants: readonly [Pick<Call["participants"][0], "person">, ...unknown[]];
+}
+
+async function noteAndLog(call: LoggedCall, { isLost = false }: Telling): Promise<void> {
   const account = requireCurrentUser();
   const startedAt = call.since ?? getAccurateTime();
   const length = call.since === null ? 0 : steadyTime() - call.since;
@@ -34,6 +38,6 @@ async function noteAndLog(call: Call, { isLost = false }: Telling): Promise<void
 }
 
 /** Notes an ended call at once, and then writes it down. Its note stays until that is done, and whoever has to hear of it does. */
-export function logCall(call: Call, telling: Telling = {}): void {
+export function logCall(call: LoggedCall, telling: Telling = {}): void {
   inBackground("Logging a call", noteAndLog(call, telling));
 }

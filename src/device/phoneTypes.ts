@@ -1,4 +1,4 @@
-import type { MessagePush, PushGuide } from "@/wire/push";
+import type { PushData, PushGuide } from "@/wire/push";
 import type { Unsubscribe } from "./shared/listeners";
 
 export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded" | "incomingCall";
@@ -14,8 +14,8 @@ export interface Vibration {
 export type NotificationPermissionState = -1 | 0 | 1;
 
 export interface NoticeOptions {
-  /** Where a tap leads. A later notice of the same chat takes its place. */
-  push?: MessagePush;
+  /** Where a tap leads. A later notice of the same chat takes its place, and the end of a call that of its ringing. */
+  push?: PushData;
   isQuiet?: boolean;
 }
 
@@ -48,6 +48,8 @@ export interface Notifications {
   onTapped(listener: () => void): Unsubscribe;
   /** Shows a notification from the app itself, while it is in the background. */
   show(title: string, text: string, more?: NoticeOptions): Promise<void>;
+  /** Removes what is shown of a call. */
+  takeBack(callId: string): Promise<void>;
   clearPendingNotifcations(): Promise<void>;
   /** The number on the installed app's icon; 0 takes it away. */
   setBadgeCount(count: number): Promise<void>;

@@ -7,6 +7,5 @@ import { isOn } from "./json";
 export const wantsToHearOfMessages = (settings: { enableMessageNotification?: unknown }): boolean =>
   isOn(settings.enableMessageNotification ?? true);
 
-export const wantsToHearOfMissedCalls = (settings: {
-  enableCallNotifications?: unknown;
-}): boolean => isOn(settings.enableCallNotifications ?? true);
+export const wantsToHearOfCalls = (settings: { enableCallNotifications?: unknown }): boolean =>
+  isOn(settings.enableCallNotifications ?? true);

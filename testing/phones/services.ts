@@ -6,9 +6,9 @@ import { openMessenger, openServer } from "./messenger";
 export async function loadServices() {
   const { commonService } = await import("@/services");
   const { messagesService } = await import("@/messaging");
-  const { setConcealing } = await import("@/core/appLock");
+  const { setConcealing, setHeldUp } = await import("@/core/appLock");
   await wireWithoutScreen();
-  return { commonService, messagesService, setConcealing, ...(await watchOutputs()) };
+  return { commonService, messagesService, setConcealing, setHeldUp, ...(await watchOutputs()) };
 }
 
 /** A connected phone with its services, whose requests to the screens are noted. */

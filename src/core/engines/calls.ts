@@ -12,6 +12,8 @@ export interface CallEngine {
   releaseIncomingCall(call: IncomingCallData): Promise<void>;
   /** Lets a call be heard that waits behind the lock, until it is announced or gone. */
   ringBehindLock(call: IncomingCallData): void;
+  /** For a call that has rung behind the lock for nothing. `isForgotten`: its caller can't log it. */
+  missedAtLock(call: IncomingCallData, isForgotten?: boolean): void;
   /** The call from this person was accepted outside the app. */
   acceptedV2(from: string): Promise<void>;
   /** After an unlock: shows the own picture if the lock had covered it. */

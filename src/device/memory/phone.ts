@@ -124,6 +124,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       peekTapped: async () => answers.tapped,
       onTapped: taps.add,
       show: answered("showNotification", undefined),
+      takeBack: answered("takeBackNotification", undefined),
       clearPendingNotifcations: answered("clearPendingNotifcations", undefined),
       setBadgeCount: answered("setBadgeCount", undefined),
     },

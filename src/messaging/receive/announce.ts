@@ -22,8 +22,9 @@ import type { Incoming, Source } from "../arrivals/incoming";
 import { isMuteOn } from "../chats/muted";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
-import { isHidden, isToldOutside, notifyOutside } from "../control/notices/hidden";
+import { isHidden, isToldOutside, notifyOutside, wayToChat } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
+import { PUSH_WORDS } from "../control/notices/words";
 
 /** What was written longer ago may have been read on another device, and comes in silence. */
 const NEWS_FOR_MS = 5 * MINUTE_MS;
@@ -57,7 +58,13 @@ function announceOutside(incoming: Incoming, { type, metaData }: MessageDraft): 
   const { chatId, account } = incoming;
   const isMentioned = userNumbersFrom(metaData?.mentionedUsers).includes(account);
   const pushType = isOneToOne(chatId) ? pushTypeInPair(type) : pushTypeInGroup(type, isMentioned);
-  inBackground("Telling of a message", notifyOutside({ account, chatId, type: pushType }));
+  async function tell(): Promise<void> {
+    await notifyOutside(
+      { type: pushType, ...(await wayToChat(account, chatId)) },
+      PUSH_WORDS[pushType],
+    );
+  }
+  inBackground("Telling of a message", tell());
 }
 
 /**

@@ -100,6 +100,15 @@ test("under the decoy PIN no road leads into a chat, and nothing is marked read"
   expect(ada.device.acts.at(-1)).toEqual(["setBadgeCount", 0]);
 });
 
+test("a chat that is still being read as an update stops the app doesn't count as read", async () => {
+  const { ada, chatId, partner } = await withUnreadText();
+  const opening = ada.commonService.openQuickChat(chatId, partner);
+  ada.setHeldUp(true);
+  await opening;
+  expect(ada.globalState.currentChat).toBe("");
+  expect(ada.dbService.getChatCountInPreferences(chatId)).toBe(1);
+});
+
 test("a damaged wallpaper doesn't keep a chat shut, and no secret travels to the screen", async () => {
   const { ada, ben, chatId, partner } = await withUnreadText();
   await ada.dbService.updateConversationsbyId(chatId, { background: "{broken" });

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, isHeldUp } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { onChatChange } from "@/core/chats/chatChanges";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
@@ -60,13 +60,14 @@ function takeLatch(isWanted: () => boolean, isFromBanner = false): boolean {
 }
 
 /**
- * Runs an opening, unless the app is concealing. `mayShow` turns false when that begins, the account changes, or the
- * person goes on to something else, while the opening waits. A failure is logged and no more.
+ * Runs an opening, unless the app is concealing, or stopped at a page that mustn't be left: the chat would count as read, and
+ * show nowhere. `mayShow` turns false when either begins, the account changes, or the person goes on to something else, while
+ * the opening waits. A failure is logged and no more.
  */
 export async function opening(what: string, open: (mayShow: () => boolean) => Promise<void>) {
   const isSameAccount = watchAccount();
   const isWanted = watchChatInFront();
-  const mayShow = () => isSameAccount() && isWanted() && !isConcealing();
+  const mayShow = () => isSameAccount() && isWanted() && !isConcealing() && !isHeldUp();
   try {
     if (mayShow()) await open(mayShow);
   } catch (error) {

@@ -58,16 +58,28 @@ test("a question that nobody has asked for waits for a tap, and not for one at t
   await waiting;
 });
 
+function withWorker(registration: object): void {
+  const serviceWorker = { addEventListener() {}, getRegistration: async () => registration };
+  vi.stubGlobal("navigator", { serviceWorker });
+}
+
+test("a missed call takes the place of its ringing, of which a push has told", async () => {
+  const showNotification = vi.fn();
+  withWorker({ showNotification });
+  const call = { type: "callOver", id: "7", isAudioCall: "true", isMissed: "true" } as const;
+  const push = { ...call, to: "1", chatId: "chat", title: "", pushToken: "" };
+  await createNotifications().show("Yarvo", "Missed voice call", { push });
+  expect(showNotification.mock.lastCall?.[1]).toMatchObject({ tag: "7", data: push });
+});
+
 test("a mention stays in view when another message comes after it", async () => {
   let shown: NotificationOptions[] = [];
-  const registration = {
+  withWorker({
     getNotifications: async () => shown,
     async showNotification(_title: string, options: NotificationOptions) {
       shown = [options];
     },
-  };
-  const serviceWorker = { addEventListener() {}, getRegistration: async () => registration };
-  vi.stubGlobal("navigator", { serviceWorker });
+  });
   const { show } = createNotifications();
   const push = { to: "1", chatId: "choir", title: "", pushToken: "" };
   await show("Yarvo", "You were mentioned", { push: { ...push, type: "GroupMention" } });

@@ -1,3 +1,4 @@
+import type { PushData } from "@/wire/push";
 import { createListeners } from "../../shared/listeners";
 import type { Notifications } from "../../types";
 import * as pushes from "./pushes";
@@ -33,6 +34,17 @@ function createTapNote() {
       return tapped;
     },
   };
+}
+
+/** The service worker's (`app/offline/pushes.ts`): whatever comes later takes the place of what that has shown. */
+function tagOf(push: PushData): string {
+  if (push.type === "call" || push.type === "callOver") return push.id;
+  return "chatId" in push ? push.chatId : push.type;
+}
+
+async function close(which?: GetNotificationOptions): Promise<void> {
+  const shown = await (await registration())?.getNotifications?.(which);
+  for (const notification of shown ?? []) notification.close();
 }
 
 export function createNotifications(): Notifications {
@@ -82,17 +94,19 @@ export function createNotifications(): Notifications {
 
     async show(title, body, { push, isQuiet: silent = false } = {}) {
       const worker = await registration();
-      const tag = push?.chatId ?? title;
+      const tag = push ? tagOf(push) : title;
       const [last] = (await worker?.getNotifications?.({ tag })) ?? [];
       // As the service worker does: a mention stays in view when another message comes after it.
       const isMention = last?.data?.type === "GroupMention" && last.data.to === push?.to;
       const said = isMention ? { body: last.body, data: last.data } : { body, data: push };
-      await worker?.showNotification(title, { ...said, icon: ICON, tag, silent });
+      const requireInteraction = push?.type === "call";
+      const more = { icon: ICON, tag, silent, requireInteraction };
+      await worker?.showNotification(title, { ...said, ...more });
     },
 
-    async clearPendingNotifcations() {
-      for (const shown of (await (await registration())?.getNotifications?.()) ?? []) shown.close();
-    },
+    takeBack: (tag) => close({ tag }),
+
+    clearPendingNotifcations: () => close(),
 
     async setBadgeCount(count) {
       try {

@@ -39,8 +39,10 @@ async function isLockLeaving(): Promise<boolean> {
   return Boolean(touchIdData.isNotEnrolled && !deviceBiometricSettings.isEnbaledForUnlock);
 }
 
-function dropWaitingCall(call: IncomingCallData): void {
-  if (callState.get().isIncomingCallData === call) callState.set({ isIncomingCallData: null });
+function missWaitingCall(call: IncomingCallData, isForgotten?: boolean): void {
+  if (callState.get().isIncomingCallData !== call) return;
+  callState.set({ isIncomingCallData: null });
+  callEngine.tell("Noting a missed call", (calls) => calls.missedAtLock(call, isForgotten));
 }
 
 /** After a lost line the server also names the call that has rung here all along, which isn't refused. */
@@ -58,7 +60,7 @@ export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (hasEndedHere || isNativeProcessed(call.id, currentUserNumber())) return;
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
-  setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
+  setTimeout(() => missWaitingCall(call), WAITS_AT_MOST_MS);
   if ((isProofOwed() || isAppLocked()) && !(await isLockLeaving())) {
     return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
   }
@@ -100,7 +102,10 @@ export function handleCallEvents(payload: unknown): void {
   const { isIncomingCallData: waiting } = callState.get();
   // Only its caller can end the call that waits behind the lock.
   const isOfWaiting = waiting?.friendId === event.from && (!event.id || event.id === waiting.id);
-  if (event.action === callFinished && isOfWaiting) dropWaitingCall(waiting);
+  if (event.action === callFinished && isOfWaiting) {
+    if (event.data?.isElsewhere) callState.set({ isIncomingCallData: null });
+    else missWaitingCall(waiting, event.data?.isForgotten);
+  }
   // The callee rings for a call that this device no longer has.
   if (event.action === callUiShowed && !isInCall()) {
     const { id, from: to } = event;

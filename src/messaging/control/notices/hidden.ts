@@ -7,8 +7,7 @@ import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { EPushTypes } from "@/wire/enums";
-import { PUSH_WORDS } from "./words";
+import type { PushData } from "@/wire/push";
 
 /** A person at a prompt or a picker that the app has opened is still there, unless he is in a call. */
 function mayBeAway(): boolean {
@@ -26,23 +25,17 @@ export function isToldOutside(): boolean {
   return isHidden() || (isBeside && mayBeAway());
 }
 
-interface News {
-  account: string;
-  chatId: string;
-  /** The kind of push that a closed phone would get. */
-  type?: EPushTypes;
-  words?: TextKey;
+/**
+ * Says what a push would say to a closed phone. It makes no sound during a call, and names nobody, since only the server knows
+ * who may be named.
+ */
+export async function notifyOutside(push: PushData, words: TextKey): Promise<void> {
+  if (device.notifications.checkPermission() <= 0) return;
+  await device.notifications.show("Yarvo", translateText(words), { push, isQuiet: isInCall() });
 }
 
-/** Makes no sound during a call. The sender stays unnamed, since only the server knows whether he may be named. */
-export async function notifyOutside({
-  account: to,
-  chatId,
-  type = EPushTypes.Message,
-  words = PUSH_WORDS[type],
-}: News): Promise<void> {
-  if (device.notifications.checkPermission() <= 0) return;
+/** What leads a tap to the chat. */
+export async function wayToChat(to: string, chatId: string) {
   const chat = await dbService.getConversationsbyId(chatId, to);
-  const push = { type, to, chatId, title: "", pushToken: chat?.pushId ?? "" };
-  await device.notifications.show("Yarvo", translateText(words), { push, isQuiet: isInCall() });
+  return { to, chatId, title: "", pushToken: chat?.pushId ?? "" };
 }

@@ -117,13 +117,10 @@ export const LIMITS = {
   socketOpeningsByAddress: { most: 500, per: "address", within: SECOND },
   // With those that are open. No app waits as long as so many take.
   socketsWantedByAddress: { most: 4750, per: "address" },
-  // An account's socket events beyond these wait, and a network has less of each commit. socket/turns/lanes.ts says how they
-  // are counted.
+  // An account's socket events beyond these wait. socket/turns/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
-  eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
-  // The same, of the processor. By address, all that one owner may have count as one.
+  // The same, of the processor.
   workMs: { most: 2000, per: "account", within: 10 * SECOND },
-  workMsByAddress: { most: 4000, per: "address", within: 10 * SECOND },
   // Pongs, acknowledgements and tests of the line, which wait for no turn. Past this, lines that send many are cut.
   signalsByAddress: { most: 20_000, per: "address", within: SECOND },
   // What waits in the memory for lines that don't take it. From half of this on, those that are behind get
@@ -179,6 +176,7 @@ export type LimitName = keyof typeof LIMITS;
 /** Of earlier releases. Whoever still sets one is told of it, and his server starts all the same. */
 export const FORMER_LIMITS = [
   "deviceTokensByAddress",
+  "eventsByAddress",
   "greetingMs",
   "hashesWaitingByAddress",
   "kbAtOnceAmongMany",
@@ -188,6 +186,7 @@ export const FORMER_LIMITS = [
   "loginIdChecks",
   "pinsByProof",
   "previewsKb",
+  "workMsByAddress",
 ];
 
 export type RateName = {

@@ -22,16 +22,19 @@ export function beginCommit(): (turns: number) => void {
   return (turns) => noteStretch(`a commit of ${turns} turns`, startedAt);
 }
 
-/** For a request whose turn has come. */
-export function beginRequest(what: string): void {
-  if (!stretches.hasSubscribers) return;
+/** For a request whose turn has come. `noteTook` hears how long the processor was at it. */
+export function beginRequest(what: string, noteTook: (ms: number) => void): void {
   endRequest();
   const startedAt = performance.now();
   endRequest = () => {
     endRequest = () => {};
     clearTimeout(timer);
+    noteTook(performance.now() - startedAt);
     noteStretch(what, startedAt);
   };
   // Timers come before whatever has arrived meanwhile.
   const timer = setTimeout(endRequest, 0);
 }
+
+/** To be called when an answer is ready. */
+export const noteAnswer = () => endRequest();

@@ -7,9 +7,10 @@ import { isTooWide, TOO_MUCH } from "../input";
 import { createPatience } from "../newcomers";
 import { Refusal, refuse } from "../refusal";
 import { countedFor, networkOf } from "../security/address";
-import { createFairQueue } from "../security/fairQueue";
+import { createFairQueue, type Waiting } from "../security/fairQueue";
 import { createWaits, type Waits } from "../security/waits";
-import { beginRequest } from "../stretches";
+import { createWorkLine } from "../security/workLine";
+import { beginRequest, noteAnswer } from "../stretches";
 import { senderOf } from "./callers";
 import { createTransfers } from "./transfers";
 
@@ -56,7 +57,8 @@ export function admitRequests(
 ): TakeTurn {
   const transfers = createTransfers(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
-  const rounds = createFairQueue(REQUESTS_PER_ROUND);
+  const line = createWorkLine<Waiting>();
+  const rounds = createFairQueue(REQUESTS_PER_ROUND, undefined, line);
   /** The turns of the requests that are next, oldest first. */
   const turns = new Set<symbol>();
   /** When this round's first request was let in. */
@@ -175,9 +177,10 @@ export function admitRequests(
   async function awaitTurn({ raw, method, routeOptions }: FastifyRequest, waits?: Waits) {
     const address = addressOf(raw);
     const { account, udid } = senderOf(store, raw);
-    const path = [networkOf(address), address, account, udid];
+    const what = `${method} ${routeOptions.url}`;
+    const path = [networkOf(address), address, account, udid, what];
     await underWay.follow(rounds.run(path, nextTurn, waits));
-    beginRequest(`${method} ${routeOptions.url}`);
+    beginRequest(what, (ms) => line.noteTook(path, ms));
   }
 
   /** Nothing has been done yet, so it can still be refused. */
@@ -207,6 +210,8 @@ export function admitRequests(
     if (request.body === undefined) await awaitFirstTurn(request);
     if (underWay.stopping.aborted) turnAway(reply);
   });
+
+  app.addHook("onSend", async () => noteAnswer());
 
   return takeTurn;
 }

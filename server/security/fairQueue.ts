@@ -2,17 +2,28 @@ import { Refusal } from "../refusal";
 import { createWaitingLine } from "./waitingLine";
 import type { Waits } from "./waits";
 
-interface Waiting {
+export interface Waiting {
   start(): void;
   refuse(): void;
+}
+
+interface Line {
+  size(): number;
+  add(path: string[], task: Waiting): void;
+  remove(path: string[], task: Waiting): boolean;
+  takeFirst(): Waiting | undefined;
+  takeFromLargest?(): Waiting | undefined;
 }
 
 /**
  * Runs `lanes` tasks at a time. The paths under which they wait take turns, as in the waiting line. When `isTooLong`
  * for so many, whoever has most waiting loses his newest.
  */
-export function createFairQueue(lanes: number, isTooLong = (_size: number) => false) {
-  const line = createWaitingLine<Waiting>();
+export function createFairQueue(
+  lanes: number,
+  isTooLong = (_size: number) => false,
+  line: Line = createWaitingLine<Waiting>(),
+) {
   let running = 0;
 
   function startNext(): void {
@@ -38,7 +49,7 @@ export function createFairQueue(lanes: number, isTooLong = (_size: number) => fa
         if (line.remove(path, waiting)) waiting.refuse();
       });
       line.add(path, waiting);
-      if (isTooLong(line.size())) line.takeFromLargest()?.refuse();
+      if (isTooLong(line.size())) line.takeFromLargest?.()?.refuse();
       startNext();
     });
 

@@ -23,7 +23,7 @@ function largestIn<Task>({ branches }: Branch<Task>): string | undefined {
 export function createWaitingLine<Task>() {
   const root = emptyBranch<Task>();
 
-  function placeFor(branch: Branch<Task>, [key, ...rest]: string[]): Task[] {
+  function placeFor(branch: Branch<Task>, [key, ...rest]: readonly string[]): Task[] {
     branch.size += 1;
     if (key === undefined) return branch.tasks;
     const next = branch.branches.get(key) ?? emptyBranch<Task>();
@@ -47,7 +47,11 @@ export function createWaitingLine<Task>() {
   }
 
   /** False when the task no longer waits there. */
-  function removeFrom(branch: Branch<Task>, [key, ...rest]: string[], task: Task): boolean {
+  function removeFrom(
+    branch: Branch<Task>,
+    [key, ...rest]: readonly string[],
+    task: Task,
+  ): boolean {
     if (key === undefined) {
       const place = branch.tasks.lastIndexOf(task);
       if (place < 0) return false;
@@ -72,10 +76,10 @@ export function createWaitingLine<Task>() {
 
   return {
     size: () => root.size,
-    add: (path: string[], task: Task) => void placeFor(root, path).push(task),
+    add: (path: readonly string[], task: Task) => void placeFor(root, path).push(task),
     /** For one that has had a turn and isn't done: it goes on before the others under its path. */
-    putBack: (path: string[], task: Task) => void placeFor(root, path).unshift(task),
-    remove: (path: string[], task: Task) => removeFrom(root, path, task),
+    putBack: (path: readonly string[], task: Task) => void placeFor(root, path).unshift(task),
+    remove: (path: readonly string[], task: Task) => removeFrom(root, path, task),
     takeFirst: () => take(root, firstIn, (tasks) => tasks.shift()),
     /** Takes the newest task of whoever has most waiting. */
     takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),

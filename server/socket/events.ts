@@ -101,7 +101,7 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
       return false;
     }
     const turn: LaneTurn = {
-      what: event,
+      what: router.nameOf(event),
       work: () => hub.limiter.noting(counted, serve),
       onFailure(error) {
         endPatience();

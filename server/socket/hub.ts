@@ -1,4 +1,5 @@
 import type { Context } from "../context";
+import { GREETING } from "../security/workLine";
 import { SECOND } from "../time";
 import { type Connection, type Connections, createConnections } from "./line/connections";
 import { createKeptFiles, type KeptFiles } from "./post/keptFiles";
@@ -80,8 +81,7 @@ export function inTurn(
 /** Like `inTurn`, for work that may take long: it waits among the account's events, and counts as one of them. */
 export function inLane(hub: Hub, connection: Connection, work: () => void): void {
   hub.lanes.take(connection, 0, {
-    what: "A greeting",
-    isGreeting: true,
+    what: GREETING,
     work() {
       work();
       return false;

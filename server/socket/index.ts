@@ -8,6 +8,7 @@ import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import { leaveToDeletions } from "../disk";
 import * as field from "../http/fields";
+import { GREETING } from "../security/workLine";
 import { MINUTE, SECOND } from "../time";
 import { FIRST_PAGE } from "./connecting/backlog";
 import { arrive, checkSession, greetAgain, seeOff } from "./connecting/lifecycle";
@@ -78,11 +79,13 @@ function connectionOn(socket: Socket, line: Line): Connection {
 export function serveSockets(server: HttpServer, context: Context) {
   const hub = createHub(context);
   const router = createHandlers(hub);
-  const nextTurn = () =>
+  let letIn = 0;
+  const turnToGreet = (network: string) =>
     new Promise<void>((onEnd) => {
-      hub.turns.take({ what: "Letting somebody in", work() {}, onFailure() {}, onEnd });
+      const path = [network, `${letIn++}`, GREETING];
+      hub.turns.take({ what: GREETING, path, work() {}, onFailure() {}, onEnd });
     });
-  const lines = createLines(hub, nextTurn);
+  const lines = createLines(hub, turnToGreet);
   const io = lines.serve(server, {
     path: SOCKET_PATH,
     maxHttpBufferSize: LARGEST_FRAME,
@@ -112,8 +115,7 @@ export function serveSockets(server: HttpServer, context: Context) {
       const isLeaving = reason === "client namespace disconnect";
       if (isLeaving) setTimeout(() => socket.conn.close(), FAREWELL).unref();
       else socket.conn.close();
-      hub.lanes.forget(connection);
-      seeOff(hub, connection);
+      hub.lanes.forget(connection, () => seeOff(hub, connection));
     });
   });
   followDevices(hub);

@@ -40,7 +40,7 @@ const MOST_SIGNALS_PER_SECOND = 1000;
 const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
 /** Thousands may come at once. What their sockets and greetings cost would hold everybody up. */
-const LET_IN_AT_ONCE = 32;
+const LET_IN_AT_ONCE = 64;
 /** Of requests by lines that poll, or claim to. Thousands may come at once, and each is answered in one go. */
 const REQUESTS_PER_ROUND = 8;
 /** How many times the sockets that an address may have, those included that have yet to show a good token. */
@@ -252,10 +252,10 @@ class SocketServer extends WebSocketServer {
 type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
   Partial<Pick<ServerOptions, "pingTimeout" | "connectTimeout">>;
 
-/** `nextTurn` resolves once all that waits by now has had its turn. */
+/** `turnToGreet` resolves once all who wait for a greeting by now have had a turn. */
 export function createLines(
   { limiter, addressOf, settings, readInTurn }: Context,
-  nextTurn: () => Promise<void>,
+  turnToGreet: (network: string) => Promise<void>,
 ) {
   const watched = new Map<string, ReturnType<typeof watch>>();
   /** By address and by network, the oldest first. */
@@ -380,8 +380,10 @@ export function createLines(
   }
 
   /** Resolves when whoever comes from there is next. Networks take turns, and the addresses in each. */
-  const turnToEnter = (address: string): Promise<void> =>
-    arrivals.run([networkOf(address), address], nextTurn);
+  function turnToEnter(address: string): Promise<void> {
+    const network = networkOf(address);
+    return arrivals.run([network, address], () => turnToGreet(network));
+  }
 
   /** False at once where there are too many: each takes a connection, and whatever else their neighbours do needs one. */
   async function waitToOpen(address: string, request: IncomingMessage): Promise<boolean> {

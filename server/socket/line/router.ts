@@ -52,6 +52,9 @@ export function createRouter() {
       });
     },
 
+    /** For what is remembered or told of an event: callers can make up names without end. */
+    nameOf: (event: string) => (handlers.has(event) ? event : "An unknown event"),
+
     list: (): Door[] => [...handlers].map(([name, { shape }]) => ({ name, shape })),
 
     refusesInWords: (event: string) => handlers.get(event)?.refusesInWords === true,

@@ -40,7 +40,6 @@ import { PING_EVERY_SECONDS } from "@/wire/socket/line";
 import { overfull } from "../../http/unsent";
 import { createLimiter } from "../../security/limiter";
 import { MINUTE, SECOND } from "../../time";
-import { createShares } from "../turns/shares";
 
 const LARGE = "x".repeat(200_000);
 
@@ -640,25 +639,6 @@ describe("how fast, for a whole network", () => {
   });
 });
 
-test("a network that has had its share goes on with less of each commit", () => {
-  const limiter = createLimiter({ limits: { workMsByAddress: 100 }, limitsOff: null });
-  let commits = 0;
-  const shares = createShares(limiter, { commits: () => commits });
-  const [address, network] = ["192.0.2.1", "192.0.2.1"];
-  const servedInOne = Array.from({ length: 6 }, () => {
-    commits += 1;
-    for (let served = 0; ; served++) {
-      const event = {
-        connection: { account: String(served), address, line: { network } },
-        bytes: 0,
-      };
-      if (shares.mustGiveWay(event)) return served;
-      shares.charge(event, 1);
-    }
-  });
-  expect(servedInOne).toEqual([30, 30, 30, 16, 10, 10]);
-});
-
 describe("how fast", () => {
   withAdaAndBob({ limits: { events: 1000, workMs: 500 } });
 
@@ -704,7 +684,7 @@ describe("how fast", () => {
     },
   );
 
-  test("large events of many networks, each of which may go to a crowd, let others pass between them", async () => {
+  test("events of many networks that are known to take long let others pass between them", async () => {
     const crowd = await Promise.all(
       Array.from({ length: 8 }, async (_, index) => {
         const person = await signUpRaw(server);
@@ -717,13 +697,18 @@ describe("how fast", () => {
     );
     const other = await connect(bob);
     const served: string[] = [];
+    const long = { messageId: "long" };
     vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
-      if (served.push(name) === 1) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
+      // From here on they are known for it.
+      if (served.push(name) === crowd.length + 1) {
+        other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
+      }
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 60);
     });
-    const large = { messageId: "large", padding: LARGE.slice(0, 20_000) };
-    await Promise.all(crowd.map((it) => it.ask("DELETE_USER_PRIVACY", large)));
-    expect(served.slice(0, 4)).toContain("other");
+    for (const _ of ["unknown", "known"]) {
+      await Promise.all(crowd.map((it) => it.ask("DELETE_USER_PRIVACY", long)));
+    }
+    expect(served.slice(0, crowd.length + 4)).toContain("other");
 
     // Whoever sends one after the other doesn't keep those waiting who had to let him pass.
     const [first, ...greedy] = crowd.slice(0, 4);
@@ -731,11 +716,11 @@ describe("how fast", () => {
     vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
       const isFirst = order.push(name) === 1;
       for (const it of isFirst ? greedy : [])
-        for (let count = 0; count < 5; count++) it.tell("DELETE_USER_PRIVACY", large);
-      if (isFirst) other.tell("DELETE_USER_PRIVACY", { ...large, messageId: "other" });
+        for (let count = 0; count < 5; count++) it.tell("DELETE_USER_PRIVACY", long);
+      if (isFirst) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, isFirst ? 400 : 16);
     });
-    await first?.ask("DELETE_USER_PRIVACY", large);
+    await first?.ask("DELETE_USER_PRIVACY", long);
     await eventually(() => order.length).toBe(17);
     expect(order.indexOf("other")).toBeLessThan(8);
   });

@@ -5,9 +5,12 @@ import { signUpRaw } from "@testing/raw/rawApi";
 import { addDevice, openRawSocket, PATIENCE, rawEnvelope } from "@testing/raw/rawSocket";
 import { newStore } from "@testing/store";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { createLimiter } from "../../security/limiter";
+import { GREETING } from "../../security/workLine";
 import type { Steps } from "../../steps";
+import { stretches } from "../../stretches";
 import { SECOND } from "../../time";
 import type { Connection } from "../line/connections";
 import { createErrands } from "../turns/errands";
@@ -117,7 +120,13 @@ async function openLanes() {
   const errands = createErrands(turns, (_, error) => onFailure(error));
   const lanes = createLanes(createLimiter({ limits: {}, limitsOff: null }), turns, errands);
   const served: string[] = [];
-  function take(account: string, ms: number, { isGreeting = false, what = account } = {}): void {
+  let commits = 0;
+  const count = (stretch: unknown) => {
+    if (String(recordFrom(stretch).what).startsWith("a commit")) commits += 1;
+  };
+  stretches.subscribe(count);
+  onTestFinished(() => void stretches.unsubscribe(count));
+  function take(account: string, ms: number, what = "word", name = account): void {
     const connection = {
       ...asker(account),
       line: { network: "192.0.2.1", isTrusted: true },
@@ -125,44 +134,40 @@ async function openLanes() {
     } as Connection;
     function work(): boolean {
       workFor(ms);
-      served.push(what);
+      served.push(name);
       return false;
     }
-    lanes.take(connection, 0, { what, isGreeting, work, onFailure });
+    lanes.take(connection, 0, { what, work, onFailure });
   }
-  return { take, served, commits: turns.commits };
+  return { take, served, commits: () => commits };
 }
 
-test.each([
-  ["come back", true],
-  ["write", false],
-])(
-  "where dozens behind one address %s again and again, whoever has had little goes first",
-  async (_name, isGreeting) => {
-    const { take, served } = await openLanes();
-    const crowd = Array.from({ length: 60 }, (_, index) => numberOf(index));
-    for (const account of crowd) take(account, 10, { isGreeting });
-    await expect.poll(() => served.length).toBe(crowd.length);
-    for (const account of crowd) take(account, 10, { isGreeting });
-    await expect.poll(() => served.length).toBeGreaterThan(crowd.length);
-    take("newcomer", 10, { isGreeting: true });
-    take("writer", 0);
-    const before = served.length;
-    await expect.poll(() => served.length).toBe(2 * crowd.length + 2);
-    const [writer, newcomer] = ["writer", "newcomer"].map((name) => served.indexOf(name) - before);
-    expect(writer).toBeLessThan(10);
-    expect(newcomer).toBeLessThan(20);
-  },
-);
+test("where dozens behind one address write again and again, whoever has had little goes first", async () => {
+  const { take, served } = await openLanes();
+  const crowd = Array.from({ length: 60 }, (_, index) => numberOf(index));
+  for (const account of crowd) take(account, 10);
+  await expect.poll(() => served.length).toBe(crowd.length);
+  for (const account of crowd) take(account, 10);
+  await expect.poll(() => served.length).toBeGreaterThan(crowd.length);
+  take("newcomer", 10);
+  take("writer", 0);
+  const before = served.length;
+  await expect.poll(() => served.length).toBe(2 * crowd.length + 2);
+  const [writer, newcomer] = ["writer", "newcomer"].map((name) => served.indexOf(name) - before);
+  expect(writer).toBeLessThan(10);
+  expect(newcomer).toBeLessThan(20);
+});
 
 test("a phone that comes back with much to say isn't held up by its own words, which keep their order", async () => {
   const { take, served, commits } = await openLanes();
-  for (const neighbour of ["a", "b", "c"]) take(neighbour, 19);
-  take("phone", 3, { isGreeting: true, what: "greeting" });
+  const neighbours = ["a", "b", "c"];
+  for (const neighbour of neighbours) take(neighbour, 19);
+  take("phone", 3, GREETING, "greeting");
   const words = Array.from({ length: 40 }, (_, index) => `word ${index}`);
-  for (const what of words) take("phone", 0, { what });
+  for (const word of words) take("phone", 0, "word", word);
   await expect.poll(() => served.length).toBe(44);
-  expect(served.slice(3)).toEqual(["greeting", ...words]);
+  const own = served.filter((name) => !neighbours.includes(name));
+  expect(own).toEqual(["greeting", ...words]);
   expect(commits()).toBeLessThan(50);
 });
 
@@ -306,6 +311,29 @@ test("those who wait for a socket leave connections for whatever else their neig
   await expect.poll(() => answers.filter((status) => status === "400")).toHaveLength(3);
   for (const line of lines) line.destroy();
   expect(server.logged).toEqual([expect.stringContaining("SOCKETS_WANTED_BY_ADDRESS")]);
+});
+
+test("what a phone says just before it leaves is still served", async () => {
+  const { server, phone } = await openPhone();
+  const served: unknown[] = [];
+  const note = (_: unknown, name: unknown) => void served.push(name);
+  vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation(note);
+  const words = Array.from({ length: 20 }, (_, index) => `${index}`);
+  for (const messageId of words) phone.tell("DELETE_USER_PRIVACY", { messageId });
+  phone.close();
+  await expect.poll(() => served).toEqual(words);
+});
+
+test("nothing remembers an event by a name that its sender has made up", async () => {
+  const { phone } = await openPhone();
+  const names: unknown[] = [];
+  const note = (stretch: unknown) => names.push(recordFrom(stretch).what);
+  stretches.subscribe(note);
+  onTestFinished(() => void stretches.unsubscribe(note));
+  await phone.ask("made up");
+  await phone.settle();
+  expect(names).toContain("UPDATE_SENT_STATUS");
+  expect(names).not.toContain("made up");
 });
 
 test("whoever asks for a socket that nobody serves is hung up on", async () => {

@@ -4,15 +4,10 @@
  */
 import { createFairQueue } from "../../security/fairQueue";
 import type { Limiter } from "../../security/limiter";
-import { SECOND } from "../../time";
 import type { Connection } from "../line/connections";
 import type { Errands } from "./errands";
-import { createGivingWay } from "./givingWay";
-import { createShares } from "./shares";
 import type { Turn, Turns } from "./turns";
 
-/** Of one account in one commit, so that a flood leaves turns to everybody else. */
-const TURNS_AT_ONCE = 32;
 /** Past this an account's line is cut, and the app sends again what wasn't acknowledged. */
 const MOST_WAITING_BYTES = 8 * 1024 * 1024;
 /** For all accounts of a network together. One that has next to nothing waiting isn't cut for its neighbours. */
@@ -24,55 +19,44 @@ const LEAST_BYTES = 1024;
 const UNTRUSTED_AT_ONCE = 32;
 /** An event counts once more for each of these. */
 const BYTES_PER_COUNT = 4096;
+/** Of one account, if they are short: its answers leave together, which costs less than one by one. */
+const TURNS_IN_A_ROW = 4;
+/** Of what an account has said, so much is still served after its phone has left. That may not be back for hours. */
+const LAST_WORDS = 32;
 const LOOK_AGAIN_AFTER = 250;
-/**
- * Where a network's events have to give way, each also lets pass what comes there so much later, for each millisecond of the
- * processor that its account has lately had. A greeting, which may be one of hundreds, counts as much from the start.
- */
-const LETS_PASS_PER_MS = SECOND;
-const GREETING_MS = 5;
-const MOST_MS = 10;
 
 /** Work that concerns thousands gives true while something of it is left, and goes on in another turn. */
-export interface LaneTurn extends Omit<Turn, "work"> {
+export interface LaneTurn extends Omit<Turn, "work" | "path"> {
   work(): boolean;
-  isGreeting?: boolean;
 }
 
 interface Waiting {
   connection: Connection;
   bytes: number;
   turn: LaneTurn;
+  /** Called once it has had its first turn. */
+  onServed?: (() => void) | undefined;
 }
 
 interface Lane {
   name: string;
   waiting: Waiting[];
   bytes: number;
-  inTurn: number;
-  /** Events that are in turn and still to be served, oldest first. */
-  unserved: Set<Waiting>;
-  /** Those of them that had to give way. They wait together, or the later ones would pass the first for nothing. */
-  putOff: Waiting[];
-  /** Among all who give way. The lane keeps it until something of it is served, also if its phone comes anew meanwhile. */
-  place?: number | undefined;
+  /** How many it has had since it was last empty. */
+  turns: number;
+  /** The event that is in turn. The next one follows once it is served. */
+  inTurn?: Waiting | undefined;
   pause?: NodeJS.Timeout | undefined;
 }
 
 /** What is patient waits in a lane of its own, so that the account's other events pass it. */
 const nameOf = (account: string, isPatient = false) => (isPatient ? `${account} patient` : account);
 
-const emptyLane = (name: string): Lane => ({
-  ...{ name, waiting: [], bytes: 0, inTurn: 0 },
-  unserved: new Set(),
-  putOff: [],
-});
+const emptyLane = (name: string): Lane => ({ name, waiting: [], bytes: 0, turns: 0 });
 
 export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const lanes = new Map<string, Lane>();
   const untrusted = createFairQueue(UNTRUSTED_AT_ONCE);
-  const shares = createShares(limiter, turns);
-  const givingWay = createGivingWay(turns);
   const byNetwork = new Map<string, number>();
 
   function hold(lane: Lane, { line: { network } }: Connection, bytes: number): void {
@@ -86,115 +70,77 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     bytes > MOST_WAITING_BYTES ||
     (bytes > NEVER_MUCH && (byNetwork.get(network) ?? 0) > MOST_IN_NETWORK);
 
-  const mayGo = (connection: Connection) =>
-    limiter.hasLeft("events", connection.account) &&
-    !errands.hasMany(connection.account) &&
-    limiter.hasLeft("workMs", connection.account);
+  const mayGo = ({ account }: Connection) =>
+    limiter.hasLeft("events", account) &&
+    limiter.hasLeft("workMs", account) &&
+    !errands.hasMany(account);
 
-  /** Sending what the work has caused, which follows the commit, is its cost too. */
-  function workTimed(next: Waiting): boolean {
-    let startedAt = performance.now();
-    const charge = () => shares.charge(next, performance.now() - startedAt);
-    turns.afterCommit(() => {
-      startedAt = performance.now();
-    });
-    try {
-      return next.turn.work();
-    } finally {
-      charge();
-      turns.afterCommit(charge);
-    }
-  }
-
-  function placeOf({ connection, turn }: Waiting): number {
-    const least = turn.isGreeting ? GREETING_MS : 0;
-    const had = Math.max(least, limiter.used("workMs", connection.account));
-    return performance.now() + Math.min(MOST_MS, had) * LETS_PASS_PER_MS;
-  }
-
-  /** What the lane has put off goes on once its account has some of its share left, and then in the order of its network. */
-  function awaitPlace(lane: Lane, place: number, connection: Connection): void {
-    if (limiter.hasLeft("workMs", connection.account)) {
-      givingWay.add(connection.line.network, place, () => {
-        for (const next of lane.putOff.splice(0)) takeTurn(lane, next);
-      });
-    } else setTimeout(() => awaitPlace(lane, place, connection), LOOK_AGAIN_AFTER).unref();
-  }
-
-  function giveWay(lane: Lane, next: Waiting): void {
-    lane.putOff.push(next);
-    if (lane.putOff.length > 1) return;
-    lane.place ??= placeOf(next);
-    awaitPlace(lane, lane.place, next.connection);
-  }
-
-  function takeTurn(lane: Lane, next: Waiting): void {
-    let isPutOff = false;
+  function takeTurn(lane: Lane, next: Waiting, isNext = false): void {
+    const { account, line } = next.connection;
     let goesOn = false;
+    let isOver = false;
+    function end(): void {
+      if (isOver) return;
+      isOver = true;
+      lane.inTurn = undefined;
+      advance(lane);
+    }
     turns.take({
       what: next.turn.what,
+      isNext,
+      path: [line.network, lane.name, next.turn.what],
       isPatient: next.turn.isPatient,
       work() {
-        const [oldest] = lane.unserved;
-        isPutOff = next !== oldest || shares.mustGiveWay(next);
-        if (isPutOff) return;
         try {
-          goesOn = workTimed(next);
+          goesOn = next.turn.work();
         } finally {
-          // Until it is done it stays the oldest, so that no later event overtakes it.
-          if (!goesOn) lane.unserved.delete(next);
+          // The account's next event may still have its turn in the same commit.
+          if (!goesOn) end();
         }
       },
+      onTook: (ms) => limiter.count("workMs", account, ms),
       onFailure(error) {
-        if (isPutOff) return;
         goesOn = false;
         next.turn.onFailure(error);
       },
       onEnd() {
-        givingWay.chooseSoon();
-        if (!isPutOff) lane.place = undefined;
-        if (isPutOff || goesOn) {
-          giveWay(lane, next);
-          return;
-        }
-        lane.unserved.delete(next);
-        lane.inTurn -= 1;
-        const goOn = () => advance(lane);
-        // Behind those that had to let this one pass, or whoever sends on and on would keep them waiting.
-        if (lane.waiting.length > 0) queueMicrotask(goOn);
-        else goOn();
+        next.onServed?.();
+        next.onServed = undefined;
+        if (goesOn) takeTurn(lane, next);
+        else end();
       },
     });
   }
 
-  function start(lane: Lane, next: Waiting): void {
-    const { account, address, line } = next.connection;
-    const amount = Math.ceil(next.bytes / BYTES_PER_COUNT);
-    hold(lane, next.connection, -next.bytes);
-    lane.inTurn += 1;
-    lane.unserved.add(next);
-    limiter.count("events", account, amount);
-    limiter.count("eventsByAddress", address, amount);
-    if (givingWay.isAnyoneWaitingIn(line.network)) giveWay(lane, next);
-    else takeTurn(lane, next);
-  }
-
   function advance(lane: Lane): void {
-    while (!lane.pause && lane.inTurn < TURNS_AT_ONCE) {
-      const [next] = lane.waiting;
-      // One waiting turn is enough to keep the account's place among those who have had less.
-      if (!next || (lane.inTurn > 0 && shares.mustGiveWay(next))) break;
-      if (mayGo(next.connection)) {
-        lane.waiting.shift();
-        start(lane, next);
-        continue;
-      }
+    if (lane.inTurn || lane.pause) return;
+    const [next] = lane.waiting;
+    if (!next) {
+      lanes.delete(lane.name);
+      return;
+    }
+    if (next.connection.socket.connected && !mayGo(next.connection)) {
       lane.pause = setTimeout(() => {
         lane.pause = undefined;
         advance(lane);
       }, LOOK_AGAIN_AFTER).unref();
+      return;
     }
-    if (lane.inTurn === 0 && lane.waiting.length === 0) lanes.delete(lane.name);
+    lane.waiting.shift();
+    lane.inTurn = next;
+    hold(lane, next.connection, -next.bytes);
+    limiter.count("events", next.connection.account, Math.ceil(next.bytes / BYTES_PER_COUNT));
+    takeTurn(lane, next, lane.turns++ % TURNS_IN_A_ROW > 0);
+  }
+
+  /** Drops what waits there from the connection, but for what is among the next `count`. Gives the last of what goes on. */
+  function drop(lane: Lane, connection: Connection, count: number): Waiting | undefined {
+    const isOwn = (it: Waiting) => it.connection === connection;
+    const next = lane.waiting.slice(0, count);
+    const later = lane.waiting.slice(count);
+    for (const { bytes } of later.filter(isOwn)) hold(lane, connection, -bytes);
+    lane.waiting = [...next, ...later.filter((it) => !isOwn(it))];
+    return (lane.inTurn ? [lane.inTurn, ...next] : next).findLast(isOwn);
   }
 
   /** For a socket whose account is a mere claim so far. Its line lets only a few bytes through. */
@@ -239,16 +185,17 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
       else advance(lane);
     },
 
-    /** For a socket that has closed. Nothing of it was acknowledged, so the app will repeat it. */
-    forget(connection: Connection): void {
-      for (const isPatient of [false, true]) {
-        const lane = lanes.get(nameOf(connection.account, isPatient));
-        if (!lane) continue;
-        for (const it of lane.waiting) {
-          if (it.connection === connection) hold(lane, connection, -it.bytes);
-        }
-        lane.waiting = lane.waiting.filter((it) => it.connection !== connection);
-      }
+    /**
+     * For a socket that has closed. Once its last words are served, `then` is called. Nothing else of it was acknowledged, so
+     * the app will repeat it.
+     */
+    forget(connection: Connection, then: () => void): void {
+      const patient = lanes.get(nameOf(connection.account, true));
+      if (patient) drop(patient, connection, 0);
+      const lane = lanes.get(nameOf(connection.account));
+      const last = lane && drop(lane, connection, mayGo(connection) ? LAST_WORDS : 0);
+      if (last) last.onServed = then;
+      else then();
     },
   };
   return queue;

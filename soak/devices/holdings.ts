@@ -45,7 +45,8 @@ const OWN = new Set([
  */
 const BY_DEVICE = { bubbleMessageAddedTime: "", isBubbleMsgSeen: false, deliveredTime: null };
 
-const MOMENT = /^\d{13}$/;
+/** Also one that is an id in somebody else's name. */
+const MOMENT = /^\d{13}(\.5)?$/;
 const SLACK_MS = 60_000;
 
 /** Devices that heard of a thing together still noted it one after the other. */

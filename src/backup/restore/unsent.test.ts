@@ -3,11 +3,13 @@ import {
   type BackupPhone,
   backUp,
   backupFriends,
+  openBackupPhone,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
 import { allTold, eventually, rowWith, say } from "@testing/phones/chatting";
-import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
+import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
+import { befriend } from "@testing/phones/messenger";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import { EGroupEvents, EScoketEvents } from "@/wire/enums";
@@ -114,6 +116,27 @@ test("unless nobody has joined the group yet: then it reaches the first who does
   await joinWhenInvited(ben, groupId);
   await eventually(() => wordsOn(ben, groupId)).toEqual(["At eight?"]);
   await eventually(() => stateOn(next, message)).toBe("sent");
+});
+
+test("nor does it reach somebody who was invited after those for whom it was written had declined", async () => {
+  const { server, ada, ben, groupId } = await walkers();
+  const cleo = await openBackupPhone(server, "Cleo");
+  await befriend(ada, cleo);
+  const { message } = await ada.groupActions.write({ groupId, text: "At eight, Ben?" });
+  await backUp(ada);
+  await eventually(async () => (await groupOn(ben, groupId))?.users).toContain(ben.userNumber);
+  await ben.groupActions.decline(groupId);
+  await eventually(() => stateOn(ada, message)).toBe("not delivered");
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await ada.goOffline();
+
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await next.transport.InitSocket();
+  await joinWhenInvited(cleo, groupId);
+  await sayIn(groupId, next, "Hi Cleo");
+  await eventually(() => wordsOn(cleo, groupId)).toEqual(["Hi Cleo"]);
+  expect(await stateOn(next, message)).toBe("not delivered");
 });
 
 test("nor does it leave an earlier phone by itself once the account has returned there", async () => {

@@ -35,10 +35,10 @@ type Fields = Record<string, unknown>;
 /** Empty by default. Its reader checks the fields that it takes. */
 export const record: Shape<Fields, object> = { read: recordFrom, write: JSON.stringify };
 
-/** Says when it was last changed. */
+/** Says when it was last changed: now, unless the value says that itself. */
 export const datedRecord = (now: () => number): Shape<Fields, object> => ({
   read: recordFrom,
-  write: (value) => JSON.stringify({ ...value, changedAt: now() }),
+  write: (value) => JSON.stringify({ changedAt: now(), ...value }),
 });
 
 export const recordOrNull: Shape<Fields | null, object> = {

@@ -799,7 +799,7 @@ test.each([
   ["for everyone", (ada: Scene["ada"], chatId: string) => ada.eraseChatForEveryone(chatId)],
   ["with all others", (ada: Scene["ada"]) => ada.eraseChatsOf(ada.userNumber)],
 ])(
-  "a chat that a full disk keeps from being erased %s takes in what was being stored meanwhile",
+  "a chat that a full disk keeps from being erased %s has what was stored and written meanwhile",
   async (_, erase) => {
     const { ada, ben, chatId } = await setScene();
     const isErased = ada.watchErasures(ada.userNumber, chatId);
@@ -813,11 +813,15 @@ test.each([
       await delay(50);
       throw new DOMException("No room", "QuotaExceededError");
     });
+    const draft = ada.prefs.draft.of(chatId, ada.userNumber);
+    draft.set({ value: "At the bay" });
     const erasing = erase(ada, chatId).catch(() => {});
     await vi.waitUntil(() => hasBegun);
+    draft.set({ value: "At the bay, at nine" });
     await ada.sendText({ to: ben.userNumber, text: "being stored", isErased });
     await erasing;
     expect(await textsOf(ada, ben)).toEqual(["before", "being stored"]);
+    expect(draft.get()).toMatchObject({ value: "At the bay, at nine" });
   },
 );
 

@@ -54,10 +54,11 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   const had = isForEveryone ? undefined : await dbService.getNewestHad(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
-  const drafts = UNSENT_WORDS.map((name) => prefs[name].of(chatId, from));
-  const written = drafts.map((draft) => ({ draft, words: draft.get() }));
+  const written = UNSENT_WORDS.map((name) => prefs[name].of(chatId, from))
+    .filter((draft) => draft.isStored())
+    .map((draft) => ({ draft, words: draft.get() }));
   // The drafts go first, so that no kill leaves them behind.
-  for (const draft of drafts) draft.remove();
+  for (const { draft } of written) draft.remove();
   const erasing = commitAndTell(
     () => applyErasure(chatId, { upTo, seenUpTo, had }, from),
     () => {
@@ -77,7 +78,8 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
     },
   );
   await erasing.catch((error: unknown) => {
-    for (const { draft, words } of written) draft.set(words);
+    // Somebody may have written on meanwhile.
+    for (const { draft, words } of written) if (!draft.isStored()) draft.set(words);
     throw error;
   });
 }

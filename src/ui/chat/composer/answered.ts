@@ -2,6 +2,7 @@ import { inBackground } from "@/core/debugLog";
 import { allOf } from "@/core/events";
 import { dbService } from "@/db";
 import { hasWords } from "../session/reload";
+import type { ChatState } from "../session/state";
 import type { ChatSession } from "../session/types";
 import { draftOf } from "./draftKeeper";
 
@@ -12,25 +13,30 @@ import { draftOf } from "./draftKeeper";
 export function keepAnswered(session: ChatSession): () => void {
   const { chatId, me } = session.get();
   const draft = draftOf(chatId, me);
+  const mayAnswer = (state: ChatState) =>
+    !state.editing && session.kind.takesChange(state, "answer", []);
   let before = session.get();
 
   function note(answers: string | undefined): void {
-    if (draft.get().answers !== answers) draft.change((written) => ({ ...written, answers }));
+    if (draft.get().answers !== answers) draft.answer(answers);
   }
 
   async function bringBack(): Promise<void> {
     const { answers } = draft.get();
     const isWanted = () => {
       const { replyingTo, editing } = session.get();
-      return answers !== undefined && answers === draft.get().answers && !replyingTo && !editing;
+      return answers === draft.get().answers && answers !== replyingTo?.created && !editing;
     };
-    if (!answers || !isWanted()) return;
+    if (!isWanted()) return;
+    // Sent or given up in the same chat, open above this one.
+    if (!answers) return session.reply(null);
     // What the chat holds comes with its first frame.
     const held = session.get().messages.find(({ created }) => created === answers);
     const message = held ?? (await dbService.getMessagesByCreated(chatId, [answers], me))[0];
     if (!isWanted()) return;
-    if (hasWords(message)) session.resumeReply(message);
-    else note(undefined);
+    if (hasWords(message)) return session.resumeReply(message);
+    session.reply(null);
+    note(undefined);
   }
   const resume = () => inBackground("Bringing back what a draft answers", bringBack());
 
@@ -47,7 +53,7 @@ export function keepAnswered(session: ChatSession): () => void {
     const last = before;
     before = session.get();
     if (editing) return;
-    const isBack = last.editing !== null || (isInFront && !last.isInFront);
+    const isBack = (isInFront && !last.isInFront) || (mayAnswer(before) && !mayAnswer(last));
     if (replyingTo?.created !== last.replyingTo?.created) note(replyingTo?.created);
     else if (isBack) resume();
   }

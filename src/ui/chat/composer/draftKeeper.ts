@@ -32,12 +32,18 @@ export function createDraftKeeper(
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hasNews = false;
 
+  /** The same words are as old as they were, or a change of what they answer would have them outlive an erasure. */
+  function dated(written: Composition): object {
+    const { value, changedAt } = stored().get();
+    return value === written.value ? { ...written, changedAt } : written;
+  }
+
   function save(): void {
     clearTimeout(timer);
     timer = undefined;
     if (unsaved && mayKeepWords(account)) {
-      if (hasText(unsaved)) stored().set(unsaved);
-      else stored().remove();
+      if (hasText(unsaved)) stored().set(dated(unsaved));
+      else if (stored().isStored()) stored().remove();
       hasNews = true;
     }
     unsaved = undefined;
@@ -81,9 +87,10 @@ function createDraft(chatId: string, account: string) {
   /** Texts that couldn't be sent and came back one after the other, since one last left the field. */
   let returned = "";
 
-  /** An erasure may have taken the stored words. */
+  /** An erasure may have taken the stored words. What is answered without a word yet is nowhere stored. */
   function refresh(): void {
-    words.set(keepIfSame(words.get(), keeper.read()));
+    const [held, stored] = [words.get(), keeper.read()];
+    if (hasText(held) || hasText(stored)) words.set(keepIfSame(held, stored));
   }
 
   function write(written: Composition): void {
@@ -114,6 +121,11 @@ function createDraft(chatId: string, account: string) {
     refresh,
     write,
     change,
+    /** Stored at once: later, the words may have been erased together with what they answer. */
+    answer(created: string | undefined): void {
+      change((written) => ({ ...written, answers: created }));
+      keeper.save();
+    },
     giveBack,
     /** For words that have just left their field, which is free for the next ones. */
     async send(sent: Composition, store: Store): Promise<void> {

@@ -4,8 +4,10 @@ import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { alertRequests } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { forgetChat } from "@/db/conversations/forget";
 import { mentionsIn } from "@/services/texts/mentions";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -14,7 +16,7 @@ import { friendProfileFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { keepAnswered } from "../composer/answered";
 import { createComposer } from "../composer/composer";
-import { withText } from "../composer/composition";
+import { NOTHING_WRITTEN, withText } from "../composer/composition";
 import { draftOf } from "../composer/draftKeeper";
 import { onReaction } from "../reactions/react";
 import { changeTimer } from "../timer/changeTimer";
@@ -240,6 +242,62 @@ test("a half-written text keeps what it answers, after a restart and an edit, un
   expect(last.opened.get().replyingTo).toBeNull();
   expect(draftOf(GROUP, ME).get().value).toBe("At nine, if");
   last.close();
+});
+
+test("a chat that is open twice quotes below what its draft answers, and nothing that was answered above", async () => {
+  const { kind, session, question } = await openGroup(ME);
+  const open = () => {
+    const opened = createChatSession<ChatState>(kind, { ...session.get(), isInFront: true });
+    const close = keepAnswered(opened);
+    onTestFinished(close);
+    return { ...opened, close };
+  };
+  const below = open();
+  const draft = draftOf(GROUP, ME);
+  below.reply(question);
+  below.set({ isInFront: false });
+  draft.refresh();
+  below.set({ isInFront: true });
+  expect(below.get().replyingTo).toBe(question);
+
+  draft.write(withText(draft.get(), "At nine"));
+  below.set({ isInFront: false });
+  const above = open();
+  expect(above.get().replyingTo).toBe(question);
+  draft.write(NOTHING_WRITTEN);
+  above.reply(null);
+  above.close();
+  below.set({ isInFront: true });
+  expect(below.get().replyingTo).toBeNull();
+});
+
+test("a half-written answer has its quote again as soon as its author may write", async () => {
+  const { kind, session, question } = await openGroup(ME);
+  const draft = draftOf(GROUP, ME);
+  draft.write({ ...withText(draft.get(), "At nine"), answers: question.created });
+  const { chat } = session.get();
+  const state = { ...session.get(), chat: { ...chat, admin: [FRIEND] } };
+  const opened = createChatSession<ChatState>(kind, state);
+  onTestFinished(keepAnswered(opened));
+  expect(opened.get().replyingTo).toBeNull();
+  opened.set({ chat });
+  expect(opened.get().replyingTo).toBe(question);
+});
+
+test("a half-written answer goes with its chat, of which what it answers goes first", async () => {
+  const { session, question } = await openGroup(ME);
+  onTestFinished(keepAnswered(session));
+  session.reply(question);
+  const draft = draftOf(GROUP, ME);
+  draft.write(withText(draft.get(), "At nine, if"));
+  draft.publish();
+  const upTo = getUniqueMessageTime();
+  await dbService.deleteMessagebyCreated(question);
+  await session.reload();
+  expect(session.get().replyingTo).toBeNull();
+  expect(await forgetChat(GROUP, ME, upTo)).toBe(false);
+  draft.publish();
+  expect(prefs.draft.of(GROUP, ME).isStored()).toBe(false);
 });
 
 const PERSON: Peer = { kind: "person", person: friendProfileFrom({ userNumber: FRIEND }) };

@@ -4,7 +4,7 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { until } from "@/core/async/until";
 import type { VoiceDraft } from "@/core/chats/drafts";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
@@ -15,6 +15,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { isOnPhone } from "@/messaging/files/localFiles";
+import { textFrom } from "@/wire/fields";
 import { createKeyedQueue } from "@/wire/keyedQueue";
 import { recordTimerOf } from "../../message/voiceTimes";
 
@@ -134,11 +135,28 @@ export function createNoteFiles(chatId: string, account: string) {
     }
   }
 
-  /** A draft whose files are gone is removed. */
+  /** Call it right before a message has the note. If the app is closed before the draft has gone, it goes at the next reading. */
+  function noteMessage(created: string): void {
+    if (!isLasting()) return;
+    void tolerate("Noting a note's message", draft.save({ ...draft.get(), message: created }));
+  }
+
+  async function isInMessage(created: string): Promise<boolean> {
+    const key = { conversationId: chatId, user: account, created, time: created };
+    return created !== "" && dbService.isMessageKnown(key, account);
+  }
+
+  /** A draft whose files are gone is removed, as is one that a message has. */
   function read(): Promise<VoiceDraft | undefined> {
     return inTurn(chatId, async () => {
       if (!isLasting()) return undefined;
       const stored = draft.get();
+      if (await isInMessage(textFrom(stored.message))) {
+        const sent = current();
+        name(undefined);
+        await removeUnless(undefined, sent);
+        return undefined;
+      }
       const original = await found(stored.originalPath);
       const path = (await found(stored.path)) ?? original;
       const seconds = Number(stored.durationInSeconds) || 0;
@@ -153,5 +171,5 @@ export function createNoteFiles(chatId: string, account: string) {
   /** The follow-up of a call has sent or deleted the note that is held, or the chat was erased. */
   const isReplaced = () => held !== undefined && isLasting() && draft.get().path !== held.path;
 
-  return { keep, keepRecording, read, isLasting, isReplaced };
+  return { keep, keepRecording, noteMessage, read, isLasting, isReplaced };
 }

@@ -2,7 +2,7 @@ import { watchOutputs } from "@testing/outputs";
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { loadChats } from "@testing/phones/openChats";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { ECALLSTATES } from "@/wire/enums";
 
@@ -129,6 +129,29 @@ test("the last voice chosen is sent, made from the recording itself, and only on
   const sent = { isMediaUploaded: true, duration: 33, metaData };
   await eventually(() => chat.get().messages).toMatchObject([sent]);
   expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
+});
+
+test("a note whose app was killed right after its message was stored doesn't come back beside that", async () => {
+  const { ada, ben, chat, record } = await inChat();
+  const { chatId } = chat.get();
+  const note = await record(2000);
+  await note.pauseRecording();
+  const { dbService } = ada;
+  const { inOneCommit } = dbService;
+  const rows = () => dbService.getMessagebyChatId(chatId);
+  vi.spyOn(dbService, "inOneCommit").mockImplementation(async (change) => {
+    const result = await inOneCommit(change);
+    return (await rows()).length > 0 ? new Promise(() => {}) : result;
+  });
+  void note.sendVoiceMessage();
+  await eventually(rows).toHaveLength(1);
+  await ada.device.settings.flush();
+
+  const restarted = await ada.restart();
+  expect(restarted.getChatDraftValue(chatId)).toBe("voice");
+  const bar = restarted.openVoiceNote(await restarted.openSession(chatId, ben), "draft");
+  await eventually(() => restarted.getChatDraftValue(chatId)).toBe("");
+  expect(bar.get().note).toBeUndefined();
 });
 
 test("a recording that finds no room can be kept once there is some, and no call rings", async () => {

@@ -148,6 +148,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
       isShared: true,
       imageMetaData: { voiceDuration: note.recordTimer },
       metaData: { isVoiceAltered: note.isAlteredVoice },
+      onStoring: files.noteMessage,
     });
     if (!isStored) return state.set({ phase: "ready" });
     close();

@@ -1,6 +1,8 @@
 /** What the table of screens says of each screen. */
 import type { ParamsOfRoute, RouteName } from "@/core/navigation";
 import type { NameWithoutScreen } from "@/core/screens";
+import type { ValueOf } from "@/wire/enumeration";
+import type { MessageRecord } from "@/wire/records/message";
 import type { LazyView } from "../views/lazyView";
 import type { WhileConcealing } from "../views/whileConcealing";
 import type { ScreenProps } from "./screenProps";
@@ -26,6 +28,12 @@ interface RouteRow<Name extends RouteName> {
   neverRestarted?: true;
 }
 
-export type RouteTable = { [Name in RouteName]?: RouteRow<Name> };
+/** Unlike a modal, a screen that is handed a message doesn't close with its chat. */
+type ShowsNoMessage<Name extends RouteName> =
+  Extract<ValueOf<NonNullable<ParamsOfRoute<Name>>>, MessageRecord> extends never
+    ? unknown
+    : "Hand it the message's chat and id, and ask useIsChatClosed";
+
+export type RouteTable = { [Name in RouteName]?: RouteRow<Name> & ShowsNoMessage<Name> };
 /** With a row for each name that has a screen. */
 export type WholeRouteTable = Required<Omit<RouteTable, NameWithoutScreen>>;

@@ -625,6 +625,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await expectFree(ada);
   });
 
+  test.each([
+    { isPassCodeEnabled: false, does: "rings at once", phase: "incoming" },
+    { isPassCodeEnabled: true, does: "names nobody ahead of the password", phase: undefined },
+  ])("at a start without the PIN, a call $does", async ({ isPassCodeEnabled, phase }) => {
+    const { ada, ben } = await adaAndBen(server);
+    await ben.corvelService.set({ digitPin: [...ben.pin], isPassCodeEnabled });
+    await ben.openSkipWindow();
+    ben.noteProofs(ben.userNumber, { hasPin: false });
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("ringing");
+    expect(ben.call()?.phase).toBe(phase);
+    ada.controls.hangUp();
+    await expectFree(ada);
+  });
+
   test("a call that waits behind the lock falls silent when the account is signed out", async () => {
     const { ada, ben } = await adaAndBen(server);
     ben.globalState.showedPinModal = true;

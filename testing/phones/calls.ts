@@ -24,6 +24,7 @@ async function load() {
     noteProofs: (await import("@/core/state/proofs")).noteProofs,
     followPin: (await import("@/core/changedPin")).followPin,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
+    openSkipWindow: (await import("@/services/security/skipWindow")).openSkipWindow,
     resumeAfterUnlock: (await import("@/services/lock/afterUnlock")).resumeAfterUnlock,
     markRead: (await import("@/messaging/telling/readSync")).markRead,
     ...(await import("@/messaging/control/chats/erasing")),

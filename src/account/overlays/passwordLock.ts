@@ -12,6 +12,7 @@ import { lastProofGiven } from "@/services/erasing/deadline";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { forgiveGuesses, judgeGuess, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
+import { settleTypedPassword } from "@/services/security/secretChange";
 import { signOutForLockout } from "@/services/session/signOut";
 import { askToSignOut } from "../dialogs/askToSignOut";
 import { recoverAtSignIn } from "../lock/waysOut";
@@ -35,6 +36,7 @@ async function refuse(account: string, wrongCount: number): Promise<void> {
 async function takeGuess(account: string, password: Typed): Promise<void> {
   const notice = await lockoutOf(account);
   if (notice) return signOutLockedOut(account, notice);
+  if (!(await settleTypedPassword(password)) || currentUserNumber() !== account) return;
 
   const { counted } = await judgeGuess(account, "password", async () =>
     (await checkPassword(password)) ? "right" : "wrong",

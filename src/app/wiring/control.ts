@@ -16,6 +16,7 @@ import {
 import { showMainSpinner } from "@/services/device/spinner";
 import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
+import { isPinAloneAsked } from "@/services/security/nextLock";
 import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { isUnlockWaived, stopSkippingPin } from "@/services/security/skipWindow";
@@ -62,7 +63,8 @@ export function wireControl(): void {
     handleDeviceChange,
     deleteRememberedAccount,
     clearDeletedAccountData,
-    isUnlockWaived,
+    // A password or a passkey may still be asked for.
+    isUnlockWaived: () => isPinAloneAsked() && isUnlockWaived(),
     stopSkippingPin,
     getBiometricSupportData,
     startAndroidScreenshotListener,

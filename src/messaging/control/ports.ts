@@ -44,7 +44,7 @@ export interface ControlPorts {
   /** Takes the account off the list that this phone offers. */
   deleteRememberedAccount(userNumber: string): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;
-  /** Whether the PIN lock lifts by itself now. */
+  /** Whether the PIN lock lifts by itself now, and no other follows. */
   isUnlockWaived(): boolean;
   /** From now on the PIN is asked for at each return. */
   stopSkippingPin(): Promise<unknown>;

@@ -415,6 +415,25 @@ describe("what an entry means", () => {
     expect(await isOver).toBe(true);
   });
 
+  test("a sign-in that still connects as a decoy opens leads on only once that is closed", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("../session/connect")),
+    }));
+    await switchOnDecoyPin(ada);
+    await ada.goOffline();
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const leadOn = vi.fn();
+    void ada.connectLoginSocket(ada).then(leadOn);
+    await enter(ada, DECOY_PIN);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(leadOn).not.toHaveBeenCalled();
+    vi.useRealTimers();
+    ada.checkSixDigit();
+    await eventually(() => leadOn.mock.calls).toHaveLength(1);
+  });
+
   test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),

@@ -15,6 +15,8 @@ async function openAda(hasOwnPassword = false, server?: TestServer) {
     ...(await import("@/core/prefs")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/credentials/savePassword")),
+    ...(await import("@/account/overlays/passwordLock")),
+    ...(await import("@/core/state/proofs")),
     ...(await import("@/app/startup/refreshUser")),
     ...(await import("./secretChange")),
   }));
@@ -161,6 +163,24 @@ test("nobody is told that his password was wrong because its change was sent aga
   const { text } = await ada.changePassword("correct horse 2", "correct horse 1");
   expect(text).toMatch(/^Couldn’t reach the server/);
   expect(await ada.checkPassword("correct horse 2")).toBe(true);
+});
+
+test("a new password whose answer was lost is no wrong guess at its lock, and opens that once there is a line", async () => {
+  const before = await openAda(true);
+  await before.corvelService.set({ isPassCodeEnabled: true });
+  const answered = atAnswer("POST users/changepassword", () => new Promise(() => {}));
+  void before.changePassword("correct horse 2", "correct horse 1");
+  await answered;
+  await before.goOffline();
+  const ada = await before.restart();
+  ada.forgetProofs();
+  await enter(ada, PIN);
+  for (let tries = 0; tries < 4; tries++) await ada.verifyPassCode(typed("correct horse 2"));
+  expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([ada.userNumber, true]);
+
+  await ada.goOnline();
+  await ada.verifyPassCode(typed("correct horse 2"));
+  expect(ada.isAppLocked()).toBe(false);
 });
 
 test("a new PIN whose answer was lost is right where the open app asks for it", async () => {

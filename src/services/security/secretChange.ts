@@ -24,6 +24,7 @@ import { prefs, secrets } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { emitChangePinSync } from "@/messaging/telling/ownDevices";
+import { passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { forgetGuesses } from "./guesses";
 import { pinStatusOf } from "./ownPin";
@@ -146,6 +147,23 @@ export async function settleTypedPin(entry: Typed): Promise<boolean> {
   if (pin !== digest || pin === corvelService.get().pin) return true;
   plainAlerts.show(translateText("PIN_NOT_CHANGED", translateText("ENTER_CURRENT_PIN")));
   return false;
+}
+
+/**
+ * The same for a password that may be the new one. Where the server never got that, it is a wrong one like any other.
+ */
+export async function settleTypedPassword(entry: Typed): Promise<boolean> {
+  const account = currentUserNumber();
+  const { password } = pendingSecret(account) ?? {};
+  if (password === undefined || password === corvelService.get().password) return true;
+  if (password !== (await passwordDigest(account, entry))) return true;
+  try {
+    await settleSecretChange();
+    return true;
+  } catch (error) {
+    alertFailure("Asking which password holds", error);
+    return false;
+  }
 }
 
 export interface NewSecret {

@@ -1,5 +1,6 @@
 /** The first connection after a sign-in or a switch of accounts. */
 import { currentUserNumber } from "@/core/account";
+import { endOutsideDecoy } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import type { Corvel } from "@/core/corvel";
 import { ownRecord } from "@/core/corvel";
@@ -47,7 +48,8 @@ async function connectThen(account: string, load: () => void): Promise<boolean> 
       return hasConversations;
     });
   const inTime = withDeadline(connected, CONNECT_WAIT_MS, "The first connection");
-  return tolerate("Connecting after the sign-in", inTime, false);
+  // What follows leads to the chat list, whatever is open by then.
+  return endOutsideDecoy(tolerate("Connecting after the sign-in", inTime, false));
 }
 
 export async function connectLoginSocket(user: SignedIn): Promise<{ hasConversations: boolean }> {

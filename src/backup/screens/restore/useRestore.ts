@@ -15,7 +15,7 @@ import { areOnlyFilesOwed, isDbRestoreDone, isDbRestoreInFlight } from "@/backup
 import type { RestoreStep } from "@/backup/state/steps";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { endOutsideDecoy, isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
@@ -99,7 +99,8 @@ export function useRestore(goOn: () => Promise<void>) {
     let result: boolean | "busy";
     let isOver = false;
     try {
-      result = await restoreFromActiveSource(setStep);
+      // The rest of the sign-in follows, which would lead whoever has typed a decoy PIN away from where he is.
+      result = await endOutsideDecoy(restoreFromActiveSource(setStep));
       isOver = !result && (await hasSessionEnded());
     } finally {
       setStep(null);

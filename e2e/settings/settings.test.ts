@@ -108,6 +108,10 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   expect(await settings(phone).textContent()).not.toMatch(
     /(Change|Decoy|Reverse) PIN|Switch account/,
   );
+  // As in a new account.
+  await openSetting(phone, "Who can contact you");
+  await phone.sees("My contacts");
+  await phone.tap("Back");
   await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
   await phone.tap("Confirm");
   await dismiss(phone, "Couldn’t save");

@@ -13,7 +13,7 @@ import { isSecondStepOwed } from "./corvel/accountSettings";
 import { ownRecord } from "./corvel/current";
 import { allOf, emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
-import { prefs } from "./prefs";
+import { hideOthersThan, nameOthersTo } from "./knownAccounts";
 import { noteProofs, proofsOf } from "./state/proofs";
 import { isSocketConnected, socketState } from "./state/socket";
 import { getAccurateTime } from "./time/clock";
@@ -232,7 +232,7 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
   if (isConcealing()) setConcealing(false);
   // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.
   const isTypedNow = pin !== TYPED_RECENTLY;
-  if (isTypedNow && prefs.SHOWN_EMPTY.of(account).get()) prefs.SHOWN_EMPTY.of(account).remove();
+  if (isTypedNow) nameOthersTo(account);
   const isOwnerBack = isTypedNow && proofsOf(account).owner === "away";
   noteProofs(account, {
     hasPin: true,
@@ -337,7 +337,7 @@ export function setConcealing(isOn: boolean, by?: "decoy"): void {
   const account = currentUserNumber();
   isByDecoy = by === "decoy";
   if (isOn) noteProofs(account, { hasPin: false });
-  if (isOn && account) prefs.SHOWN_EMPTY.of(account).set(true);
+  if (isOn && account) hideOthersThan(account);
   // What the decoy has opened isn't open to the owner, nor the other way round.
   if (isOn !== isConcealing()) noteProofs(account, { owner: undefined, mayFinish: undefined });
   globalState.reversPinEnabled = isOn;

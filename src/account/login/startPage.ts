@@ -1,5 +1,6 @@
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { mayBeNamed } from "@/core/knownAccounts";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import {
@@ -38,7 +39,7 @@ async function showStartPage(beginning: ReturnType<typeof takeBeginning>): Promi
   }
 
   const isListDue = !routeName && prefs.OFFERS_ACCOUNTS.get();
-  if (isListDue && (await getRememberdAccounts()).length > 0) {
+  if (isListDue && (await getRememberdAccounts()).some(mayBeNamed)) {
     return navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
   }
 

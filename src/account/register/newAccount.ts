@@ -3,11 +3,11 @@ import type { RegistrationRequest } from "@/api/endpoints/entry";
 import { createPinPair } from "@/api/pinPair";
 import type { Corvel } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
+import { STARTING_SETTINGS } from "@/core/corvel/startingSettings";
 import { globalState } from "@/core/globalState";
 import type { Typed } from "@/core/typed";
 import type { KeyPair } from "@/device";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
-import { ECALLSTATES } from "@/wire/enums";
 
 /** What the person chose, and the number that the server holds for them. */
 export interface Choices {
@@ -21,16 +21,6 @@ export interface NewAccount extends Choices {
   /** The password digest of the PIN. */
   password: string;
 }
-
-const STARTING_SETTINGS = {
-  allowCalls: ECALLSTATES.FRIENDS,
-  allowVideoCalls: ECALLSTATES.FRIENDS,
-  allowMessages: ECALLSTATES.ALLOW_EVERYONE,
-  allowVoiceNotes: ECALLSTATES.ALLOW_EVERYONE,
-  allowGroupsInvitation: ECALLSTATES.FRIENDS,
-  callNotificationSound: "_BUNDLE_",
-  hideNameInPush: true,
-} as const;
 
 export async function registrationRequest(account: NewAccount): Promise<RegistrationRequest> {
   return {

@@ -9,7 +9,11 @@ import { translateText } from "@/core/texts";
 import { typed } from "@/core/typed";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
-import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+import {
+  addUpdateAccountsInSharedPreferences,
+  getOfferedAccounts,
+} from "@/services/session/rememberedList";
+import { makeCurrent } from "@/services/session/signInTurn";
 import { createChatID } from "@/wire/chatId";
 import { chooseByBiometrics } from "../login/chooseByBiometrics";
 import { countUnseen, listAccounts, openSwitchPanel } from "./accounts";
@@ -39,6 +43,31 @@ test("an account that a decoy has shown empty has no number beside it until its 
   openChats(OTHER, typed("2580"));
   await dbStorage.setCurrentUserNumber(ME);
   expect(await shown()).toEqual([2, 2]);
+});
+
+test("whoever makes an account in a decoy's app finds the emptied one beside it, and no other before a PIN of before was typed", async () => {
+  const [THIRD, NEW] = ["345678901", "456789012"];
+  const remember = async (userNumber: string) => {
+    await dbService.addRemeberAccount({ userNumber, userName: userNumber });
+    await addUpdateAccountsInSharedPreferences({ userNumber, userName: userNumber });
+  };
+  for (const userNumber of [ME, OTHER, THIRD]) await remember(userNumber);
+  await dbService.addUser({ userNumber: OTHER });
+  const news = { userNumber: OTHER, unreadCount: 2, isCountSeen: false };
+  await dbService.updateRememberdAccountCount(news);
+  const listed = async () => (await listAccounts()).map(({ userNumber }) => userNumber);
+
+  setConcealing(true, "decoy");
+  await makeCurrent(NEW, { userNumber: NEW, userName: NEW });
+  setConcealing(false);
+  openChats(NEW, typed("2580"));
+  expect([await listed(), await countUnseen()]).toEqual([[NEW, ME], 0]);
+  await dbStorage.clearCurrentUserNumber();
+  expect(getOfferedAccounts().map(({ userNumber }) => userNumber)).toEqual([ME, NEW]);
+
+  await makeCurrent(OTHER, { userNumber: OTHER, userName: OTHER });
+  openChats(OTHER, typed("2580"));
+  expect(await listed()).toEqual([OTHER, ME, THIRD, NEW]);
 });
 
 test("whoever has forgotten his Quon is shown every account of the phone, and behind a decoy the open one alone", async () => {

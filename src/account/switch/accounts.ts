@@ -7,6 +7,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { mayBeNamed } from "@/core/knownAccounts";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -39,7 +40,7 @@ const wasShownEmpty = ({ userNumber }: ListedAccount) => prefs.SHOWN_EMPTY.of(us
 
 /** The signed-in account first, then the others by name. Never rejects. */
 export async function listAccounts(): Promise<ListedAccount[]> {
-  const remembered = isConcealing() ? [] : await dbService.getRememberdAccounts();
+  const remembered = (await dbService.getRememberdAccounts()).filter(mayBeNamed);
   const own = signedInAccount();
   const others = remembered.filter(({ userNumber }) => userNumber !== own.userNumber);
   return [
@@ -53,7 +54,7 @@ export async function listAccounts(): Promise<ListedAccount[]> {
  * has the count from before it signed in.
  */
 export async function countUnseen(): Promise<number> {
-  const accounts = isConcealing() ? [] : await dbService.getLastFiveRememberdAccount();
+  const accounts = (await dbService.getLastFiveRememberdAccount()).filter(mayBeNamed);
   return accounts
     .filter(({ userNumber, isCountSeen }) => !isCountSeen && userNumber !== currentUserNumber())
     .filter((account) => !wasShownEmpty(account))

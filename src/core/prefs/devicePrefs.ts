@@ -1,4 +1,4 @@
-import { chosen, ofDevice, ofDeviceByName, ofSignedIn, plain } from "./declare";
+import { assured, chosen, ofDevice, ofDeviceByName, ofSignedIn, plain } from "./declare";
 import { decimal, flag, integer, list, mark, record, recordOrNull, text } from "./shapes";
 
 /** What stays when an account is removed. */
@@ -56,6 +56,8 @@ export const devicePrefs = {
   // Locks
   /** How the lock looked last, for the page that stands in for it: see `core/earlyPad.ts`. */
   EARLY_PAD: ofDevice("EARLY_PAD", plain(record)),
+  /** A decoy or reverse PIN has shown one account as the phone's only one: see `core/knownAccounts.ts`. */
+  ACCOUNTS_HIDDEN: ofDevice("ACCOUNTS_HIDDEN", assured(mark())),
   isPinVerified: ofDevice("isPinVerified", plain(flag())),
   isPinVerificationNeeded: ofDevice("isPinVerificationNeeded", plain(flag())),
   isDecoyModeEnabled: ofDevice("isDecoyModeEnabled", plain(flag())),

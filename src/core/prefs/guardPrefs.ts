@@ -34,6 +34,8 @@ export const guardPrefs = {
   DECOY_TAKEN_FOR_PIN: ofAccount("DECOY_TAKEN_FOR_PIN_{account}", assured(mark()), "itself"),
   /** A decoy or reverse PIN has shown the account empty, and its real one wasn't typed since. */
   SHOWN_EMPTY: ofAccount("SHOWN_EMPTY_{account}", assured(mark()), "itself"),
+  /** The account is new here since `ACCOUNTS_HIDDEN`, so whoever uses it may know of no other. */
+  CAME_WHILE_HIDDEN: ofAccount("CAME_WHILE_HIDDEN_{account}", assured(mark()), "itself"),
   /** The lock has judged one wrong PIN too many, and the sign-out that follows may be cut short. */
   LOCKOUT_OWED: ofAccount("LOCKOUT_OWED_{account}", assured(mark())),
 

@@ -1,8 +1,7 @@
-import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import type { Corvel } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
+import { mayBeNamed } from "@/core/knownAccounts";
 import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import { isRecord, listFrom } from "@/wire/json";
@@ -25,12 +24,9 @@ export function getRememberedAccountList(): RememberedName[] {
     }));
 }
 
-/** Those of which the person may know. Behind a decoy the phone has the signed-in account alone. */
-export function getOfferedAccounts(): RememberedName[] {
-  const isOffered = ({ userNumber }: RememberedName) =>
-    !isConcealing() || userNumber === currentUserNumber();
-  return getRememberedAccountList().filter(isOffered);
-}
+/** Those of which the person may know. */
+export const getOfferedAccounts = (): RememberedName[] =>
+  getRememberedAccountList().filter(mayBeNamed);
 
 function changeList(change: (list: RememberedName[]) => RememberedName[]): Promise<void> {
   const { rememberedAccounts } = secrets;

@@ -2,6 +2,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { forgetTyped } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
@@ -27,6 +28,13 @@ function takePlace(account: string, record: Corvel): Promise<unknown> {
   return Promise.all([named, saved, forgotten]);
 }
 
+/** Whoever uses it may know of no other account than the one that was shown empty. */
+async function noteIfNew(account: string): Promise<void> {
+  if (!prefs.ACCOUNTS_HIDDEN.get()) return;
+  const isNew = !(await dbService.getStoredAccounts()).includes(account);
+  if (isNew) prefs.CAME_WHILE_HIDDEN.of(account).set(true);
+}
+
 /**
  * The one way in which an account becomes the current one. `isPinTyped` says that its owner has just typed the real PIN.
  * The chats stay shut until `openChats`.
@@ -36,6 +44,7 @@ export async function makeCurrent(
   record: Corvel,
   { isPinTyped = false } = {},
 ): Promise<void> {
+  await tolerate("Looking for the account", noteIfNew(account));
   // First: the start page has to offer it whenever it is left, since its owner may not know his number by heart.
   await tolerate("Remembering the account", dbService.addRemeberAccount(record));
   await addUpdateAccountsInSharedPreferences(record);

@@ -7,6 +7,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { mayBeNamed } from "@/core/knownAccounts";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -93,7 +94,7 @@ async function offersAccounts(account: string, options: Manner): Promise<boolean
   // Another account may never get in. The one that made way for it is offered then, unless a decoy was open.
   const isUnderWay = (isSilent || prefs.MADE_WAY.get()) && !isConcealing();
   if (!(isUnderWay || isCutOff || offersOthers)) return false;
-  const accounts = await dbService.getRememberdAccounts();
+  const accounts = (await dbService.getRememberdAccounts()).filter(mayBeNamed);
   return accounts.some(({ userNumber }) => isDeviceChange || userNumber !== account);
 }
 

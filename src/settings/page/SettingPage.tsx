@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { useIsConcealing } from "@/core/appLock";
 import { type Corvel, useOwnRecord } from "@/core/corvel";
+import { STARTING_SETTINGS } from "@/core/corvel/startingSettings";
 import { type TextKey, translateText } from "@/core/texts";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -59,10 +60,8 @@ export function Explanation({ of }: { of: readonly Paragraph[] }) {
   );
 }
 
-const NOTHING: Corvel = {};
-
-/** The account's own record as a page may show it: while the app conceals, a page knows nothing. */
+/** The account's own record as a page may show it: while the app conceals, that of a new account. */
 export function useShownRecord(): Corvel {
   const record = useOwnRecord();
-  return useIsConcealing() ? NOTHING : record;
+  return useIsConcealing() ? STARTING_SETTINGS : record;
 }

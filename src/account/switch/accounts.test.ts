@@ -14,11 +14,28 @@ import {
   getOfferedAccounts,
 } from "@/services/session/rememberedList";
 import { makeCurrent } from "@/services/session/signInTurn";
+import { provideShellPorts } from "@/ui/shell/ports";
 import { createChatID } from "@/wire/chatId";
 import { chooseByBiometrics } from "../login/chooseByBiometrics";
-import { countUnseen, listAccounts, openSwitchPanel } from "./accounts";
+import { countUnseen, listAccounts } from "./accounts";
+import { openSwitchPanel } from "./useSwitchPanel";
 
 withFreshDatabase();
+
+let engines = Promise.resolve();
+provideShellPorts({ hideSplash() {}, loadEngines: () => engines });
+
+test("the switcher is there at once, and follows a choice as soon as the engines are", async () => {
+  let bringEngines = () => {};
+  engines = new Promise((resolve) => {
+    bringEngines = resolve;
+  });
+  const { moves } = await watchOutputs();
+  chooseOther();
+  expect(moves).toHaveLength(0);
+  bringEngines();
+  await expect.poll(() => moves.length).toBe(1);
+});
 
 test("the switcher's badge counts the other accounts, not what waited for this one's sign-in", async () => {
   for (const [userNumber, unreadCount] of [[ME, 3] as const, [OTHER, 1] as const]) {

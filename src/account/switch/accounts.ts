@@ -4,20 +4,18 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { mayBeNamed } from "@/core/knownAccounts";
-import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
-import { showTab } from "@/ui/shell/navigation/navigator";
 import { isSureToLeave } from "../dialogs/askToLeave";
 import { isHeldByCall } from "../dialogs/heldByCall";
 import { openAccount } from "./openAccount";
+import { closePanels } from "./panels";
 
 export type ListedAccount = Partial<RememberedAccountRecord> &
   Pick<RememberedAccountRecord, "userNumber" | "userName">;
@@ -61,11 +59,6 @@ export async function countUnseen(): Promise<number> {
     .reduce((sum, { unreadCount }) => sum + unreadCount, 0);
 }
 
-function closePanels(): void {
-  emitModalData("SlideUpPanel", false);
-  emitModalData("SwitchModal", false);
-}
-
 function beginSwitch(): void {
   globalState.isSwitchingAccount = true;
   appStore.dispatch(removeAllToast());
@@ -73,7 +66,7 @@ function beginSwitch(): void {
 }
 
 /** The present account stays signed in until the server has accepted the other. */
-async function switchTo(account: ListedAccount): Promise<void> {
+export async function switchTo(account: ListedAccount): Promise<void> {
   if (isHeldByCall("CANNOT_SWITCH_ACCOUNT")) return;
   closePanels();
   const leaving = currentUserNumber();
@@ -83,16 +76,13 @@ async function switchTo(account: ListedAccount): Promise<void> {
   openAccount(account);
 }
 
-async function addAccount(): Promise<void> {
+export async function addAccount(): Promise<void> {
   if (isHeldByCall("CANNOT_SWITCH_ACCOUNT")) return;
   closePanels();
   if (!(await isSureToLeave())) return;
   beginSwitch();
   navigationEmit({ type: "navigate", routeName: Screens.initSelectionPage });
 }
-
-/** The sheet of the settings tab, or the card under the home header. */
-export type SwitchPanel = "SlideUpPanel" | "SwitchModal";
 
 export interface SwitchPanelProps {
   onAccSelect(account: ListedAccount): void;
@@ -101,18 +91,8 @@ export interface SwitchPanelProps {
   settingNavigation(): void;
 }
 
-async function markCountsSeen(): Promise<void> {
+export async function markCountsSeen(): Promise<void> {
+  if (isConcealing()) return;
   await dbService.updateRememberAccountCountSeen();
   emitLocalEvent(EListners.rememberedAccountCountListner);
-}
-
-/** Under a decoy PIN it lists the signed-in account alone, as on a phone that knows no other. */
-export function openSwitchPanel(panel: SwitchPanel): void {
-  if (!isConcealing()) inBackground("Marking the counts as seen", markCountsSeen());
-  emitModalData(panel, true, {
-    onAccSelect: (account) => inBackground("Switching accounts", switchTo(account)),
-    addNewAccount: () => inBackground("Adding an account", addAccount()),
-    onClose: closePanels,
-    settingNavigation: () => showTab("Settings"),
-  });
 }

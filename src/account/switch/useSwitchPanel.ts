@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
 import { EListners } from "@/core/channels";
+import { emitModalData } from "@/core/modals";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { showTab } from "@/ui/shell/navigation/navigator";
 import { lateCode } from "@/ui/shell/views/lateCode";
-import type { SwitchPanel } from "./accounts";
+import { closePanels, type SwitchPanel } from "./panels";
 
 const accounts = lateCode("account switch", () => import("./accounts"));
 
@@ -10,6 +12,20 @@ const LARGEST_COUNT = 9;
 
 export function shortCount(count: number): string {
   return count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : String(count);
+}
+
+/**
+ * Under a decoy PIN it lists the signed-in account alone, as on a phone that knows no other. It is there at once: opened
+ * only when a start has brought the engines, it would lie over whatever somebody has gone on to.
+ */
+export function openSwitchPanel(panel: SwitchPanel): void {
+  accounts.tell("Marking the counts as seen", (it) => it.markCountsSeen());
+  emitModalData(panel, true, {
+    onAccSelect: (account) => accounts.tell("Switching accounts", (it) => it.switchTo(account)),
+    addNewAccount: () => accounts.tell("Adding an account", (it) => it.addAccount()),
+    onClose: closePanels,
+    settingNavigation: () => showTab("Settings"),
+  });
 }
 
 /** For a control that opens a panel and shows what waits in the other accounts until then. */
@@ -21,6 +37,5 @@ export function useSwitchPanel(panel: SwitchPanel) {
     );
   useEffect(count, []);
   useLocalEvent(EListners.rememberedAccountCountListner, count);
-  const open = () => accounts.tell("Opening the account switch", (it) => it.openSwitchPanel(panel));
-  return { unseen, open };
+  return { unseen, open: () => openSwitchPanel(panel) };
 }

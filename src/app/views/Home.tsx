@@ -37,9 +37,10 @@ export function Home({ params }: ScreenProps<"messages">) {
     homeErrands.tell("Counting the unread chats", (errands) => errands.recountBadges());
     // The next tap is nearly always on a chat, and shouldn't wait for its code.
     homeErrands.tell("Making the chat screen ready", (errands) => errands.rehearse());
-    return onceUncovered(() =>
-      homeErrands.tell("Following a link", (errands) => errands.followWaitingLink()),
-    );
+    return onceUncovered(() => {
+      homeErrands.tell("Following a link", (errands) => errands.followWaitingLink());
+      homeErrands.tell("Opening the wallpaper", (errands) => errands.openWallpaperAhead());
+    });
   }, []);
   return <BottomTabs tabs={tabs} params={params} />;
 }

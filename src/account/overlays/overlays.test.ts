@@ -27,6 +27,7 @@ async function guarded() {
     ...(await import("@/core/state/calls")),
     ...(await import("@/core/state/proofs")),
     ...(await import("@/core/state/socket")),
+    ...(await import("@/services/links/launch")),
     ...(await import("@/transport/commands")),
     ...(await import("./biometricGate")),
     ...(await import("./passwordLock")),
@@ -231,6 +232,10 @@ test("whoever cuts the line of an open decoy sees what he would see in the real 
   expect(ada.isAppLocked()).toBe(false);
   await ada.goOffline();
   await eventually(ada.isAppLocked).toBe(true);
+  await ada.handleOpenedLink("https://y.example/invite/key");
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/can’t be used any more/)]);
 });
 
 test("whoever opens the app within the PIN's time puts a self-destruct off, though no line shows the chats", async () => {

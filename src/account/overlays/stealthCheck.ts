@@ -4,6 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import {
   isAppLocked,
   isDecoyOpen,
+  isEmptyAppOpen,
   mayShowChats,
   setCoverShown,
   subscribeToLock,
@@ -48,8 +49,9 @@ async function isServerHeard(): Promise<boolean> {
 function showCover(isShown: boolean): void {
   const isLifted = globalState.showedStealthCover && !isShown;
   setCoverShown("showedStealthCover", isShown);
-  // Within the skip window no PIN follows that would take up what waited under it.
-  if (isLifted && currentUserNumber() && mayShowChats()) resumeAfterUnlock();
+  // Within the skip window no PIN follows that would take up what waited under it, nor in an open decoy.
+  const isOpen = (currentUserNumber() && mayShowChats()) || isEmptyAppOpen();
+  if (isLifted && isOpen) resumeAfterUnlock();
 }
 
 /**

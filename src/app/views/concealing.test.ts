@@ -84,6 +84,15 @@ test("when concealing begins only the shown modals stay, and the refused ones op
   expect(opened(), "for the owner").toEqual(shown);
 });
 
+test("what was to show something of a chat opens no more once a decoy has, also where the decoy has the same modal", () => {
+  setConcealing(true);
+  const data = [{ type: "text", value: "The key is under the mat" }] as const;
+  void askModal("ShareMediaModal", "callBack", { data, fromChat: "chat_room_1_2" });
+  expect(opened()).toEqual([]);
+  void askModal("ShareMediaModal", "callBack", { data });
+  expect(opened()).toEqual(["ShareMediaModal"]);
+});
+
 test("what can't but show a chat or a person is refused, and the way in and out is not", () => {
   const { chat, groupChat, chatViewDetails, groupDetailModal, chatMedia } = routes;
   const { ShareContactModal, ReqMsgPopup, SlideUpPanel } = modals;

@@ -309,9 +309,13 @@ test("what comes from outside is answered after a decoy PIN, too, and still wait
   }
 
   await enter(ada, DECOY_PIN);
+  ada.device.followLink("https://vemmo-auth.example/x");
+  await expectAnswer("a question that comes to the empty app");
   for (const time of ["once", "twice"]) {
+    const message = `a link that is opened ${time} in the empty app, and nothing else once more`;
     ada.device.followLink("https://y.example/invite/key");
-    await expectAnswer(`a link that is opened ${time} in the empty app`);
+    await expect.poll(() => answers(ada), { message }).toEqual([expect.stringMatching(/can’t be/)]);
+    await expectAnswer(message);
   }
 
   await ada.signoutProcess();

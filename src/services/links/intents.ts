@@ -68,8 +68,8 @@ async function offerRestore(link: string): Promise<void> {
 
 let isOthers = async () => false;
 
-/** Whoever has typed a decoy PIN was answered to the link that waits. */
-let isAnsweredByDecoy = false;
+/** Links that wait for the real PIN, and to which whoever has typed a decoy PIN was answered. */
+const answeredByDecoy = new Set<string>();
 
 /** Whoever has opened a link types the PIN at once. */
 const PIN_TAKES_MS = 15_000;
@@ -79,8 +79,8 @@ const PIN_TAKES_MS = 15_000;
  * closed (`isKept`), somebody else may have opened it: his own would make him a contact as soon as the owner is back. A
  * newcomer who signs up has come by that link.
  */
-export function noteWhoOpensLink({ isKept = false } = {}): void {
-  isAnsweredByDecoy = false;
+export function noteWhoOpensLink({ isKept = false, link = "" } = {}): void {
+  answeredByDecoy.delete(link);
   const hasLeft = watchLeaving();
   // A computer's window may stay in view.
   const isAtOnce = within(PIN_TAKES_MS);
@@ -154,17 +154,22 @@ export async function takeHandedIn(): Promise<void> {
   }
 }
 
+/** Once for each time that somebody opens it. */
+function takeForDecoy(link: string | null | undefined): string | undefined {
+  if (!link || (answeredByDecoy.has(link) && !isLasting(link))) return undefined;
+  answeredByDecoy.add(link);
+  return link;
+}
+
 /**
  * Whoever has typed a decoy PIN sees what an account without contacts would show, or one gesture would tell which PIN it was.
  * What has come still waits for the real one.
  */
 async function answerBehindDecoy(): Promise<void> {
-  const { clickedLink, vemmoAuthClickedLink } = globalState;
-  const isNews = !isAnsweredByDecoy;
-  isAnsweredByDecoy = true;
-  if (isNews && vemmoAuthClickedLink) openVemmoAuthModal(true, vemmoAuthClickedLink);
-  const isDue = isNews || isLasting(clickedLink ?? "");
-  await Promise.all([isDue && clickedLink && leadBy(clickedLink), takeHandedIn()]);
+  const question = takeForDecoy(globalState.vemmoAuthClickedLink);
+  const link = takeForDecoy(globalState.clickedLink);
+  if (question) openVemmoAuthModal(true, question);
+  await Promise.all([link && leadBy(link), takeHandedIn()]);
 }
 
 /** Handles what came from outside while the app was locked. Never rejects. */

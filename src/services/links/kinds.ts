@@ -38,7 +38,7 @@ export function kindOfLink(link: string): LinkKind {
 /** How the app stands when a link reaches it. */
 interface Standing {
   isSignedIn: boolean;
-  /** The app has started, and no lock or decoy PIN holds anything back. */
+  /** The app has started, and no lock covers it. */
   isOpen: boolean;
 }
 

@@ -65,7 +65,7 @@ test("a link is followed at once if the app is open, and otherwise waits", async
   expect(await waiting(), "behind the lock").toEqual(all);
   setConcealing(true);
   setPinLockShown(false);
-  expect(await waiting(), "under a decoy PIN").toEqual(all);
+  expect(await waiting(), "under a decoy PIN").toEqual(allButBusiness);
   phone.openChats(phone.userNumber, phone.pin);
   await phone.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   expect(await waiting(), "owing a mailed code").toEqual(all);

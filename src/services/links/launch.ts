@@ -16,19 +16,20 @@ import { companionShareIn, kindOfLink, linkCarriedBy, wayOf } from "./kinds";
 const isStarting = () =>
   Boolean(globalState.currentUser) && globalState.currentRoute === "intializing";
 
+/** A decoy is open like the real app, and answers to the same. */
 const standing = () => ({
   isSignedIn: Boolean(globalState.currentUser),
-  isOpen: !isStarting() && mayShowChats(),
+  isOpen: !isStarting() && (mayShowChats() || isEmptyAppOpen()),
 });
 
-/** Whether what leads to the chats is followed at once. Otherwise it waits for the unlock or the home screen. */
+/** Whether what has come is answered at once. Otherwise it waits for the unlock or the home screen. */
 export function mayFollowNow(): boolean {
   const { isSignedIn, isOpen } = standing();
   return isSignedIn && isOpen;
 }
 
 export async function takeUpIfOpen(): Promise<void> {
-  if (mayFollowNow() || (isEmptyAppOpen() && !isStarting())) await checkIfAnyIntentReceived();
+  if (mayFollowNow()) await checkIfAnyIntentReceived();
 }
 
 /** For every address that is opened with the app, whether it runs already or not, and for one that it has kept. */
@@ -43,7 +44,7 @@ export async function handleOpenedLink(address: string, { isKept = false } = {})
   if (way === "nowhere") return;
   if (way === "businessSignIn") return handleBizLink(link);
   globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
-  noteWhoOpensLink({ isKept });
+  noteWhoOpensLink({ isKept, link });
   // A sign-up may be broken off, or go on in the installed app.
   const isInvitation = kind === "personal" || kind === "group";
   if (isInvitation && !globalState.currentUser) {

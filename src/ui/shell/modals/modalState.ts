@@ -27,29 +27,40 @@ export type Slots = readonly Slot[];
 
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
+/** The chat of which the modal shows or holds words or files, if any, and the message that it was handed. */
+function contentOf({ props }: { props?: unknown }) {
+  const { fromChat, ...rest } = propsOf({ props });
+  const records = Object.values(rest).flat().filter(isRecord);
+  const message = records.find(({ conversationId }) => conversationId);
+  return { message, chatId: textFrom(message?.conversationId ?? fromChat) };
+}
+
 /**
  * Whether the modal shows or holds words or files of a chat that nobody may read now. A view-once file stays open to its
  * reader without a line, since it would be lost.
  */
-export function isOfClosedChat({ props }: { props?: unknown }): boolean {
-  const { fromChat, ...rest } = propsOf({ props });
-  const records = Object.values(rest).flat().filter(isRecord);
-  const shown = records.find(({ conversationId }) => conversationId);
-  if (!shown?.isMine && recordFrom(shown?.metaData).viewOnce) return false;
-  return isClosedNow(textFrom(shown?.conversationId ?? fromChat));
+export function isOfClosedChat(modal: { props?: unknown }): boolean {
+  const { message, chatId } = contentOf(modal);
+  if (!message?.isMine && recordFrom(message?.metaData).viewOnce) return false;
+  return isClosedNow(chatId);
 }
 
-/** What tells of the account opens neither for a decoy nor where a page stands in the lock's place. */
-function isRefused(name: SlotName): boolean {
+/**
+ * What tells of the account opens neither for a decoy nor where a page stands in the lock's place. A decoy may have opened
+ * while the owner's tap was still being followed: of his chats it shows nothing, though it has the same modal for its own use.
+ */
+function isRefused(name: SlotName, event: ModalUpdateEvent): boolean {
   const { concealing } = tables.modals[name];
-  return isStoppedAtPage() ? concealing !== "shown" : isConcealing() && concealing === "refused";
+  if (concealing === "shown") return false;
+  const isOfChat = () => contentOf(event).chatId !== "";
+  return isStoppedAtPage() || (isConcealing() && (concealing === "refused" || isOfChat()));
 }
 
 export function actionFor(slots: Slots, event: ModalUpdateEvent): ModalAction {
   const { modalName, showHide } = event;
   if (!hasSlot(modalName)) return showHide ? "dismissKeyboard" : WITHOUT_SLOT[modalName];
   if (!showHide) return "hide";
-  if (isRefused(modalName) || isOfClosedChat(event)) return "ignore";
+  if (isRefused(modalName, event) || isOfClosedChat(event)) return "ignore";
   const isOpen = slots.some((slot) => slot.name === modalName && slot.isOpen);
   return isOpen && tables.modals[modalName].insistent ? "ignore" : "show";
 }

@@ -1,5 +1,4 @@
 import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo } from "@/core/helpers/content";
@@ -48,8 +47,6 @@ export async function openMediaViewer(message: MessageRecord, selectedPicture = 
   emitLocalEvent(EListners.audio_message_listner, "");
   if (type === EMsgTypes.image && isDisappearing(message) && !metaData.viewOnce) {
     await startClock(message);
-    // A decoy, which opens this viewer for its own picture, may have opened meanwhile.
-    if (isConcealing()) return;
     const url = pathFinder(visualContentOf(content).path, { asDocumentUrl: true });
     return emitModalData("SwipeableImageModal", true, { url, created, message });
   }

@@ -12,6 +12,11 @@ export function hideOthersThan(account: string): void {
   prefs.ACCOUNTS_HIDDEN.set(true);
 }
 
+/** For an account that comes to this phone, before any of it is stored. Whoever uses it may know of no other than the emptied one. */
+export function noteNewcomer(account: string): void {
+  if (prefs.ACCOUNTS_HIDDEN.get()) prefs.CAME_WHILE_HIDDEN.of(account).set(true);
+}
+
 /** The account's real PIN was typed. Only that of a newcomer leaves the others hidden: whoever knows it may know no other. */
 export function nameOthersTo(account: string): void {
   if (prefs.SHOWN_EMPTY.of(account).get()) prefs.SHOWN_EMPTY.of(account).remove();

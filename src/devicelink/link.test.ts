@@ -11,7 +11,12 @@ import {
   openBlank,
   outcomeOf,
 } from "@testing/phones/linking";
-import { openFriends, openMessenger, openServer } from "@testing/phones/messenger";
+import {
+  openBlankMessenger,
+  openFriends,
+  openMessenger,
+  openServer,
+} from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
@@ -117,6 +122,17 @@ test("a new device reads what friends write though the phone never heard that it
   await ben.getChangedFriend(ada.userNumber);
   await say(ben, ada, "with the new key");
   await eventually(() => textsOf(laptop, ben)).toEqual(["before", "with the new key"]);
+});
+
+test("whoever links an account of his own to a phone that a decoy has shown with one finds no other there", async () => {
+  await ada.corvelService.set({ pin: await createHash(ada.pin), digitPin: [...ada.pin] });
+  const phone = await openBlankMessenger(server, {
+    load: async () => ({ ...(await loadLinking()), ...(await import("@/core/knownAccounts")) }),
+  });
+  phone.prefs.ACCOUNTS_HIDDEN.set(true);
+  await link(ada, phone);
+  expect(await phone.handlePinCallback(typed(ada.pin))).toEqual({ isAccepted: true });
+  expect(phone.mayBeNamed(ben)).toBe(false);
 });
 
 test("a code that waits to be read lets the screen go dark, and a link keeps it on", async () => {

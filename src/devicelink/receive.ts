@@ -4,6 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import type { Corvel } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
+import { noteNewcomer } from "@/core/knownAccounts";
 import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { WaitingNote } from "@/db/conversations/protections";
@@ -101,7 +102,10 @@ export function createIntake(account: string) {
   let storing = erasuresEnded(account).then(async () => {
     // A read that fails rejects: an account that only seemed to be new would be taken off the phone.
     isNew = !(await dbService.getStoredAccounts()).includes(account);
-    if (isNew) return removalOwed.save(true);
+    if (isNew) {
+      noteNewcomer(account);
+      return removalOwed.save(true);
+    }
     refuseOtherKeys(await dbService.getUserByYarvoNumber(account), await userSent);
   });
   storing.catch(() => {});

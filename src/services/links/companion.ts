@@ -4,6 +4,7 @@ import { isConcealing } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { mayBeNamed } from "@/core/knownAccounts";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -56,8 +57,8 @@ export async function shareMediaFromVemmoQuonMismatch(userNumber: string): Promi
     cancelText: translateText("NOT_NOW"),
   });
   if (!wantsToChange || !(await servicePorts.isSureToLeave())) return;
-  // Behind a decoy the phone knows no other account.
-  if (!isConcealing() && (await dbService.getRememberAccount(userNumber))) {
+  // The list lacks those of which the person may not know.
+  if (mayBeNamed({ userNumber }) && (await dbService.getRememberAccount(userNumber))) {
     navigationEmit({ type: "navigate", routeName: Screens.AccountSelection });
   } else {
     signInFor({ userNumber });

@@ -153,6 +153,9 @@ test("shared files are offered once, and for the right account only", async () =
     },
   ]);
 
+  // Such as after a decoy, to whoever has made an account of his own since.
+  ada.prefService.setSetting("ACCOUNTS_HIDDEN", "true");
+  await ada.dbService.addRemeberAccount({ userNumber: "555000111", userName: "Cleo" });
   const asked = follow({ fileData, userNumber: "555000111" });
   ada.press("OK");
   await asked;

@@ -434,6 +434,29 @@ describe("what an entry means", () => {
     await eventually(() => leadOn.mock.calls).toHaveLength(1);
   });
 
+  test("a backup that is found as a decoy opens is offered only once that is closed", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/engines/backup")),
+      ...(await import("@/account/login/flow/finishLogin")),
+    }));
+    await switchOnDecoyPin(ada);
+    let find = (_isFound: boolean) => {};
+    const asked = new Promise<boolean>((resolve) => {
+      find = resolve;
+    });
+    vi.spyOn(ada.backupEngine, "ask").mockReturnValue(asked);
+    const stops = ada.stopsForRestore("login");
+    await enter(ada, DECOY_PIN);
+    find(true);
+    await delay(50);
+    const offer = expect.objectContaining({ routeName: "RestoreBackupScreen" });
+    expect(ada.navigations).not.toContainEqual(offer);
+    ada.checkSixDigit();
+    expect(await stops).toBe(true);
+    expect(ada.navigations).toContainEqual(offer);
+  });
+
   test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),

@@ -2,7 +2,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
+import { noteNewcomer } from "@/core/knownAccounts";
 import { dbService, dbStorage } from "@/db";
 import { forgetTyped } from "../erasing/cutShort";
 import { realPinEntered } from "../erasing/deadline";
@@ -28,11 +28,8 @@ function takePlace(account: string, record: Corvel): Promise<unknown> {
   return Promise.all([named, saved, forgotten]);
 }
 
-/** Whoever uses it may know of no other account than the one that was shown empty. */
 async function noteIfNew(account: string): Promise<void> {
-  if (!prefs.ACCOUNTS_HIDDEN.get()) return;
-  const isNew = !(await dbService.getStoredAccounts()).includes(account);
-  if (isNew) prefs.CAME_WHILE_HIDDEN.of(account).set(true);
+  if (!(await dbService.getStoredAccounts()).includes(account)) noteNewcomer(account);
 }
 
 /**

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { endOutsideDecoy } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -35,7 +36,8 @@ function readFirstChats(account: string) {
 export async function stopsForRestore(resume: "login" | "switch"): Promise<boolean> {
   const isSameAccount = watchAccount();
   const asked = backupEngine.ask((backup) => backup.stopsForRestore());
-  const isOffered = await tolerate("Looking for a backup", asked);
+  // Whoever has typed a decoy PIN meanwhile would be led away from where he is.
+  const isOffered = await endOutsideDecoy(tolerate("Looking for a backup", asked));
   if (!isOffered || !isSameAccount()) return false;
   navigationEmit({ type: "reset", routeName: Screens.RestoreBackupScreen, params: { resume } });
   return true;

@@ -136,11 +136,8 @@ export function useRestore(goOn: () => Promise<void>) {
     setIsSkipping(true);
     try {
       if (await isOver) return;
-      await withDeadline(
-        discardBackupAfterSkip(currentUserNumber()),
-        SKIP_LIMIT_MS,
-        "Deleting the backup",
-      );
+      const discarding = discardBackupAfterSkip(currentUserNumber());
+      await endOutsideDecoy(withDeadline(discarding, SKIP_LIMIT_MS, "Deleting the backup"));
     } catch (error) {
       // The rest of the old backup goes later.
       logFailure("Deleting a skipped backup", error);

@@ -3,6 +3,7 @@ import { own, store } from "@testing/messages";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test, vi } from "vitest";
 import { openChats, setConcealing } from "@/core/appLock";
+import { delay } from "@/core/async/deadline";
 import { subscribeTo } from "@/core/events";
 import { modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -31,10 +32,15 @@ test("the switcher is there at once, and follows a choice as soon as the engines
     bringEngines = resolve;
   });
   const { moves } = await watchOutputs();
-  chooseOther();
+  const dismiss = chooseOther();
+  dismiss();
+  // Nothing seems to have happened yet, so somebody taps again.
+  chooseOther({ taps: 2 });
   expect(moves).toHaveLength(0);
   bringEngines();
   await expect.poll(() => moves.length).toBe(1);
+  await delay(50);
+  expect(moves).toHaveLength(1);
 });
 
 test("the switcher's badge counts the other accounts, not what waited for this one's sign-in", async () => {
@@ -103,14 +109,18 @@ test("whoever has forgotten his Quon is shown every account of the phone, and be
   ]);
 });
 
-function chooseOther(): void {
-  const stop = subscribeTo(modalUpdates, ({ showHide, props }) => {
+/** The result does what follows once the panel has gone. */
+function chooseOther({ taps = 1 } = {}): () => void {
+  let dismiss = () => {};
+  const stop = subscribeTo(modalUpdates, ({ showHide, props, onGone }) => {
     if (!showHide) return;
     const { onAccSelect } = props as PropsOfModal<"SwitchModal">;
-    onAccSelect({ userNumber: OTHER, userName: "Other" });
+    for (let tap = 0; tap < taps; tap++) onAccSelect({ userNumber: OTHER, userName: "Other" });
+    dismiss = () => onGone?.();
   });
   openSwitchPanel("SwitchModal");
   stop();
+  return dismiss;
 }
 
 const UNSENT = { isMsgSent: false };

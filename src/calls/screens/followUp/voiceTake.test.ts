@@ -140,8 +140,17 @@ test("what is sent is a message at once, and the chat's draft where no more may 
   const types = async () => (await rowsOf(ada, ben)).map(({ type }) => type);
 
   // No chat ever comes to the front here.
+  const noted = vi.fn(() => draft().get().message);
+  const { inOneCommit } = ada.dbService;
+  const storing = vi.spyOn(ada.dbService, "inOneCommit").mockImplementation((change) => {
+    noted();
+    return inOneCommit(change);
+  });
   await leave();
   await eventually(types).toEqual([EMsgTypes.voice]);
+  storing.mockRestore();
+  // Else an app that is killed now would have the note twice.
+  expect(noted).toHaveReturnedWith((await rowsOf(ada, ben))[0]?.created);
   expect((await rowsOf(ada, ben))[0]?.metaData).toMatchObject({ voiceDuration: "0:03" });
 
   // A stranger takes three messages before he answers.

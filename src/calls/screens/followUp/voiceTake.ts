@@ -77,7 +77,8 @@ export function createVoiceTake(userNumber: string) {
     const { path, seconds } = state.get();
     if (!path) return;
     state.set(IDLE);
-    const isSent = draft.isLasting() && (await send?.({ path, seconds }));
+    const isSent =
+      draft.isLasting() && (await send?.({ path, seconds, onStoring: draft.noteMessage }));
     if (isSent || !draft.isLasting()) await draft.keep(undefined);
   }
 

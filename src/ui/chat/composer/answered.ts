@@ -4,6 +4,7 @@ import { dbService } from "@/db";
 import { hasWords } from "../session/reload";
 import type { ChatState } from "../session/state";
 import type { ChatSession } from "../session/types";
+import { hasText } from "./composition";
 import { draftOf } from "./draftKeeper";
 
 /**
@@ -40,12 +41,15 @@ export function keepAnswered(session: ChatSession): () => void {
   }
   const resume = () => inBackground("Bringing back what a draft answers", bringBack());
 
-  /** The draft may have been read anew, or has got words back that weren't sent. The chat may be open twice. */
-  function followDraft(): void {
-    const { replyingTo, isInFront } = session.get();
-    if (!isInFront) return;
+  function align(): void {
+    const { replyingTo } = session.get();
     if (replyingTo) note(replyingTo.created);
     else resume();
+  }
+
+  /** The draft may have been read anew, or has got words back that weren't sent. The chat may be open twice. */
+  function followDraft(): void {
+    if (session.get().isInFront) align();
   }
 
   function follow(): void {
@@ -58,7 +62,13 @@ export function keepAnswered(session: ChatSession): () => void {
     else if (isBack) resume();
   }
 
-  const stop = allOf(session.subscribe(follow), draft.subscribe(followDraft));
-  resume();
+  /** Else it would be quoted by whatever is written here next, however much later. */
+  function dropWordless(): void {
+    if (!hasText(draft.get())) note(undefined);
+  }
+
+  const stop = allOf(session.subscribe(follow), draft.subscribe(followDraft), dropWordless);
+  // A search takes the field away, and ends when one of its messages is answered.
+  align();
   return stop;
 }

@@ -20,10 +20,12 @@ import { NOTHING_WRITTEN, withText } from "../composer/composition";
 import { draftOf } from "../composer/draftKeeper";
 import { onReaction } from "../reactions/react";
 import { changeTimer } from "../timer/changeTimer";
+import { contactCardOf, leaveCardFor } from "./card";
 import { createChatSession } from "./createSession";
 import { deletemessage } from "./erase";
 import { type Peer, peerName } from "./peer";
 import { followRow } from "./reload";
+import { sendWaitingCard } from "./sending";
 import { type ChatState, initialState } from "./state";
 import type { ChatKind } from "./types";
 
@@ -269,6 +271,51 @@ test("a chat that is open twice quotes below what its draft answers, and nothing
   above.close();
   below.set({ isInFront: true });
   expect(below.get().replyingTo).toBeNull();
+});
+
+test("a message that is answered from a search is quoted, whatever the draft answered before", async () => {
+  const { session, question } = await openGroup(ME);
+  const draft = draftOf(GROUP, ME);
+  const other = await store(ME, { content: "Tea" });
+  for (const answers of [undefined, other.created]) {
+    draft.write({ ...withText(draft.get(), "At nine"), answers });
+    // The field is away until the search has ended, which this does.
+    session.reply(question);
+    const close = keepAnswered(session);
+    await session.reload();
+    expect(session.get().replyingTo?.created).toBe(question.created);
+    expect(draft.get().answers).toBe(question.created);
+    close();
+  }
+});
+
+test("a quote without a word yet outlasts a search, but not its chat", async () => {
+  const { kind, session, question } = await openGroup(ME);
+  const close = keepAnswered(session);
+  session.reply(question);
+  close();
+  const closeAgain = keepAnswered(session);
+  expect(session.get().replyingTo).toBe(question);
+  closeAgain();
+
+  const later = createChatSession<ChatState>(kind, { ...session.get(), replyingTo: null });
+  onTestFinished(keepAnswered(later));
+  expect(later.get().replyingTo).toBeNull();
+});
+
+test("a card that another screen has left for the chat leaves a half-written answer its quote", async () => {
+  const { session, question } = await openGroup(ME);
+  onTestFinished(keepAnswered(session));
+  session.reply(question);
+  const draft = draftOf(GROUP, ME);
+  draft.write(withText(draft.get(), "At nine"));
+  leaveCardFor(GROUP, contactCardOf(friendProfileFrom({ userNumber: FRIEND })));
+  await sendWaitingCard(session);
+  await session.reload();
+  const { newest, replyingTo } = session.get();
+  expect(newest).toMatchObject({ type: EMsgTypes.shareContact });
+  expect(newest?.metaData.replyingTo).toBeUndefined();
+  expect([replyingTo?.created, draft.get().answers]).toEqual([question.created, question.created]);
 });
 
 test("a half-written answer has its quote again as soon as its author may write", async () => {

@@ -21,7 +21,7 @@ import { secondsOf } from "../message/voiceTimes";
 import { contactCardOf, takeWaitingCard } from "./card";
 import { isInGroup, peerName } from "./peer";
 import { sendShown } from "./sendShown";
-import { isLockedForMe } from "./state";
+import { type ChatState, isLockedForMe } from "./state";
 import type { Attached, ChatSession, Written } from "./types";
 import { refusalInChat } from "./voiceRefusal";
 
@@ -68,14 +68,15 @@ async function sendWithReply(
   session: ChatSession,
   store: (reply: MessageMetaData, isErased: ErasedSince) => Promise<MessageRecord>,
   explain: (error: unknown) => string,
+  replyingTo = session.get().replyingTo,
 ): Promise<boolean> {
-  const { chatId, me, replyingTo } = session.get();
+  const { chatId, me } = session.get();
   const isErased = watchErasures(me, chatId);
   // A modal hides the footer, which says why nobody may write here.
   if (!mayWrite(session, { isCovered: topLayerElement() !== undefined })) return false;
 
   // The reply ends at once, or a second message written meanwhile would quote the same one.
-  session.set({ replyingTo: null });
+  if (replyingTo) session.set({ replyingTo: null });
   try {
     const reply = replyingTo ? { replyingTo: replyingTo.created } : {};
     const message = await store(reply, isErased);
@@ -94,6 +95,7 @@ export async function send(
   written: string,
   type: EMsgTypes = EMsgTypes.text,
   onStoring?: Written["onStoring"],
+  replyingTo?: ChatState["replyingTo"],
 ): Promise<boolean> {
   if (!trim(written)) return false;
   const state = session.get();
@@ -106,6 +108,7 @@ export async function send(
       return sendShown(session, { text, type, ...options });
     },
     () => translateText("MESSAGE_NOT_STORED"),
+    replyingTo,
   );
 }
 
@@ -181,8 +184,7 @@ export async function sendWaitingCard(session: ChatSession): Promise<void> {
   const card = takeWaitingCard(session.get().chatId);
   if (!card) return;
   await session.reload();
-  await session.send(
-    JSON.stringify(card),
-    "isFromShareGroupLink" in card ? EMsgTypes.groupLink : EMsgTypes.shareContact,
-  );
+  const type = "isFromShareGroupLink" in card ? EMsgTypes.groupLink : EMsgTypes.shareContact;
+  // What is quoted above the field belongs to the words in that.
+  await send(session, JSON.stringify(card), type, undefined, null);
 }

@@ -3,7 +3,7 @@ import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { explainTransfer } from "@/messaging/files/failures";
-import { sendMedia } from "@/messaging/media/send";
+import { type MediaToSend, sendMedia } from "@/messaging/media/send";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -19,6 +19,8 @@ export interface Recorded {
   /** The message gets a copy. */
   path: string;
   seconds: number;
+  /** Is told the message's `created` right before that is stored. */
+  onStoring?: MediaToSend["onStoring"];
 }
 
 /**
@@ -34,6 +36,7 @@ export async function sendVoiceTo(friend: FriendProfile, recorded: Recorded): Pr
     isShared: true,
     imageMetaData: { voiceDuration: recordTimerOf(recorded.seconds) },
     metaData: { isVoiceAltered: false },
+    onStoring: recorded.onStoring,
   };
   try {
     const refusal = refusalOfVoice(friend) ?? (await refusalOf(target));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createWorkLine } from "./workLine";
+import { createWorkLine, GREETING } from "./workLine";
 
 interface Crowd {
   count: number;
@@ -30,6 +30,7 @@ function longestWait(own: number, ...crowds: readonly Crowd[]) {
     })),
   );
   let writesAt = 10_000;
+  let saidAt = 0;
   let longest = 0;
   while (now < 40_000) {
     for (const one of awaited) {
@@ -43,7 +44,7 @@ function longestWait(own: number, ...crowds: readonly Crowd[]) {
       });
     }
     if (writesAt <= now) {
-      const saidAt = now;
+      saidAt = now;
       writesAt = Number.POSITIVE_INFINITY;
       take(["Bob's", "Bob", "word"], own, () => {
         // At first nobody is known for anything.
@@ -55,7 +56,8 @@ function longestWait(own: number, ...crowds: readonly Crowd[]) {
     if (next) next();
     else now += 1;
   }
-  return longest;
+  const isStillWaiting = writesAt === Number.POSITIVE_INFINITY;
+  return isStillWaiting ? Math.max(longest, now - saidAt) : longest;
 }
 
 const MANY_ADDRESSES: Crowd = { count: 120, work: [8] };
@@ -109,6 +111,41 @@ test("nor does whoever has just come wait for it, be it that such a pause hit hi
     expect(served).toContain("Bob's");
     line.noteTook(bob, took);
   }
+});
+
+test("nor does he wait for all that was taken to be long, and proved short at the end of its commit", () => {
+  const line = createWorkLine<string>();
+  const bob = ["Bob's", "Bob", "word"];
+  const crowd = Array.from({ length: 20 }, (_, index) => [`${index}`, `${index}`, "group word"]);
+  line.noteTook(bob, 0.3);
+  for (const path of crowd) line.noteTook(path, 8);
+  for (const path of crowd) line.noteTook(path, 8);
+  const commit = Array.from({ length: 10 }, () => crowd).flat();
+  for (const path of commit) {
+    line.add(path, "tiny");
+    line.takeFirst();
+  }
+  line.add(bob, "Bob's");
+  for (const path of commit) line.noteTook(path, 0.1);
+  for (const path of crowd) for (let count = 0; count < 10; count++) line.add(path, "long");
+  expect(Array.from({ length: 10 }, line.takeFirst)).toContain("Bob's");
+});
+
+test("long greetings without end take no more of the time than short words do", () => {
+  const line = createWorkLine<string[]>();
+  const add = (path: string[]) => line.add(path, path);
+  const names = Array.from({ length: 300 }, (_, index) => `${index}`);
+  for (const name of names) line.noteTook([name, name, "word"], 0.3);
+  for (const name of names) for (const what of ["word", GREETING]) add([name, name, what]);
+  let greetings = 0;
+  for (let words = 0; words < names.length; ) {
+    const path = line.takeFirst() ?? [];
+    const isGreeting = path.includes(GREETING);
+    line.noteTook(path, isGreeting ? 20 : 0.3);
+    if (isGreeting) greetings += 1;
+    else words += 1;
+  }
+  expect(greetings).toBeLessThan(10);
 });
 
 test("thousands of short pieces of the server's own are soon done where many accounts have work without end", () => {

@@ -117,10 +117,11 @@ export function createWorkLine<Task>() {
         if (line.waiting.size() > 0 && !(first && first.had <= line.had)) first = line;
       }
       if (!first) return undefined;
-      // Where nothing waits, nothing is owed for that later. Nor does the line still owe others more than one long piece.
       for (const line of all) {
-        const most = first.had + LONGEST * line.times;
-        if (line.waiting.size() === 0) line.had = Math.min(Math.max(line.had, first.had), most);
+        // Where nothing waits, nothing is owed for that later.
+        if (line.waiting.size() === 0) line.had = Math.max(line.had, first.had);
+        // Nor does a line owe others more than one long piece: what they had counted for until it was done may have been far more.
+        line.had = Math.min(line.had, first.had + LONGEST * line.times);
       }
       first.had += first.takes * first.times;
       return first.waiting.takeFirst();
@@ -129,10 +130,11 @@ export function createWorkLine<Task>() {
     /** To be called with what it took, once a task is done that was first. */
     noteTook(path: readonly string[], ms: number): void {
       const line = lineFor(path);
-      // What a greeting costs is done in many pieces, some of them the server's own.
-      if (line === greetings || line === own) return;
-      line.had += (Math.min(ms, LONGEST) - line.takes) * line.times;
-      costs.add(path, ms);
+      if (line === own) return;
+      const more = Math.min(ms, LONGEST) - line.takes;
+      // A greeting is done in many pieces, some of them the server's own. So even the shortest counts for something.
+      line.had += (line === greetings ? Math.max(0, more) : more) * line.times;
+      if (line !== greetings) costs.add(path, ms);
     },
   };
 }

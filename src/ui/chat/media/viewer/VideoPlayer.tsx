@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
 import { useMediaUrl } from "@/core/media/objectUrls";
-import { isInCall } from "@/core/state/calls";
+import { isCallInFront, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { MOST_PIXELS } from "@/device/shared/pictures";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -23,6 +23,8 @@ interface PlayerProps {
 }
 
 function play(video: HTMLVideoElement | null): void {
+  // A call's window has just come over it. Once that has gone, a view-once video starts, and any other at a tap.
+  if (isCallInFront()) return;
   if (isInCall()) alertService.show(translateText("CANT_PLAY_A_VIDEO_DURING_CALL"));
   // A browser that wants a tap first refuses, and the video stays at its play button.
   else video?.play().catch(() => {});

@@ -51,6 +51,8 @@ async function restoring(world: World, number: string): Promise<Figure> {
   async function onNextPhone(sample: "restore" | "restoreBare"): Promise<number> {
     const phone = await world.phone(`next-${++count}`);
     await signIn(phone, number, PIN, "RestoreBackupScreen");
+    // The page's own code may still be on its way.
+    await phone.page.getByTestId("restoreBackup").waitFor();
     const ms = await probeOf(phone)[sample]();
     await phone.kill();
     return ms;

@@ -2,6 +2,7 @@ import { openGroupKeys } from "@server/security/groupKeys";
 import { readSettings } from "@server/settings";
 import type { Store } from "@server/store";
 import { openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
+import { delay } from "@/core/async/deadline";
 import { recordFrom } from "@/wire/json";
 import { type Figure, median } from "../../figure";
 import { numberOf, onRelay, type Relay } from "../../relay";
@@ -16,6 +17,7 @@ const ROUNDS = 5;
 /** As after a restart, when all return within moments. */
 const AT_ONCE = 50;
 const GOAL_MS = 2;
+const POLL_MS = 5;
 
 function giveChats(store: Store, numbers: readonly string[], folder: string): void {
   const key = openGroupKeys(readSettings({ YARVO_DATA: folder }), store).create();
@@ -48,10 +50,13 @@ function heldBy({ payloadsOf }: RawSocket): object {
   };
 }
 
-/** Ours has greeted a phone with this event. The bare one greets nobody, and only answers. */
+/**
+ * Ours has greeted a phone with this event. Until then a phone asks nothing: our server cuts whoever does. The bare one
+ * greets nobody, and only answers.
+ */
 async function greeted(client: RawSocket, kind: Kind): Promise<void> {
   if (kind === "bare") await client.settle();
-  else while (client.payloadsOf("GET_ALL_GROUP_MESSAGES").length === 0) await client.testLine();
+  else while (client.payloadsOf("GET_ALL_GROUP_MESSAGES").length === 0) await delay(POLL_MS);
 }
 
 /** Gives the server's work for each phone that comes back. */

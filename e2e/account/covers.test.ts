@@ -140,9 +140,10 @@ test(`no picture shows a chat while its owner owes a proof, whatever ends as som
       // The phone takes its time to notice.
       await expect.poll(on.hasLine).toBe(false);
     }
-    if (step === "findLine") await ada.restoreNetwork();
     rules[step][1]();
     await on.take(step, [...owed]);
+    // The phone may be connected before anything that follows here is heard there.
+    if (step === "findLine") await ada.restoreNetwork();
     await ada.page.waitForTimeout([0, 0, 20, 100, 300][dice(5)] ?? 0);
   }
   expect(await on.leaksSeen()).toEqual([]);

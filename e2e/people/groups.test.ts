@@ -1,3 +1,4 @@
+import type { Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
@@ -50,6 +51,33 @@ async function pickPicture(phone: Phone): Promise<void> {
   await pick(phone, () => phone.page.getByText("Choose a photo").click(), fixture("sideways.jpg"));
   await phone.tap("Use Photo");
 }
+
+test("a picture that an admin picks while another is being saved is still to be saved", async () => {
+  const { ada, bens } = await openFriends();
+  await createGroup(ada, GROUP, [bens]);
+  const page = await openGroupDetails(ada);
+  await pickPicture(ada);
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  await ada.page.getByRole("button", { name: "Group picture" }).click();
+  const [picker] = await Promise.all([
+    ada.page.waitForEvent("filechooser"),
+    ada.page.getByText("Choose a photo").click(),
+  ]);
+  const uploads: Route[] = [];
+  await ada.page.route(/groupprofile/, (route) => void uploads.push(route));
+  await save.click();
+  await expect.poll(() => uploads).toHaveLength(1);
+  await picker.setFiles(fixture("sideways.jpg"));
+  await ada.tap("Use Photo");
+  await save.waitFor();
+  const answer = ada.page.waitForResponse(/groupprofile/);
+  await uploads[0]?.continue();
+  await answer;
+  // The first is told of, and shows, before the second can be lost.
+  await isDrawn(page.getByRole("button", { name: "Group picture" }));
+  await save.click();
+  await expect.poll(() => uploads).toHaveLength(2);
+});
 
 test("four people meet in a group, some of them away, and an admin has the say", async () => {
   const world = await openWorld();

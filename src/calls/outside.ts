@@ -43,7 +43,7 @@ export function tellOfRinging({ id, from, isAudio }: HeardCall): () => void {
     if (isOver || !isTold()) return;
     inBackground(
       "Telling of a call",
-      inTurn(id, async () => isOver || notifyOutside(push, words)),
+      inTurn(id, async () => isOver || notifyOutside(() => push, words)),
     );
   }
   const stop = allOf(device.appState.onChange(look), device.attention.onChange(look));
@@ -60,9 +60,10 @@ export function tellOfMissedCall({ id, from, isAudio }: HeardCall): void {
   if (!isTold()) return;
   const [account, chatId] = [currentUserNumber(), createChatID(from)];
   const call = { type: "callOver", id, isAudioCall: flagOf(isAudio), isMissed: "true" } as const;
-  async function tell(): Promise<void> {
-    const push = { ...call, ...(await wayToChat(account, chatId)) };
-    await notifyOutside(push, PUSH_WORDS[isAudio ? "missedAudioCall" : "missedVideoCall"]);
-  }
-  inBackground("Telling of a missed call", inTurn(id, tell));
+  const describe = async () => ({ ...call, ...(await wayToChat(account, chatId)) });
+  const words = PUSH_WORDS[isAudio ? "missedAudioCall" : "missedVideoCall"];
+  inBackground(
+    "Telling of a missed call",
+    inTurn(id, () => notifyOutside(describe, words)),
+  );
 }

@@ -289,10 +289,10 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
 
 test("a row chosen before the tap that started the app is read outlasts it, and a later tap counts", async () => {
   const phone = await runningPhone();
-  const { isEntryWanted, noteChoice } = await import("@/core/state/chatInFront");
+  const { latestEntry, noteChoice } = await import("@/core/state/chatInFront");
   const tap = (pushToken: string) =>
     phone.device.tapNotification({ to: phone.userNumber, pushToken });
-  const outcome = () => [phone.globalState.setPushId, isEntryWanted()];
+  const outcome = () => [phone.globalState.setPushId, latestEntry().isWanted()];
   tap("CHAT_first");
   // The list is there ahead of the engines.
   noteChoice();
@@ -363,7 +363,9 @@ test.each<[string, (phone: Running) => void]>([
 
   comeBack(phone);
   phone.device.tapNotification({ to: phone.userNumber, chatId, pushToken: "GROUP_1" });
-  await expect.poll(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
+  await expect
+    .poll(() => openQuickGroupChat.mock.calls)
+    .toEqual([[chatId, { isFromBanner: true }]]);
   phone.callState.set({ answerdCall: false, isOnVideoCall: false });
 });
 

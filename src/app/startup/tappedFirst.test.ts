@@ -1,14 +1,21 @@
+import { loadPhone } from "@testing/phones/phone";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { setConcealing } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
 import type { RouteName } from "@/core/screens";
-import { device } from "@/device";
+import { createMemoryDevice } from "@/device/memory";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 import { holdSplash } from "../firstScreen";
-import { noteStartingTap, showTappedChatFirst } from "./tappedFirst";
+import { showTappedChatFirst } from "./tappedFirst";
 
 vi.mock("../firstScreen", () => ({ holdSplash: vi.fn(async () => {}) }));
 vi.mock("@/ui/kit/motion", () => ({ endAnimations() {} }));
+
+const loadStart = async () => ({
+  ...(await import("@/core/globalState")),
+  ...(await import("@/core/state/chatInFront")),
+  ...(await import("./tappedFirst")),
+});
 
 const CHAT = { to: "200000001", chatId: "chat_room_200000001_200000003", pushToken: "CHAT_1" };
 
@@ -18,9 +25,14 @@ test.each<[string, unknown, boolean]>([
   ["another account", { ...CHAT, to: "200000002" }, false],
   ["nothing", undefined, false],
 ])("a start waits for what a tapped notification leads to: %s", async (_, tapped, isAwaited) => {
-  globalState.currentUser = "200000001";
+  const device = createMemoryDevice();
   vi.spyOn(device.notifications, "peekTapped").mockResolvedValue(tapped);
-  expect(await noteStartingTap()).toBe(isAwaited);
+  const start = await loadPhone(device, loadStart);
+  start.globalState.currentUser = "200000001";
+  expect(await start.noteStartingTap()).toBe(isAwaited);
+  // It is asked again once the engines are there, and the chat may have opened by then.
+  start.isTapFollowed.set(true);
+  expect([await start.noteStartingTap(), start.isTapFollowed.get()]).toEqual([isAwaited, true]);
 });
 
 test.each<[string, () => void, RouteName]>([

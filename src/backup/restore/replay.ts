@@ -2,11 +2,13 @@
 import { logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getDB } from "@/db/engine/connection";
+import { insertSelecting } from "@/db/engine/statements";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import { inChat } from "@/db/messages/filter";
 import { removal } from "@/db/messages/rows";
 import { clearLeft } from "@/db/restore/unsent";
 import { type DatabaseConnection, device, type SqlParam } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
 import { getBackupBucketFolder } from "../bucket/session";
 import { downloadBackupObject } from "../bucket/transfer";
 import { vemmoExportDir } from "../companionFolders";
@@ -14,6 +16,7 @@ import { adoptChanges, type BackupJournalLine, readPendingChangesFromFile } from
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { restoreFlowFor } from "../settings";
+import { SNAPSHOT_TIME_TABLE } from "../snapshot/tables";
 import { getRestoreSource } from "../state/restore";
 import { replayChanges } from "./changes";
 import { refreshChats } from "./chats";
@@ -62,6 +65,29 @@ const ADD_INDEX = "CREATE INDEX byKey ON messages (isMessageFor, conversationId,
 const NOTE_FILLED_CHATS =
   "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages";
 
+/**
+ * An earlier phone of the account may still have the messages as they were, and be about to send them. It goes by what a
+ * snapshot notes. Nobody knows when exactly an edit was made, so a later one always holds.
+ */
+const noting = (name: string, change: string, messageId: string) => `CREATE TEMP TRIGGER ${name}
+  AFTER ${change} AND old.user <> ''
+  BEGIN ${insertSelecting("erasedMessages", {
+    erasedFor: "old.isMessageFor",
+    chatId: "old.conversationId",
+    messageId,
+    author: "old.user",
+    erasedAt: "builtAt",
+  })} FROM ${SNAPSHOT_TIME_TABLE} WHERE true
+    ON CONFLICT DO UPDATE SET erasedAt = max(erasedAt, excluded.erasedAt); END`;
+const NOTE_CHANGES = [
+  noting("erased", "DELETE ON main.messages WHEN true", "old.created"),
+  noting(
+    "edited",
+    "UPDATE OF edited ON main.messages WHEN old.isMine = 1",
+    `old.created || ' ${EMsgTypes.editMessage}'`,
+  ),
+];
+
 const CHAT_REMOVAL = removal(inChat("", "")).sql;
 
 /**
@@ -101,6 +127,7 @@ export async function applyPendingChangesToSnapshot(
   await snapshot.execute({ sql: NOTE_FILLED_CHATS });
   const erased = JSON.stringify(changes.flatMap(erasedChat));
   await snapshot.execute({ sql: ADD_ERASED_CHATS, params: [erased] });
+  for (const sql of NOTE_CHANGES) await snapshot.execute({ sql });
   qlog("restore: journal", await replayChanges(snapshot, changes, account));
   await snapshot.execute({ sql: DROP_EMPTIED_CHATS });
 }

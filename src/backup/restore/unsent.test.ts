@@ -11,7 +11,7 @@ import { allTold, eventually, rowWith, say } from "@testing/phones/chatting";
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
 import { signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EGroupEvents, EScoketEvents } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { BACKUP_TRAIL_OBJECT } from "../names";
@@ -158,4 +158,57 @@ test("nor does it leave an earlier phone by itself once the account has returned
   await sayIn(groupId, ada, "I found my phone");
   await eventually(() => wordsOn(ben, groupId)).toEqual(["I found my phone"]);
   expect(await stateOn(ada, message)).toBe("not delivered");
+});
+
+test("nor does an earlier phone send what its author has erased on the later one since the last backup, or said otherwise", async () => {
+  const { server, ada, ben, groupId } = await walkers();
+  const [erased, typo] = [
+    await ada.groupActions.write({ groupId, text: "Without Cleo" }),
+    await ada.groupActions.write({ groupId, text: "At eihgt?" }),
+  ];
+  await backUp(ada);
+  await ada.goOffline();
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await next.transport.InitSocket();
+  await backUp(next);
+  await next.groupActions.eraseForMe(groupId, [erased.message]);
+  await next.groupActions.edit(typo.message, "At eight?");
+  const { readPendingChanges } = await import("../journal/file");
+  const journal = async () => JSON.stringify(await readPendingChanges(ada.userNumber));
+  await eventually(journal).toContain("At eight?");
+  await next.backup.uploadAsAppIsLeft(ada.userNumber);
+  await next.goOffline();
+
+  ada.line.restore();
+  await signInOn(ada, ada);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await wordsOn(ada, groupId)).toEqual(["At eight?"]);
+  await ada.transport.InitSocket();
+  await joinWhenInvited(ben, groupId);
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["At eight?"]);
+});
+
+test("nor do first words leave a new phone that doesn't know yet what was erased since the backup", async () => {
+  const { server, ada, ben, groupId } = await walkers();
+  const { message } = await ada.groupActions.write({ groupId, text: "Without Cleo" });
+  await backUp(ada);
+  await ada.groupActions.eraseForMe(groupId, [message]);
+  await ada.backup.uploadAsAppIsLeft(ada.userNumber);
+  await ada.goOffline();
+
+  const next = await signInOnNewPhone(server, ada, ada.pin);
+  const { backupFiles } = next.device;
+  const { downloadBackupFile } = backupFiles;
+  vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (from, ...rest) =>
+    from.key.endsWith(BACKUP_TRAIL_OBJECT)
+      ? { status: "failed", data: "no connection" }
+      : downloadBackupFile(from, ...rest),
+  );
+  expect(await next.restoreFromActiveSource()).toBe(true);
+  await next.transport.InitSocket();
+  await joinWhenInvited(ben, groupId);
+  await sayIn(groupId, next, "Hi");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["Hi"]);
+  expect(await stateOn(next, message)).toBe("not delivered");
 });

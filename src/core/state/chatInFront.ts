@@ -34,15 +34,19 @@ export function watchChatInFront(): () => boolean {
   return () => choice === choices && ["", before].includes(chatInFront.get());
 }
 
-let isStillWanted = watchChatInFront();
+let entry = { id: 0, isWanted: watchChatInFront() };
 
-/** For a tapped notification, or a link, that reaches the running app. One that starts the app needs no call. */
+/**
+ * For a tapped notification, or a link, that reaches the running app. One that starts the app needs no call. Whoever taps
+ * another has gone on from the first.
+ */
 export function noteEntry(): void {
-  isStillWanted = watchChatInFront();
+  noteChoice();
+  entry = { id: entry.id + 1, isWanted: watchChatInFront() };
 }
 
 /**
- * Whether the person still waits for what has led him into the app. The chat list may be there long before that can be
- * followed.
+ * What has led the person into the app. Ask before following it, and by `isWanted` whether he still waits for that: the chat
+ * list may be there long before.
  */
-export const isEntryWanted = (): boolean => isStillWanted();
+export const latestEntry = () => entry;

@@ -27,6 +27,7 @@ import * as ifRefused from "./ifRefused";
 import { noticeUnread } from "./keyNotice";
 import * as lastMessage from "./lastMessage";
 import * as latestChanges from "./latestChanges";
+import { whileLeaving } from "./leaving";
 import * as lookups from "./lookups";
 import * as metaData from "./media/metaData";
 import * as transfer from "./media/transfer";
@@ -81,6 +82,7 @@ export const messageOperations = {
   markMessageKnown,
   dropOldMarkers,
   noticeUnread,
+  whileLeaving,
   ...chatOperations,
   deleteNotedFiles,
   stampErasure,

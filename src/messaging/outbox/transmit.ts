@@ -91,7 +91,8 @@ export async function transmit(
   const options = row.sentTime === null ? given : { ...given, ...(await asBefore(row)) };
   const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
   const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
-  const reply = await sendNow(sealed, account).catch(async (reason: unknown) => {
+  const sending = dbService.whileLeaving(row, account, () => sendNow(sealed, account));
+  const reply = await sending.catch(async (reason: unknown) => {
     const error = await orGivenUp(reason, row);
     if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);
     if (error instanceof UnansweredError) await storeLeft(row.conversationId, 0, account);

@@ -58,13 +58,8 @@ function announceOutside(incoming: Incoming, { type, metaData }: MessageDraft): 
   const { chatId, account } = incoming;
   const isMentioned = userNumbersFrom(metaData?.mentionedUsers).includes(account);
   const pushType = isOneToOne(chatId) ? pushTypeInPair(type) : pushTypeInGroup(type, isMentioned);
-  async function tell(): Promise<void> {
-    await notifyOutside(
-      { type: pushType, ...(await wayToChat(account, chatId)) },
-      PUSH_WORDS[pushType],
-    );
-  }
-  inBackground("Telling of a message", tell());
+  const describe = async () => ({ type: pushType, ...(await wayToChat(account, chatId)) });
+  inBackground("Telling of a message", notifyOutside(describe, PUSH_WORDS[pushType]));
 }
 
 /**

@@ -1,4 +1,5 @@
 import { refuse } from "@server/refusal";
+import { holdAnswer } from "@testing/phones/answers";
 import {
   allTold,
   caughtUp,
@@ -19,7 +20,7 @@ import {
 } from "@testing/phones/messenger";
 import { describe, expect, it, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
-import { EMsgTypes } from "@/wire/enums";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { Amended } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
@@ -383,6 +384,32 @@ it("nothing follows a text that was erased before it left, but all else that wai
     "message reaction",
   ]);
 });
+
+it.each([
+  { does: "takes", follow: [`message ${EMsgTypes.editMessage}`] },
+  { does: "refuses", follow: [] },
+])(
+  "an edit follows its text if that is erased for oneself on its way, and the server $does it",
+  async ({ does, follow }) => {
+    const { server, ada, ben } = await twoFriends();
+    const refusing = vi.spyOn(server.store, "transaction");
+    if (does === "refuses") refusing.mockImplementation(() => refuse("not_allowed"));
+    const answer = holdAnswer(ada, EScoketEvents.chatConfig);
+    const { message: text, sent } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
+    await answer.isGiven;
+    refusing.mockRestore();
+    await caughtUp(server, ben);
+    await ben.goOffline();
+    await EDIT.make(ada, ben, text);
+    await ada.eraseForMe(routeOf(text), [text.created]);
+    answer.letThrough();
+    await sent;
+    await ada.releaseHeld(routeOf(text));
+    await allTold(ada);
+    const kinds = waitingOn(server, ben).map(({ kind }) => kind);
+    expect(kinds.filter((kind) => kind !== "message delivery")).toEqual(follow);
+  },
+);
 
 it("what was changed of a refused text goes to nobody until its author sends that again", async () => {
   const server = await openServer();

@@ -11,7 +11,7 @@ import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { isCallInFront } from "@/core/state/calls";
-import { isEntryWanted } from "@/core/state/chatInFront";
+import { latestEntry } from "@/core/state/chatInFront";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device, type HandedIn, type SharedFile } from "@/device";
@@ -97,6 +97,7 @@ export function noteWhoOpensLink({ isKept = false, link = "" } = {}): void {
 export const isLinkOfAnother = () => isOthers();
 
 async function leadBy(link: string): Promise<void> {
+  const { isWanted } = latestEntry();
   const kind = kindOfLink(link);
   if (kind === "business") return handleBizLink(link);
   if (kind === "restore") return offerRestore(link);
@@ -104,7 +105,7 @@ async function leadBy(link: string): Promise<void> {
     ? followCompanionShare(link)
     : getURLData(link, false, {
         asksFirst: await isLinkOfAnother(),
-        isWanted: isEntryWanted,
+        isWanted,
       });
 }
 

@@ -6,10 +6,9 @@ import { isDiskFull } from "@/device/errors";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
-import { UNSENT } from "../../schema/tables/messageIndexes";
-import { AMENDS_MESSAGE } from "../../schema/tables/queuedEvents";
 import { and, type Filter, IN_GROUP, MINE, noneOf, oneOf, REACTED_TO, REACTION } from "../filter";
 import { forgetVersions } from "../ifRefused";
+import { heldChangesOf } from "../leaving";
 import { messagesBy, removal, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor, markersForErased } from "./markers";
@@ -28,17 +27,6 @@ function reportsOf(rows: Filter): SqlStatement {
   return {
     sql: `DELETE FROM messageDeliveryReports WHERE (chatId, messageId) IN
       (SELECT conversationId, created FROM messages WHERE ${sql})`,
-    params,
-  };
-}
-
-/** What has been changed of messages that never left: else an edit would bring the others the words alone. */
-function heldChangesOf(rows: Filter): SqlStatement {
-  const { sql, params } = and(rows, UNSENT, "sentTime IS NULL");
-  return {
-    sql: `DELETE FROM pendingSocketEvents WHERE ${AMENDS_MESSAGE}
-      AND (eventFor, heldInChat, heldForMessage) IN
-        (SELECT isMessageFor, conversationId, created FROM messages WHERE ${sql})`,
     params,
   };
 }

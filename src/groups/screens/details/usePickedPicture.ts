@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { attempt } from "@/ui/kit/attempt";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { savePicture } from "./picture";
@@ -11,6 +11,7 @@ export interface PickedPicture {
 
 export function usePickedPicture(groupId: string) {
   const [picked, setPicked] = useState<PickedPicture>();
+  const latest = useRef<Blob>(undefined);
   const isStillHere = useStillHere();
   const unsaved = picked?.isSaved ? undefined : picked?.photo;
 
@@ -18,10 +19,15 @@ export function usePickedPicture(groupId: string) {
     if (!unsaved) return;
     await attempt("Saving a group's picture", async () => {
       await savePicture(groupId, unsaved);
+      // Another one has been picked meanwhile, which is still to be saved.
+      if (latest.current !== unsaved) return;
       setPicked({ photo: unsaved, isSaved: true });
       if (isStillHere()) goOn?.();
     });
   }
-  const pick = (photo: Blob | undefined) => setPicked(photo && { photo, isSaved: false });
+  function pick(photo: Blob | undefined): void {
+    latest.current = photo;
+    setPicked(photo && { photo, isSaved: false });
+  }
   return { picked, isUnsaved: unsaved !== undefined, pick, save };
 }

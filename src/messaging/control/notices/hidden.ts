@@ -27,10 +27,14 @@ export function isToldOutside(): boolean {
 
 /**
  * Says what a push would say to a closed phone. It makes no sound during a call, and names nobody, since only the server knows
- * who may be named.
+ * who may be named. `describe` is asked only where notifications are allowed.
  */
-export async function notifyOutside(push: PushData, words: TextKey): Promise<void> {
+export async function notifyOutside(
+  describe: () => PushData | Promise<PushData>,
+  words: TextKey,
+): Promise<void> {
   if (device.notifications.checkPermission() <= 0) return;
+  const push = await describe();
   await device.notifications.show("Yarvo", translateText(words), { push, isQuiet: isInCall() });
 }
 

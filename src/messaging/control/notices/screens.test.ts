@@ -49,6 +49,7 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
   expect(openQuickChat).toHaveBeenCalledExactlyOnceWith(
     chatId,
     expect.objectContaining({ userNumber: ada.userNumber, userName: "Ada" }),
+    { isFromBanner: true },
   );
   expect(bob.globalState.setPushId).toBeNull();
 
@@ -60,7 +61,9 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
   bob.globalState.setPushId = pushId ?? null;
   await bob.messagesService.checkPushClicked();
   const friend = expect.objectContaining({ userNumber: cleo.userNumber });
-  expect(openQuickChat).toHaveBeenLastCalledWith(conversationId, friend);
+  expect(openQuickChat).toHaveBeenLastCalledWith(conversationId, friend, {
+    isFromBanner: true,
+  });
 });
 
 test("a tapped notification opens no chat over the one in which somebody has begun to write", async () => {
@@ -92,6 +95,43 @@ test("whoever has chosen another chat before a tapped notification could be foll
   expect(openQuickChat).not.toHaveBeenCalled();
   await tapAnd(() => {});
   expect(openQuickChat).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ["opens alone", "CHAT_2", "first"],
+  ["opens alone, though it waits until the first has led nowhere", "CHAT_2", "last"],
+  ["opens its chat, which may be the same", "CHAT_1", "first"],
+])("a notification that is tapped right after another %s", async (_, second, followed) => {
+  const cleo = await open("Cleo");
+  const { bob, chatId } = await chattingPair();
+  const { conversationId } = await say(cleo, bob, "Hi");
+  await eventually(() => bob.dbService.getConversationsbyId(conversationId)).not.toBeNull();
+  const chats: Record<string, string> = { CHAT_1: chatId, CHAT_2: conversationId };
+  for (const [pushId, id] of Object.entries(chats)) {
+    await bob.dbService.addConvoPushIdByConvoId(id, pushId);
+  }
+  const openQuickChat = vi.fn();
+  Object.assign(bob.controlPorts, { openQuickChat });
+  const { noteEntry, noteTap } = await import("@/core/state/chatInFront");
+  const { checkPushClicked } = bob.messagesService;
+  let find = () => {};
+  const { getConversationsbyId } = bob.dbService;
+  vi.spyOn(bob.dbService, "getConversationsbyId").mockImplementationOnce(async (...key) => {
+    await new Promise<void>((resolve) => {
+      find = resolve;
+    });
+    return getConversationsbyId(...key);
+  });
+  noteEntry();
+  noteTap("CHAT_1", chatId);
+  const first = checkPushClicked();
+  noteEntry();
+  noteTap(second, chats[second] ?? "");
+  if (followed === "first") await checkPushClicked();
+  find();
+  await first;
+  await checkPushClicked();
+  expect(openQuickChat.mock.calls.map(([opened]) => opened)).toEqual([chats[second]]);
 });
 
 test("a tapped notification that is asked for twice is followed once, and isn't before its chat opens", async () => {
@@ -158,7 +198,7 @@ test("a group's notification leads to the group, though a friend has given her o
   await bob.dbService.addConversation({ chatId: group, isGroup: true, pushId: "GROUP_1" });
   Object.assign(bob.globalState, { setPushId: "GROUP_1", tappedChatId: group });
   await bob.messagesService.checkPushClicked();
-  expect(openQuickGroupChat).toHaveBeenCalledExactlyOnceWith(group);
+  expect(openQuickGroupChat).toHaveBeenCalledExactlyOnceWith(group, { isFromBanner: true });
   expect(openQuickChat).not.toHaveBeenCalled();
 });
 

@@ -9,8 +9,8 @@ import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import {
   chatInFront,
-  isEntryWanted,
   isTapFollowed,
+  latestEntry,
   watchChatInFront,
 } from "@/core/state/chatInFront";
 import { appStore, setCallBackButtonClicked } from "@/core/store";
@@ -26,12 +26,27 @@ import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
 
 interface Tap {
-  target: Record<string, unknown>;
-  account: string;
+  pushId: string | null;
   isWanted(): boolean;
 }
 
-async function openPairChat(chatId: string, { target, account, isWanted }: Tap) {
+interface Way extends Tap {
+  target: Record<string, unknown>;
+  account: string;
+}
+
+/** A notification goes as it is tapped, as a banner does. */
+const WAY = { isFromBanner: true } as const;
+
+/** Another may have been tapped since. */
+const isLatest = ({ pushId }: Tap) => [null, pushId].includes(globalState.setPushId);
+
+function forget(tap: Tap): void {
+  if (isLatest(tap)) globalState.setPushId = null;
+}
+
+async function openPairChat(chatId: string, way: Way) {
+  const { target, account, isWanted } = way;
   const partner = partnerInChat(chatId, account);
   if (!partner) return;
   const stored = () => dbService.getConversationsbyId(chatId, account);
@@ -41,13 +56,14 @@ async function openPairChat(chatId: string, { target, account, isWanted }: Tap) 
   if (isNew && account === currentUserNumber()) await getAndAddConversation(chatId);
   const chat = known ?? (await stored());
   if (account !== currentUserNumber()) return;
-  globalState.setPushId = null;
+  forget(way);
   const isInTheWay =
     globalState.currentRoute === Screens.DoNotCloseModal || chatInFront.get() === chatId;
-  if (chat && !isInTheWay && isWanted()) await controlPorts.openQuickChat(chatId, friend);
+  if (chat && !isInTheWay && isWanted()) await controlPorts.openQuickChat(chatId, friend, WAY);
 }
 
-async function openGroup(chatId: string, { target, account, isWanted }: Tap) {
+async function openGroup(chatId: string, way: Way) {
+  const { target, account, isWanted } = way;
   const isOver = () => chatInFront.get() === chatId || !isWanted();
   if (!isOver() && !(await dbService.getConversationsbyId(chatId, account))) {
     // The stored group of another account on this phone comes with that account's keys.
@@ -56,20 +72,20 @@ async function openGroup(chatId: string, { target, account, isWanted }: Tap) {
   }
   if (account !== currentUserNumber()) return;
   // Otherwise the next unlock would follow this tap again, as no screen opens that would clear it.
-  if (isOver()) globalState.setPushId = null;
-  else await controlPorts.openQuickGroupChat(chatId);
+  if (isOver()) forget(way);
+  else await controlPorts.openQuickGroupChat(chatId, WAY);
 }
 
 /** Opens the chat of a tapped notification, given its stored record or the server's. */
 export async function getUserDetailsFromChat(
   target: Record<string, unknown>,
-  isWanted = watchChatInFront(),
+  tap: Tap = { pushId: globalState.setPushId, isWanted: watchChatInFront() },
 ): Promise<void> {
-  const tap = { target, account: requireCurrentUser(), isWanted };
+  const way = { ...tap, target, account: requireCurrentUser() };
   const chatId = textFrom(target.chatId);
-  if (isOneToOne(chatId)) return openPairChat(chatId, tap);
+  if (isOneToOne(chatId)) return openPairChat(chatId, way);
   const groupId = textFrom(target.groupId) || chatId;
-  if (groupId) await openGroup(groupId, tap);
+  if (groupId) await openGroup(groupId, way);
 }
 
 /**
@@ -85,14 +101,11 @@ async function findTarget(pushId: string, chatId: string): Promise<Record<string
   return !chatId || target.chatId === chatId ? target : null;
 }
 
-async function follow(pushId: string): Promise<void> {
+async function follow(tap: Tap & { pushId: string }): Promise<void> {
   prefs.onNotificationOpenedApp.remove();
   try {
-    const target = await findTarget(pushId, globalState.tappedChatId);
-    if (!target) {
-      globalState.setPushId = null;
-      return;
-    }
+    const target = await findTarget(tap.pushId, globalState.tappedChatId);
+    if (!target) return forget(tap);
     // The call itself comes with the connection.
     if (target.caller) {
       socketInitProcess();
@@ -100,11 +113,11 @@ async function follow(pushId: string): Promise<void> {
     }
     // A running call goes on behind the chat.
     if (callState.get().isCallConnected) appStore.dispatch(setCallBackButtonClicked(true));
-    await getUserDetailsFromChat(target, isEntryWanted);
+    await getUserDetailsFromChat(target, tap);
   } catch (error) {
     logFailure("Following a notification", error);
   } finally {
-    isTapFollowed.set(true);
+    if (isLatest(tap)) isTapFollowed.set(true);
   }
 }
 
@@ -115,5 +128,6 @@ const once = createSharedRuns<void>();
 export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
   if (!pushId || !mayShowChats()) return;
-  await once(`${currentUserNumber()}:${pushId}`, () => follow(pushId));
+  const { id, isWanted } = latestEntry();
+  await once(`${currentUserNumber()}:${pushId}:${id}`, () => follow({ pushId, isWanted }));
 }

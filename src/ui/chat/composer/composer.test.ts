@@ -18,9 +18,9 @@ function open(chatId = CHAT) {
   const saved = vi.fn();
   const owner = {
     send: vi.fn(async (_text: string) => true),
-    async submitEdit(text: string) {
-      saved(text);
-      composer.setEditing(null);
+    async submitEdit(text: string, isWhole = () => true) {
+      await saved(text);
+      if (isWhole()) composer.setEditing(null);
       return true;
     },
     takesEdit: vi.fn(() => true),
@@ -241,6 +241,22 @@ describe("editing", () => {
     chat.type(typed);
     await Promise.all([chat.submit(), chat.submit()]);
     expect(chat.saved.mock.calls).toEqual(sent);
+  });
+
+  test("goes on with what is typed while it is being saved", async () => {
+    const chat = open();
+    chat.startEdit({ content: "Tea" });
+    chat.type("Coffee");
+    const saving = chat.submit();
+    chat.type("Coffee, or milk");
+    await saving;
+    chat.saveDraft();
+    expect([chat.shown(), prefs.edit.of(CHAT, ME).get().value]).toEqual(
+      Array(2).fill("Coffee, or milk"),
+    );
+    await chat.submit();
+    expect(chat.saved.mock.calls).toEqual([["Coffee"], ["Coffee, or milk"]]);
+    expect(chat.shown()).toBe("");
   });
 
   test("puts the draft aside, and back", () => {

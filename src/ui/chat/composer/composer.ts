@@ -64,15 +64,20 @@ export function createComposer(owner: ComposerOwner) {
 
   async function submitEdit(current: Edit): Promise<void> {
     if (current.isSubmitting) return;
-    const text = hasText(current.written) ? outgoingText(current.written) : "";
+    const { written } = current;
+    const isWhole = () => current.written.value === written.value;
+    const text = hasText(written) ? outgoingText(written) : "";
     // A picture can do without its caption; a text can't do without its words.
     const isEmptied = !text && !isImageOrVideo(current.message.type);
     if (isEmptied || text === outgoingText(current.before)) return owner.edit(null);
     current.isSubmitting = true;
     try {
-      const isSaved = await owner.submitEdit(text);
+      const isSaved = await owner.submitEdit(text, isWhole);
+      if (!isSaved) return;
+      // What was typed meanwhile is in the field, and still to be saved.
+      if (!isWhole()) current.before = written;
       // If its author could write no more meanwhile, these words were kept.
-      if (isSaved && edits.read().edits === current.message.created) forgetEdit();
+      else if (edits.read().edits === current.message.created) forgetEdit();
     } finally {
       current.isSubmitting = false;
     }

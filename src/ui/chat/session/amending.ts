@@ -22,7 +22,11 @@ import { activeResendMessages, markResending } from "./activeResends";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
 
-export async function submitEdit(session: ChatSession, written: string): Promise<boolean> {
+export async function submitEdit(
+  session: ChatSession,
+  written: string,
+  isWhole = () => true,
+): Promise<boolean> {
   const state = session.get();
   const { editing, me } = state;
   if (!editing || !mayWrite(session, { isAmending: true })) return false;
@@ -37,7 +41,7 @@ export async function submitEdit(session: ChatSession, written: string): Promise
     return false;
   }
   // Another message may be in the field by now.
-  if (session.get().editing === editing) session.edit(null);
+  if (session.get().editing === editing && isWhole()) session.edit(null);
   return true;
 }
 

@@ -28,7 +28,7 @@ export function createChatSession<State extends ChatState>(
     reload: () => reloadChat(session, renew),
 
     send: (...written) => send(session, ...written),
-    submitEdit: (text) => submitEdit(session, text),
+    submitEdit: (text, isWhole) => submitEdit(session, text, isWhole),
     resend: (message) => resend(session, message),
     sendPendingContact: () => sendPendingContact(session),
 

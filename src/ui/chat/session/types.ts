@@ -105,8 +105,11 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
    * when nothing was stored: the person has been told why, and the composer keeps the text.
    */
   send(text: string, type?: EMsgTypes, onStoring?: OnStoring): Promise<boolean>;
-  /** Saves and sends the new text of the message being edited, and ends the editing. */
-  submitEdit(text: string): Promise<boolean>;
+  /**
+   * Saves and sends the new text of the message being edited, and ends the editing, unless more has been written by then
+   * (`isWhole`).
+   */
+  submitEdit(text: string, isWhole?: () => boolean): Promise<boolean>;
   /** Sends a failed message again, under a new time. Resolves when the attempt is over. */
   resend(message: MessageRecord): Promise<void>;
   sendPendingContact(): Promise<boolean>;

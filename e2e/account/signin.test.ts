@@ -3,11 +3,13 @@ import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import { enterPin, frontScreen, PIN, register, seeWrongPin, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { openAda, openFriends } from "../steps/friends";
 import { isInSight } from "../steps/reading";
+import { addPassword, chooseNewPassword, setUpPhrase, typePhrase } from "../steps/recovery";
 import { dismiss, openSetting } from "../steps/settings";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "../steps/signIn";
 
+const PASSWORD = "Tr0ub4dor&3x";
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
 const settings = (phone: Phone) => phone.probe<typeof import("../probes/signin.probe")>();
 const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
@@ -124,6 +126,69 @@ test("whoever loses the line amid a switch opens the account that he came from b
   await phone.restoreNetwork();
   await openChat(ben, "Ada");
   await messageRow(ben, "Out of the tunnel").waitFor();
+});
+
+test("what somebody typed before he left the phone opens nothing for whoever finds the phone", async () => {
+  const { ada: phone, adas: number } = await openAda({ probe });
+  phone.expectNetworkErrors();
+  await setUpPhrase(phone);
+  await addPassword(phone, PASSWORD);
+
+  // The line fails only once he has left, and the question whether to send the PIN again waits for whoever comes.
+  async function leaveUnanswered(): Promise<void> {
+    const arrive = phone.line.hold("down");
+    await enterPin(phone);
+    await phone.hide();
+    await phone.cutNetwork();
+    arrive();
+    await phone.restoreNetwork();
+    await phone.bringBack();
+    await phone.tap("Try again");
+  }
+  await signOut(phone);
+  await settings(phone).switchTo(number);
+  await frontScreen(phone, "verifyPin").waitFor();
+  await leaveUnanswered();
+
+  // Nor does a new PIN open anything, if the server's answer comes as late.
+  await phone.tap("Forgot PIN?");
+  await phone.tap("Private phrase");
+  await typePhrase(phone);
+  await phone.tap("Continue");
+  await phone.sees("Choose a new PIN");
+  await enterPin(phone, "1357");
+  await phone.sees("Confirm your new PIN");
+  async function leaveAmid(step: () => Promise<void>): Promise<void> {
+    const arrive = phone.line.hold("down");
+    await step();
+    await phone.hide();
+    await phone.bringBack();
+    arrive();
+  }
+  await leaveAmid(() => enterPin(phone, "1357"));
+  await dismiss(phone, "Your PIN has been changed.");
+  await enterPin(phone, "1357");
+  await home(phone);
+
+  await lockAndUnlock(phone, "1357");
+  await signOut(phone);
+  await enterQuon(phone, number);
+  await enterPin(phone, "1357");
+  const password = phone.page.getByTestId("enterPassword_TextInput_1");
+  await password.fill(PASSWORD);
+  await phone.hide();
+  await phone.bringBack();
+  await expect.poll(() => password.inputValue()).toBe("");
+  await phone.tap("Forgot password?");
+  await phone.tap("Continue");
+  await phone.tap(/^Private phrase/);
+  await typePhrase(phone);
+  await phone.tap("Continue");
+  await leaveAmid(() => chooseNewPassword(phone, "second horse 2"));
+  await dismiss(phone, "Your password was changed");
+  await password.fill("second horse 2");
+  await phone.tap("Continue");
+  await home(phone);
 });
 
 test("Ada moves to a new phone and goes on chatting with Ben", async () => {

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
 import { pinLengthFrom } from "@/core/corvel";
 import { askModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
 import { typed } from "@/core/typed";
 import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -12,7 +13,8 @@ import { useBusy } from "@/ui/kit/useBusy";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
-import { askToSendAgain } from "./askToRetry";
+import { useWhenLeft } from "../lock/useWhenLeft";
+import { sendTyped } from "./askToRetry";
 import type { FoundAccount } from "./flow/accountCheck";
 import type { OtherDevice } from "./flow/deviceMove";
 import { type Outcome, SignIn } from "./flow/SignIn";
@@ -78,7 +80,7 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
 
   async function run(step: () => Promise<Outcome>): Promise<void> {
     setWarning(asOnRecord);
-    const outcome = await whileBusy(step);
+    const outcome = await sendTyped(() => whileBusy(step));
     switch (outcome.kind) {
       case "signedIn":
         return;
@@ -91,9 +93,6 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
       case "lockedOut":
         plainAlerts.show(outcome.text);
         return onLockedOut();
-      case "failed":
-        if (await askToSendAgain(outcome.text)) return run(step);
-        break;
       case "refused":
         // The pad says by itself that the PIN is wrong.
         if (page === "password" || !outcome.warning) plainAlerts.show(outcome.text);
@@ -103,12 +102,17 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
     panel.current?._clearPin();
   }
 
+  function forgetPassword(): void {
+    setPassword("");
+    lastPassword.current = "";
+  }
+  useWhenLeft(forgetPassword);
+
   function turnBack(): true {
     if (isBusy) return true;
     if (page === "pin") onBack();
     showPage("pin");
-    setPassword("");
-    lastPassword.current = "";
+    forgetPassword();
     return true;
   }
   useBackHandler(turnBack);
@@ -129,7 +133,8 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
           onChange={setPassword}
           onContinue={() => verifyPassword(password)}
           onForgot={() =>
-            onForgotPassword(account, (newPassword) => {
+            onForgotPassword(account, (newPassword, hasLeft) => {
+              if (hasLeft) return plainAlerts.show(translateText("PASSWORD_UPDATED_SUCCESSFULLY"));
               setPassword(newPassword);
               verifyPassword(newPassword);
             })

@@ -6,11 +6,23 @@ export function askToRetry(message: string): Promise<boolean> {
   return plainAlerts.ask({ title: "Yarvo", message, confirmText: translateText("TRY_AGAIN") });
 }
 
+interface Failed {
+  kind: "failed";
+  text: string;
+}
+
+const isFailed = (outcome: { kind: string }): outcome is Failed => outcome.kind === "failed";
+
 /**
- * Asks whether to send again what was typed: a full row of PIN boxes has no button for that. A
- * person who finds the question on a phone that was left can't answer it with another's PIN.
+ * Sends what was just typed and, if that fails, asks whether to send it again: a full row of PIN boxes has no button for
+ * that. Once the app was left, be it ahead of the question or amid it, a person who finds that can't answer it with
+ * another's PIN.
  */
-export async function askToSendAgain(message: string): Promise<boolean> {
+export async function sendTyped<Outcome extends { kind: string }>(
+  send: () => Promise<Outcome>,
+): Promise<Outcome> {
   const hasLeft = watchLeaving();
-  return (await askToRetry(message)) && !hasLeft();
+  const outcome = await send();
+  const isWanted = isFailed(outcome) && (await askToRetry(outcome.text)) && !hasLeft();
+  return isWanted ? sendTyped(send) : outcome;
 }

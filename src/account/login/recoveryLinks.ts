@@ -29,12 +29,13 @@ export function onForgotPinFromLogin(
 /** The number isn't asked for again: a password of another account would count as a wrong guess. */
 export function onForgotPassword(
   { userNumber }: Pick<FoundAccount, "userNumber">,
-  onChanged: (newPassword: string) => void,
+  onChanged: (newPassword: string, hasLeft: boolean) => void,
 ): void {
   const params = {
     initialSwiperIndex: 2,
     defaultQuon: userNumber,
-    onPasswordChangeSuccess: (_: string, newPassword: string) => onChanged(newPassword),
+    onPasswordChangeSuccess: (_: string, newPassword: string, hasLeft: boolean) =>
+      onChanged(newPassword, hasLeft),
   } as const;
   navigationEmit({ type: "navigate", routeName: Screens.forgotPassword, params });
 }

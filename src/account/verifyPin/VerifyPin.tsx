@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { currentEarlyPad, takeOverEarlyPad } from "@/core/earlyPad";
@@ -19,7 +20,7 @@ import { LockedCall } from "../lock/LockedCall";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
 import { recoverPin } from "../lock/recoverPin";
-import { askToSendAgain } from "../login/askToRetry";
+import { sendTyped } from "../login/askToRetry";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
 import { useOwnerHere } from "../ownerHere/BehindPin";
@@ -84,19 +85,21 @@ function ServerCheck(params: VerifyPinParams) {
 
   async function submit(pin: Typed): Promise<void> {
     setWarning(asOnRecord);
-    const verdict = await whileBusy(() => checkPin(pin, purpose));
+    const verdict = await sendTyped(() => whileBusy(() => checkPin(pin, purpose)));
     if (verdict.kind === "accepted") return;
     if (verdict.kind === "refused") {
       if (!verdict.warning) plainAlerts.show(verdict.text);
       setWarning(verdict.warning);
-    } else if (await askToSendAgain(verdict.text)) return submit(pin);
+    }
     panel.current?._clearPin();
   }
 
   function onForgotPin(): void {
+    const hasLeft = watchLeaving();
     recoverPin((newPin) => {
       setPinLength(globalState.digitPin);
-      if (newPin) void submit(newPin);
+      // Whoever has come back meanwhile may be somebody else, and types it.
+      if (newPin && !hasLeft()) void submit(newPin);
     });
   }
 

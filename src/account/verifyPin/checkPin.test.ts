@@ -149,16 +149,26 @@ test.each([
   expect(ada.isPinOwed()).toBe(row.isLeft);
 });
 
-test("the question to send a PIN again is nobody's who finds it", async () => {
-  const { ada } = await adaSignedIn();
-  for (const isLeft of [false, true]) {
-    const answer = ada.askToSendAgain("No connection");
-    if (isLeft)
+test.each(["never", "before anybody asks him", "amid the question"])(
+  "a PIN that got no answer is sent again for its typist alone, who leaves the app %s",
+  async (moment) => {
+    const { ada } = await adaSignedIn();
+    function leaveAt(now: string): void {
+      if (now !== moment) return;
       for (const state of ["background", "active"] as const) ada.device.setAppState(state);
+    }
+    const send = vi.fn(async () => {
+      leaveAt("before anybody asks him");
+      return { kind: "failed", text: "No connection" };
+    });
+    const sent = ada.sendTyped(send);
+    await eventually(ada.alerts).toHaveLength(1);
+    leaveAt("amid the question");
+    send.mockResolvedValue({ kind: "accepted", text: "" });
     ada.press("Try again");
-    expect(await answer).toBe(!isLeft);
-  }
-});
+    expect(await sent).toMatchObject({ kind: moment === "never" ? "accepted" : "failed" });
+  },
+);
 
 test("a page that isn't the server's verdict neither opens nor counts", async () => {
   expectFaults(/answer doesn't fit/);

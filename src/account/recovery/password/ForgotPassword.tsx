@@ -17,8 +17,11 @@ import { SelectRecoveryOption } from "./SelectRecoveryOption";
 interface ForgotPasswordParams {
   /** The page shown first: the choice (0) unless the number (2) is asked for at once. */
   initialSwiperIndex?: 0 | 2;
-  /** Goes on with the new password. Without it, the sign-in begins anew. */
-  onPasswordChangeSuccess?: (userNumber: string, newPassword: string) => void;
+  /**
+   * Goes on with the new password. Without it, the sign-in begins anew. `hasLeft` says that the app was left since that was
+   * typed, so somebody else may be there.
+   */
+  onPasswordChangeSuccess?: (userNumber: string, newPassword: string, hasLeft: boolean) => void;
   /** The account in question, where that is known. */
   defaultQuon?: string;
   /** Takes the screen below along when the password is changed. */
@@ -67,11 +70,11 @@ export function ForgotPassword({ params = {} }: ScreenProps<"forgotPassword">) {
     else navigationEmit({ type: "reset", routeName: Screens.loginNumberScreen });
   }
 
-  function finish(userNumber: string, password: string): void {
+  function finish(userNumber: string, password: string, hasLeft: boolean): void {
     if (onPasswordChangeSuccess) {
       // This page leaves first: whatever the sign-in has to ask is asked on its own page.
       leave?.();
-      onPasswordChangeSuccess(userNumber, password);
+      onPasswordChangeSuccess(userNumber, password, hasLeft);
     } else announceAndLeave();
   }
 
@@ -103,7 +106,7 @@ export function ForgotPassword({ params = {} }: ScreenProps<"forgotPassword">) {
         <NewPassword
           userNumber={page.options.number}
           token={page.token}
-          onChanged={(password) => finish(page.options.number, password)}
+          onChanged={(...changed) => finish(page.options.number, ...changed)}
           onExpired={() => setPage({ name: "proofs", options: page.options })}
         />
       )}

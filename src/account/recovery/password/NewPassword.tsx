@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { plainAlerts } from "@/core/alerts";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { translateText } from "@/core/texts";
 import { useBusy } from "@/ui/kit/useBusy";
 import styles from "../../login/login.module.css";
@@ -13,7 +14,7 @@ interface NewPasswordProps {
   userNumber: string;
   /** What the proof has won. */
   token: string;
-  onChanged: (password: string) => void;
+  onChanged: (password: string, hasLeft: boolean) => void;
   /** The proof no longer counts. */
   onExpired: () => void;
 }
@@ -26,8 +27,9 @@ export function NewPassword({ userNumber, token, onChanged, onExpired }: NewPass
   async function save(): Promise<void> {
     const problem = newPasswordProblem(entered, repeated);
     if (problem) return plainAlerts.show(translateText(problem));
+    const hasLeft = watchLeaving();
     const change = await whileBusy(() => setForgottenPassword(userNumber, token, entered));
-    if (change.kind === "changed") return onChanged(entered);
+    if (change.kind === "changed") return onChanged(entered, hasLeft());
     plainAlerts.show(change.text);
     if (change.kind === "expired") onExpired();
   }

@@ -150,6 +150,10 @@ export function onConcealingBegun(listener: () => void): () => void {
   return subscribeTo(EListners.reverseOrDecoyEnabled, (isOn) => isOn && listener());
 }
 
+/** For what takes away screens and the like. It spares those of a decoy to which somebody comes back. */
+export const onEmptyAppBegun = (listener: () => void): (() => void) =>
+  onConcealingBegun(() => isDecoyKept() || listener());
+
 /** For the owner of the lock that the flag belongs to. */
 export function setCoverShown(flag: RaisedCover, isShown: boolean): void {
   if (Boolean(globalState[flag]) === isShown) return;
@@ -283,6 +287,12 @@ export function setHeldUp(isHeld: boolean): void {
 /** Whether a decoy PIN has opened the empty app. After a reverse PIN the phone still has to tell the friends. */
 let isByDecoy = false;
 
+/** Whether the decoy PIN has led from the lock back to the decoy that was open before it. */
+let isBackInDecoy = false;
+
+/** What is open there is the decoy's own, and stays: whoever comes back to the real app finds it as he has left it. */
+export const isDecoyKept = (): boolean => isBackInDecoy;
+
 /** Whether it was the decoy PIN that opened the app last, also behind the lock that follows. */
 export const isUnderDecoy = (): boolean => isByDecoy && isConcealing();
 
@@ -335,11 +345,14 @@ export async function endOutsideDecoy<Result>(work: Promise<Result>): Promise<Re
 /** While concealing, whoever uses the app hasn't entered the real PIN. */
 export function setConcealing(isOn: boolean, by?: "decoy"): void {
   const account = currentUserNumber();
+  isBackInDecoy = isOn && by === "decoy" && isUnderDecoy() && isAppLocked();
   isByDecoy = by === "decoy";
   if (isOn) noteProofs(account, { hasPin: false });
   if (isOn && account) hideOthersThan(account);
   // What the decoy has opened isn't open to the owner, nor the other way round.
   if (isOn !== isConcealing()) noteProofs(account, { owner: undefined, mayFinish: undefined });
+  // A page that asks for the PIN takes the decoy's there, too, and doesn't ask for it twice in a row.
+  if (isBackInDecoy && proofsOf(account).owner === "away") noteProofs(account, { owner: "here" });
   globalState.reversPinEnabled = isOn;
   emitLocalEvent(EListners.reverseOrDecoyEnabled, isOn);
   announceLock();

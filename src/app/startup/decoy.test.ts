@@ -1,14 +1,25 @@
 import { openServer } from "@testing/phones/messenger";
-import { DECOY_PIN, load, openGuardedWith, PIN, switchOnDecoyPin } from "@testing/phones/security";
+import {
+  DECOY_PIN,
+  enter,
+  load,
+  openGuardedWith,
+  PIN,
+  switchOnDecoyPin,
+} from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 // Revealing the app draws, which Node can't.
 vi.mock("../firstScreen", () => ({ revealApp() {}, async firstScreenShown() {} }));
+vi.mock("@/ui/shell/keyboard");
 
 async function lockedPhone({ hasDecoy = false, isStart = false }) {
   const ada = await openGuardedWith(await openServer(), async () => ({
     ...(await load()),
     ...(await import("@/ui/shell/navigation/navigator")),
+    ...(await import("@/ui/shell/modals/modalHost")),
+    ...(await import("@/core/modals")),
+    ...(await import("@/core/navigation")),
     ...(await import("../views")),
     ...(await import("./listFirst")),
   }));
@@ -39,6 +50,27 @@ test.each([
     onTestFinished(() => void vi.useRealTimers());
     expect(await ada.handlePinCallback(pin)).toEqual({ isAccepted: true });
     expect([screens(), ada.isConcealing()]).toEqual([["messages"], pin === DECOY_PIN]);
+  },
+);
+
+test.each([
+  [PIN, DECOY_PIN],
+  [DECOY_PIN, PIN],
+])(
+  "whoever comes back with %s finds what he has left, and whoever types %s doesn't",
+  async (pin, other) => {
+    const { ada, screens } = await lockedPhone({ hasDecoy: true });
+    onTestFinished(ada.startModalHost());
+    const modals = () => ada.modalSlots.get().map(({ name }) => name);
+    await ada.handlePinCallback(pin);
+    ada.navigationEmit({ type: "navigate", routeName: ada.Screens.changeLanguage });
+    ada.emitModalData(ada.EAllModals.CreateGroupModal, true, { isNewGroup: true });
+    expect([await enter(ada, pin), screens(), modals()]).toEqual([
+      true,
+      ["messages", "changeLanguage"],
+      ["CreateGroupModal"],
+    ]);
+    expect([await enter(ada, other), screens(), modals()]).toEqual([true, ["messages"], []]);
   },
 );
 

@@ -2,14 +2,15 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isUnderDecoy, setConcealing } from "@/core/appLock";
+import { isDecoyKept, isUnderDecoy, setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
-import { navigationEmit, type Screens } from "@/core/navigation";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { EChatFilterTabs } from "@/core/state/chats";
 import type { Typed } from "@/core/typed";
 import { dbService, dbStorage } from "@/db";
 import { createHash } from "@/wire/digest";
@@ -76,12 +77,9 @@ export async function verifyPinHashed(isReversed: boolean): Promise<void> {
   await dbStorage.deleteDBStorage(MARK);
 }
 
-/** Replaces whatever was open by an empty chat list. Resolves once the lock may lift. */
-export async function openEmptyApp(target: UnlockTarget): Promise<void> {
+async function replaceScreens(target: UnlockTarget): Promise<void> {
   emitLocalEvent(EListners.closeAllModals);
-  // The owner's work may go on for as long as the empty app is open.
-  showMainSpinner(false);
-  clearShownContent();
+  globalState.activeTab = EChatFilterTabs.Messages;
   navigationEmit({
     type: "reset",
     routeName: target,
@@ -90,6 +88,17 @@ export async function openEmptyApp(target: UnlockTarget): Promise<void> {
   });
   // Screens go at once, and layers slide out. Without any the decoy comes as quickly as the real app does.
   if (servicePorts.hasLayersUnderLock()) await screensReplaced();
+}
+
+/**
+ * Replaces whatever was open by an empty chat list, unless somebody comes back to a decoy. Resolves once the lock may
+ * lift.
+ */
+export async function openEmptyApp(target: UnlockTarget): Promise<void> {
+  // The owner's work may go on for as long as the empty app is open.
+  showMainSpinner(false);
+  clearShownContent();
+  if (!isDecoyKept() || target !== Screens.messages) await replaceScreens(target);
   // What the real account had to say while the lock was up.
   alertService.dismissAll();
 }

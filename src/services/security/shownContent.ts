@@ -1,7 +1,6 @@
 import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { EChatFilterTabs } from "@/core/state/chats";
 import { appStore, removeAllToast } from "@/core/store";
 import { EMPTY_ACCOUNT_CONTENT } from "@/core/store/concealment";
 import { device } from "@/device";
@@ -15,7 +14,6 @@ export function clearShownContent(): void {
   for (const action of [...EMPTY_ACCOUNT_CONTENT, removeAllToast()]) appStore.dispatch(action);
   globalState.spamMessages = [];
   globalState.totalChats = [];
-  globalState.activeTab = EChatFilterTabs.Messages;
   inBackground("Silencing the pushes", silencePushes());
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
   inBackground("Clearing the app's badge", device.notifications.setBadgeCount(0));

@@ -6,6 +6,7 @@ import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs, secrets, setItemsInSharedKeyChain, TOKEN_NAMES } from "@/core/prefs";
+import { EChatFilterTabs } from "@/core/state/chats";
 import { dbStorage } from "@/db";
 import { closeSocket } from "@/transport";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
@@ -57,6 +58,7 @@ export async function leaveAccount({ tellServer, isOwners }: Leaving): Promise<b
   prefs.app_configurations.remove();
   prefs.x_access_token.remove();
   clearShownContent();
+  globalState.activeTab = EChatFilterTabs.Messages;
   await Promise.all([
     tolerate("Dropping the account's tokens", tokensDropped),
     tolerate("Deleting the tokens' copies", deleteTokenCopies()),

@@ -1,4 +1,4 @@
-import { isConcealing, isStoppedAtPage, onConcealingBegun, subscribeToLock } from "@/core/appLock";
+import { isConcealing, isStoppedAtPage, onEmptyAppBegun, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { onAccountLeft } from "@/core/corvel";
@@ -123,7 +123,7 @@ export function startModalHost(): () => void {
   return allOf(
     subscribeTo(modalUpdates, handleModalEvent),
     subscribeTo(EListners.closeAllModals, closeAllModals),
-    onConcealingBegun(dropTellingModals),
+    onEmptyAppBegun(dropTellingModals),
     clearAfterDecoy(),
     onLongAbsence(endProofs),
     chatsHeard.subscribe(dropClosedChats),

@@ -5,7 +5,7 @@ import {
   isConcealing,
   isHeldUp,
   isPinOwed,
-  onConcealingBegun,
+  onEmptyAppBegun,
 } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService, onAccountLeft } from "@/core/corvel";
@@ -131,7 +131,7 @@ function endProofs(): void {
 export function startNavigator(): () => void {
   return allOf(
     subscribeTo(navigationListner, handleRequest),
-    onConcealingBegun(concealScreens),
+    onEmptyAppBegun(concealScreens),
     onLongAbsence(endProofs),
     onAccountLeft(dropScreens),
   );

@@ -1,3 +1,4 @@
+import { isMarkedConcealed, markConcealed, unmarkConcealed } from "./concealed";
 import {
   deleteAllSettings,
   deleteSettingByName,
@@ -12,6 +13,9 @@ export const settingOperations = {
   deleteSettingByName,
   getSettingByName,
   getUserSettings,
+  isMarkedConcealed,
+  markConcealed,
   setMyLastMessageLocal,
   setSettingByName,
+  unmarkConcealed,
 };

@@ -7,10 +7,16 @@ import { device } from "@/device";
 
 const RECOUNT_PAUSE_MS = 400;
 
-/** Puts the unread chats on the app's icon; none while concealing. Never rejects. */
+/** At the lock too, the icon would tell that the empty app hides something. */
+async function countForIcon(): Promise<number> {
+  const isHidden = !globalState.currentUser || (await dbService.isMarkedConcealed());
+  return isHidden ? 0 : dbService.getTotalConversationsCount();
+}
+
+/** Puts the unread chats on the app's icon; none after a decoy or the reverse PIN, until the real one. Never rejects. */
 export async function updateNotificationBadge(): Promise<void> {
   try {
-    const unread = globalState.currentUser ? await dbService.getTotalConversationsCount() : 0;
+    const unread = await countForIcon();
     await device.notifications.setBadgeCount(isConcealing() ? 0 : unread);
   } catch (error) {
     logFailure("Updating the icon's badge", error);

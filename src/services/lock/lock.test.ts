@@ -62,6 +62,11 @@ const loadWithClock = async () => ({
   ...(await import("@/core/time/serverClock")),
 });
 
+const loadWithBadge = async () => ({
+  ...(await load()),
+  ...(await import("../device/badge")),
+});
+
 /** Sets the clock ahead by as much as it is given. One that stood still meanwhile would seem to be set all the time. */
 function openClock(): (ms: number) => void {
   const { now } = Date;
@@ -350,6 +355,31 @@ describe("what an entry means", () => {
     await eventually(shown).toContain(ben.userNumber);
     await eventually(() => ada.appStore.getState().unreadChatCount).toBe(1);
     await eventually(isDecoyOnServer).toBe(false);
+  });
+
+  test("the app's icon counts nothing at a decoy's lock until the real PIN, whatever is tried there", async () => {
+    const server = await openServer();
+    let ada = await openGuardedWith(server, loadWithBadge);
+    const ben = await openGuarded(server, "Ben");
+    await befriend(ada, ben);
+    await say(ben, ada, "meet at nine");
+    await eventually(() => ada.dbService.getTotalConversationsCount()).toBe(1);
+    await switchOnDecoyPin(ada);
+    const lastCount = () => ada.device.acts.findLast(([act]) => act === "setBadgeCount")?.[1];
+    const recount = async () => {
+      await ada.updateNotificationBadge();
+      return lastCount();
+    };
+    expect(await recount()).toBe(1);
+    await enter(ada, DECOY_PIN);
+    ada.checkSixDigit();
+    await ada.leaveDecoy();
+    expect(await recount()).toBe(0);
+    ada = await ada.restart();
+    ada.checkSixDigit();
+    expect(await recount()).toBe(0);
+    await enter(ada, PIN);
+    await eventually(lastCount).toBe(1);
   });
 
   test("a forgotten PIN leads out of the decoy behind its lock, but not while that is being opened", async () => {

@@ -12,7 +12,7 @@ import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { EChatFilterTabs } from "@/core/state/chats";
 import type { Typed } from "@/core/typed";
-import { dbService, dbStorage } from "@/db";
+import { dbService } from "@/db";
 import { createHash } from "@/wire/digest";
 import { showMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
@@ -20,8 +20,6 @@ import { ownPin, reversed } from "./ownPin";
 import { isDecoy } from "./pinMeaning";
 import { clearShownContent, screensReplaced } from "./shownContent";
 import { closeSkipWindow, isUnlockWaived, stopSkippingPin } from "./skipWindow";
-
-const MARK = "reversePinApplied";
 
 let concealingPin = "";
 
@@ -41,7 +39,7 @@ export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVer
 /** Enters the mode, and stores the mark by which the next real PIN knows to tell the server. */
 export async function setReversePinApplied(by?: "decoy"): Promise<void> {
   setConcealing(true, by);
-  const marking = tolerate("Marking the reverse mode", dbStorage.setDBStorage(MARK, true));
+  const marking = tolerate("Marking the reverse mode", dbService.markConcealed());
   // An open skip window would open the real app at the next start. Mostly none is, and nobody waits for that.
   const wasWaived = isUnlockWaived();
   // What a decoy finds chosen at the lock is its owner's.
@@ -52,7 +50,7 @@ export async function setReversePinApplied(by?: "decoy"): Promise<void> {
 
 /** Restores the mode from its mark at a start. Never rejects. */
 export async function getReversePinApplied(): Promise<void> {
-  const mark = await tolerate("Reading the reverse mark", dbService.getSettingByName(MARK));
+  const mark = await tolerate("Reading the reverse mark", dbService.isMarkedConcealed());
   if (mark) globalState.reverPinAppliedPreviosuly = true;
 }
 
@@ -60,7 +58,7 @@ export async function getReversePinApplied(): Promise<void> {
 export async function removeReversePinApplied(): Promise<void> {
   setConcealing(false);
   globalState.reverPinAppliedPreviosuly = false;
-  await dbStorage.deleteDBStorage(MARK);
+  await dbService.unmarkConcealed();
 }
 
 /** Tells the server which PIN was entered last: the real one, or its reverse. */
@@ -74,7 +72,7 @@ export async function reportPin(isReversed: boolean) {
 export async function verifyPinHashed(isReversed: boolean): Promise<void> {
   globalState.reverPinAppliedPreviosuly = false;
   inBackground("Reporting the PIN", reportPin(isReversed));
-  await dbStorage.deleteDBStorage(MARK);
+  await dbService.unmarkConcealed();
 }
 
 async function replaceScreens(target: UnlockTarget): Promise<void> {

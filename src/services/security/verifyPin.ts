@@ -90,6 +90,7 @@ export async function openRealApp(marked = getReversePinApplied()): Promise<void
   await marked;
   if (globalState.reverPinAppliedPreviosuly) {
     await tolerate("Ending the reverse mode", verifyPinHashed(false));
+    inBackground("Counting the unread chats", recountBadges());
   }
 }
 

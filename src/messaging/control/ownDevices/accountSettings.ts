@@ -7,7 +7,7 @@ import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { getAccurateTime } from "@/core/time/clock";
-import { dbService, dbStorage } from "@/db";
+import { dbService } from "@/db";
 import { chatIdsOf, forgetUnsent } from "@/db/conversations/forget";
 import { momentOfArrival, noteWipeElsewhere } from "@/transport";
 import { EConvoType } from "@/wire/enums";
@@ -84,7 +84,7 @@ async function wipeAfterReversePin(
   // An open skip window would enter the real PIN at the next return, and tell the server that a person has.
   await tolerate("Closing the skip window", controlPorts.stopSkippingPin());
   await Promise.all([
-    dbStorage.setDBStorage("reversePinApplied", true),
+    dbService.markConcealed(),
     dbService.deleteAllCallLogs(null, account, upTo),
     dbService.eraseAllChatsUpTo(upTo, account),
   ]);

@@ -15,9 +15,12 @@ import {
   waitingOn,
 } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
+import { groupMessage } from "@testing/raw/rawGroups";
 import { expect, test } from "vitest";
 import {
   EConvoType,
+  EGroupEvents,
+  EGroupTypes,
   EScoketEvents,
   EUPDATEUSERINFO,
   ESocketChatConfigEvents as Kind,
@@ -349,4 +352,35 @@ test("a call that a friend reports is between the two, whomever he names", async
   await sendByHand(ada, ben, { type: Type.acceptedCall, sealed: talk });
   const between = { caller: ada.userNumber, receiver: ben.userNumber, callerName: "Ada" };
   await eventually(() => ben.dbService.getAllCallLogs()).toMatchObject([between, between]);
+});
+
+test("a group that its founder dates ahead stands below later words", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const groupId = "9999999999999";
+  const config = (type: EGroupTypes, fields: object) =>
+    ada.socketService.askServer(EGroupEvents.GROUP_CONFIG, { type, groupId, ...fields });
+  await config(EGroupTypes.CREATE_GROUPV4, { groupName: "Look here" });
+  const message = groupMessage(EGroupTypes.REQUEST_ADD_USER);
+  await config(EGroupTypes.REQUEST_ADD_USER_V4, { userNumbers: [ben.userNumber], message });
+  // Once his phone has taken the invitation in, another device knows the group by its description alone.
+  const { groupPosts } = server.store;
+  await eventually(() => groupPosts.hasWaiting(ben.userNumber, groupId)).toBe(false);
+  const tablet = await ben.openSecondDevice();
+  const listed = async () => (await tablet.dbService.getConversations()).map((it) => it.chatId);
+  await eventually(listed).toContain(groupId);
+  await say(ada, ben, "after that");
+  await eventually(() => textsOf(tablet, ada)).toEqual(["after that"]);
+  expect(await listed()).toEqual([chatOf(ada, ben), groupId]);
+});
+
+test("a call that a friend dates ahead stands below later ones", async () => {
+  const { ada, ben } = await twoFriends();
+  const talk = (id: string) => ({
+    type: Type.acceptedCall,
+    sealed: { callDuration: { secs: 9 }, logData: { id, from: ada.userNumber } },
+  });
+  await sendByHand(ada, ben, { ...talk("ahead"), created: "9999999999999" });
+  await sendByHand(ada, ben, talk("later"));
+  const calls = async () => (await ben.dbService.getAllCallLogs()).map(({ id }) => id);
+  await eventually(calls).toEqual(["later", "ahead"]);
 });

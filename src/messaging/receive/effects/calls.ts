@@ -11,7 +11,7 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { type MessageDraft, type MessageKey, messageFrom } from "@/wire/records/message";
-import { idOfNote } from "@/wire/time";
+import { idOfNote, writtenAt } from "@/wire/time";
 import { draftOf, sideOf } from "../../arrivals/draft";
 import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
 import type { Decoder } from "../../arrivals/incoming";
@@ -141,8 +141,9 @@ async function addCall(incoming: FromFriend, call: Call, notice: MessageDraft): 
 /** Comes from the other phone or, for a call on another device of this account, from that device. */
 export const processAcceptedCall: PairHandler = async (incoming) => {
   const { message, source, friend, account } = incoming;
-  // Either of the two may have ended the call. Its row bears the friend's number all the same.
-  const named = { user: friend.userNumber, created: idOfNote(message.created) };
+  // Either of the two may have ended the call. Its row bears the friend's number all the same, and its id dates the call in
+  // the call list, so what was dated ahead stands where it came.
+  const named = { user: friend.userNumber, created: idOfNote(writtenAt(message)) };
   if (await dbService.isMessageKnown({ ...message, ...named }, account)) return "done";
   const opened = await source.decrypt(message);
   if (!opened) return "done";
@@ -153,7 +154,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   // A call's notice is never waiting to be sent from here, whichever phone it comes from.
   const toldOf = { ...named, ...sideOf(isPlacedBy(account, call)), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
-  const ownTime = await findTimeOfSameCall(id, message, account);
+  const ownTime = await findTimeOfSameCall(id, { ...message, ...named }, account);
   const isMissedHere = ownTime && (await dbService.getCallLogById(id))?.status === ECallType.MISSED;
   if (isMissedHere && !isOn(call.missed)) {
     await correctMissed(incoming, call, { ...notice, created: ownTime });

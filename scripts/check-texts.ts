@@ -5,12 +5,11 @@
  */
 import { createHash } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
-import { english, type TextTable } from "@/assets/locales";
+import { english } from "@/assets/locales";
 import { fetchLocale, OFFERED } from "@/assets/locales/languages";
 
 /** Short words are often the same in two languages; sentences aren't. */
-const WORDS_OF_A_SENTENCE = 3;
-const SENTENCES_IN_COMMON = 5;
+const isSentence = (text: string) => (text.match(/\p{L}+/gu) ?? []).length > 2;
 
 const placeholdersIn = (text: string) => [...new Set(text.match(/\{\d+\}/g))].sort().join(" ");
 
@@ -23,7 +22,7 @@ const translatedFrom: Record<string, string> = JSON.parse(readFileSync(RECORD, "
 const digestOf = (text: string) =>
   createHash("sha256").update(text).digest("base64url").slice(0, 8);
 
-const follows = (code: string, key: string, text: string) =>
+const follows = (code: string, key: string, text = "") =>
   (translatedFrom[`${key} ${code}`] ?? translatedFrom[key]) === digestOf(text);
 
 function noteTranslated(codes: readonly string[]): void {
@@ -38,41 +37,48 @@ function noteTranslated(codes: readonly string[]): void {
   writeFileSync(RECORD, `${JSON.stringify(Object.fromEntries(entries), null, 2)}\n`);
 }
 
-function faultsOf(table: TextTable): string[] {
-  const faults: string[] = [];
-  let same = 0;
-  for (const [key, text] of Object.entries(table)) {
-    const original = originals.get(key);
-    if (original === undefined) faults.push(`${key} is no text of ours`);
-    else if (!text.trim() && original.trim()) faults.push(`${key} is empty`);
-    else if (placeholdersIn(text) !== placeholdersIn(original)) {
-      faults.push(`${key} needs ${placeholdersIn(original) || "no placeholder"}`);
-    }
-    if (text === original && text.split(" ").length >= WORDS_OF_A_SENTENCE) same++;
+/** What is wrong with a text's translation, if anything. Either of the two may be missing. */
+function faultIn(original: string | undefined, text: string | undefined): string | undefined {
+  if (original === undefined) return "is no text of ours";
+  if (text === undefined) return "is missing";
+  if (!text.trim() && original.trim()) return "is empty";
+  if (placeholdersIn(text) !== placeholdersIn(original)) {
+    return `needs ${placeholdersIn(original) || "no placeholder"}`;
   }
-  if (same > SENTENCES_IN_COMMON) faults.push(`${same} sentences are English`);
-  return faults;
+  return text === original && isSentence(text) ? "is still English" : undefined;
 }
 
+const languages = (codes: readonly string[]) =>
+  codes.length === OFFERED.length ? "every language" : codes.join(", ");
+
 const [order, ...named] = process.argv.slice(2);
-if (order === "translated") noteTranslated(named.length > 0 ? named : OFFERED);
-else {
-  for (const code of OFFERED) {
-    const { table } = await fetchLocale(code);
-    for (const fault of table ? faultsOf(table) : ["has no table"]) {
-      console.error(`src/assets/locales/${code}.ts: ${fault}`);
-      process.exitCode = 1;
+const asked = named.length > 0 ? named : OFFERED;
+
+/** Each fault, with the languages that have it. */
+const faults = new Map<string, string[]>();
+const blame = (fault: string, code: string) =>
+  faults.set(fault, [...(faults.get(fault) ?? []), code]);
+
+for (const code of asked) {
+  const { table = {} } = await fetchLocale(code);
+  for (const key of new Set([...originals.keys(), ...Object.keys(table)])) {
+    const original = originals.get(key);
+    const fault = faultIn(original, table[key]);
+    if (fault) blame(`${key} ${fault}`, code);
+    else if (order !== "translated" && !follows(code, key, original)) {
+      blame(`${key} says what the English said before`, code);
     }
-  }
-  for (const [key, text] of originals) {
-    if (/%[sd@]/.test(text)) {
-      console.error(`${key}: a value stands as "{0}", the next one as "{1}"`);
-      process.exitCode = 1;
-    }
-    const behind = OFFERED.filter((code) => !follows(code, key, text));
-    if (behind.length === 0) continue;
-    const where = behind.length === OFFERED.length ? "every language" : behind.join(", ");
-    console.error(`${key} has new English. Follow it in ${where}, then "npm run translated"`);
-    process.exitCode = 1;
   }
 }
+for (const [key, text] of originals) {
+  if (/%[sd@]/.test(text))
+    blame(`${key} needs "{0}" for a value, and "{1}" for the next one`, "en");
+}
+
+for (const [fault, codes] of faults) console.error(`${fault}, in ${languages(codes)}.`);
+if (faults.size > 0) {
+  console.error(
+    'The translations lie in src/assets/locales. Once they are right, run "npm run translated".',
+  );
+  process.exitCode = 1;
+} else if (order === "translated") noteTranslated(asked);

@@ -16,6 +16,7 @@ import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
 import { createHash } from "@/wire/digest";
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
+import { FOLLOWED } from "@/wire/settingViews";
 import type { Door } from "./doors";
 import { handleOf } from "./security/deviceHandle";
 import { createHasher } from "./security/hashing";
@@ -381,6 +382,30 @@ describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) =
     const refusal = /second_step_required|Enter the code|not_allowed|You may not/;
     expect(replies.filter((reply) => !refusal.test(JSON.stringify(reply)))).toEqual([]);
   });
+});
+
+test("whatever changes a setting has the account's other devices ask for it", async () => {
+  const tell = vi.fn();
+  server.events.on("recordChanged", tell);
+  onTestFinished(() => void server.events.off("recordChanged", tell));
+  // A new password ends the others' tokens, and they ask once they have another.
+  const routes = server.routes.filter(({ name }) => !/deactive|changepassword/.test(name));
+  const untold: string[] = [];
+  for (const route of routes) {
+    const ada = await signUpRaw(server);
+    const settings = () => {
+      const profile = recordFrom(store.accounts.get(ada.number).profile);
+      return Object.values(FOLLOWED).map(({ from }) => profile[from]);
+    };
+    for (const sample of samplesFor(route, suggestions(ada, ada))) {
+      const before = settings();
+      tell.mockClear();
+      await request(route, ada.token, JSON.stringify(sample));
+      const isTold = tell.mock.calls.length > 0 || isDeepStrictEqual(settings(), before);
+      if (!isTold) untold.push(route.name);
+    }
+  }
+  expect(untold).toEqual([]);
 });
 
 test("no route asks the database once for each friend, while everybody waits", async () => {

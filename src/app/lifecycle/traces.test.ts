@@ -243,7 +243,16 @@ test("after a reverse PIN no chat is left on the phone, nor anything that was sa
   const phones = await openPhones();
   const { ada, ben } = phones;
   await switchOnReversePin(ada);
+  // The same is chosen in `live`, and stays.
+  await ada.dbService.saveBlockUponSsNumbers([ben.userNumber]);
+  const staying = async () => ({
+    friends: await ada.readRows("SELECT * FROM friends"),
+    user: await ada.readRows("SELECT * FROM user"),
+  });
+  const before = await staying();
   await live(phones);
   await enter(ada, REVERSE_PIN);
   expect(await placesOf(ada, [chatOf(ada, ben), "Where is", "Dear Benedict"])).toEqual([]);
+  // A number or a time would tell of a chat, too.
+  expect(await staying()).toEqual(before);
 });

@@ -120,13 +120,19 @@ export const routes: RouteTable = {
   },
 
   // Chats
-  chat: { concealing: "refused", view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat") },
+  chat: {
+    concealing: "refused",
+    onceChatCloses: "emptied",
+    view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat"),
+  },
   SelectWallpaper: {
     concealing: "refused",
+    onceChatCloses: "shown",
     view: lazyView(() => import("@/ui/chat/wallpapers/theme/ChatTheme"), "ChatTheme"),
   },
   chatMedia: {
     concealing: "refused",
+    onceChatCloses: "emptied",
     view: lazyView(() => import("@/ui/chat/media/grid/ChatMedia"), "ChatMedia"),
   },
   forwardMessageComponent: {
@@ -416,6 +422,7 @@ export const routes: RouteTable = {
   },
   VoiceFilter: {
     concealing: "refused",
+    onceChatCloses: "shown",
     view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilter"), "VoiceFilter"),
   },
   VideoCallQuality: {

@@ -34,6 +34,22 @@ type ShowsNoMessage<Name extends RouteName> =
     ? unknown
     : "Hand it the message's chat and id, and ask useIsChatClosed";
 
-export type RouteTable = { [Name in RouteName]?: RouteRow<Name> & ShowsNoMessage<Name> };
+type KeysOf<Params> = Params extends unknown ? keyof Params : never;
+
+/** A screen that is handed the id of a chat stays open too when that closes, so its row says what it shows then. */
+type SaysIfChatCloses<Name extends RouteName> =
+  Extract<KeysOf<NonNullable<ParamsOfRoute<Name>>>, "chatId"> extends never
+    ? unknown
+    : {
+        /**
+         * - `emptied`: it shows nothing of the chat while that is closed, for which it asks `useIsChatClosed`.
+         * - `shown`: it goes on as ever. Only for what shows nothing that was said or sent there.
+         */
+        onceChatCloses: "emptied" | "shown";
+      };
+
+export type RouteTable = {
+  [Name in RouteName]?: RouteRow<Name> & ShowsNoMessage<Name> & SaysIfChatCloses<Name>;
+};
 /** With a row for each name that has a screen. */
 export type WholeRouteTable = Required<Omit<RouteTable, NameWithoutScreen>>;

@@ -14,6 +14,7 @@ declare module "@/core/modals" {
 
 export function SlideUpPanel({ onAccSelect, addNewAccount }: PropsOfModal<"SlideUpPanel">) {
   const [accounts, setAccounts] = useAccounts();
+  if (!accounts) return null;
 
   return (
     <div className={styles.panel}>
@@ -24,7 +25,7 @@ export function SlideUpPanel({ onAccSelect, addNewAccount }: PropsOfModal<"Slide
             <SwitchedAccountItem
               item={item}
               onAccSelect={onAccSelect}
-              onRemoved={() => setAccounts((listed) => listed.filter((other) => other !== item))}
+              onRemoved={() => setAccounts(accounts.filter((other) => other !== item))}
             />
           </li>
         ))}

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
-import { listAccounts, signedInAccount } from "./accounts";
+import { type ListedAccount, listAccounts } from "./accounts";
 
-/** The signed-in account at once, the others as soon as they are read. */
+/** Undefined until they are read: a list that grew then would put another row under the finger. */
 export function useAccounts() {
-  const [accounts, setAccounts] = useState(() => [signedInAccount()]);
+  const [accounts, setAccounts] = useState<ListedAccount[]>();
   useEffect(() => void listAccounts().then(setAccounts), []);
   return [accounts, setAccounts] as const;
 }

@@ -9,6 +9,7 @@ import { Provider } from "react-redux";
 import { isAppLocked } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { appStore } from "@/core/store";
+import { loadBubblesFor } from "@/ui/chat/session/bubbleLoaders";
 import { MessageComponent } from "@/ui/home/rows/MessageComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { oncePageIsIdle } from "@/ui/kit/oncePageIsIdle";
@@ -18,6 +19,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { toChatDetails, toConversation } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
+import { tabs } from "./tabs";
 
 /** To lay out more at once would hold up a digit or a tap. */
 const ELEMENTS_AT_ONCE = 20;
@@ -105,9 +107,19 @@ async function keepPictures(): Promise<void> {
   document.querySelector(".column")?.append(pictures);
 }
 
+/** The other tabs and the first photo would else be blank until their code is there. Whoever opens one hears of a failure. */
+async function loadWhatIsNext(): Promise<void> {
+  const { friendsNRequests, callLogs } = tabs;
+  const photos = { load: () => loadBubblesFor([{ type: EMsgTypes.image }]) };
+  for (const next of [photos, friendsNRequests.view, callLogs.view]) {
+    await oncePageIsIdle();
+    await Promise.allSettled([next.load()]);
+  }
+}
+
 let isRehearsed = false;
 
-/** Once for a run. Also loads the code of the chat screen. */
+/** Once for a run. Also loads the code of the chat screen, and what is opened most after that. */
 export async function rehearse(): Promise<void> {
   const chat = tables.routes.chat?.view;
   if (isRehearsed || !chat) return;
@@ -117,4 +129,5 @@ export async function rehearse(): Promise<void> {
   const row = draw(<MessageComponent chat={toConversation({ chatId: CHAT })} />).then(layOut);
   const [Chat] = await Promise.all([chat.load(), row]);
   await layOut(await draw(<Chat params={sampleParams()} />));
+  await loadWhatIsNext();
 }

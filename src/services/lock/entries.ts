@@ -242,6 +242,25 @@ async function refuseWrongPin(
   return REFUSED;
 }
 
+/** What else a wrong PIN does, unless another entry has followed it, which does so itself. */
+async function followWrongPin(entry: Entry): Promise<void> {
+  await whenStartedUp();
+  const { tellServerOfDecoyMode } = await loadOpening();
+  if (entry === latestEntry) tellServerOfDecoyMode(false);
+}
+
+/** A wrong PIN is answered while the app still starts, too. Only the sign-out for one too many needs the rest. */
+async function refuseAhead(
+  account: string,
+  entry: Entry,
+  counted: CountedGuess | undefined,
+): Promise<EntryOutcome | undefined> {
+  // Another PIN may hold by now.
+  if (!counted || isOneTooMany(counted.wrongCount) || isForServerToJudge()) return undefined;
+  inBackground("Following a wrong PIN", followWrongPin(entry));
+  return refuseWrongPin(account, entry, counted.wrongCount);
+}
+
 interface Judged {
   judged: JudgedEntry | undefined;
   wasLocked: boolean;
@@ -280,8 +299,9 @@ async function follow(account: string, entry: Entry, state: Judged): Promise<Ent
   // The start may come to the sign-out only long after somebody can tell that the PIN was wrong.
   if (counted && isOneTooMany(counted.wrongCount)) await noteLockout(account);
   if (!isUnjudged && !(await settleChange(account, entry.pin))) return REFUSED;
-  const outcome = verdict === "real" && (await openAhead(account, entry));
-  return outcome || followOnceThere(account, entry, state);
+  const ahead =
+    verdict === "real" ? openAhead(account, entry) : refuseAhead(account, entry, counted);
+  return (await ahead) ?? followOnceThere(account, entry, state);
 }
 
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {

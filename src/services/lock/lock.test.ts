@@ -146,9 +146,9 @@ test("whoever ends the app at a start, at whatever moment, pays for each guess, 
     ada.checkSixDigit();
     await delay(50);
     ada.device.killAfter(requests);
-    void ada.handlePinCallback(pin);
-    // An entry that has been noted waits for the rest of the start.
-    await Promise.race([ada.device.killed, ada.whenStartHurried()]);
+    const answered = ada.handlePinCallback(pin);
+    // An entry that has been noted waits for the rest of the start, unless it is wrong.
+    await Promise.race([ada.device.killed, ada.whenStartHurried(), answered]);
     ada = await ada.restart();
     const found = {
       wrongCount: await wrongCountOf(ada),
@@ -276,8 +276,10 @@ describe("with the chat list at hand, while the rest still starts,", () => {
       if (kind !== "an ordinary account") await switchOnReversePin(ada);
       for (const count of [1, 2, 3, 4]) {
         startWithList(ada);
-        void ada.handlePinCallback(WRONG_PIN);
-        await ada.whenStartHurried();
+        const answered = ada.handlePinCallback(WRONG_PIN);
+        // The rest of the start is asked for by the last one alone.
+        if (count === 4) await ada.whenStartHurried();
+        else expect(await answered).toMatchObject({ isAccepted: false, wrongAttempt: {} });
         ada = await ada.restart();
         expect(await wrongCountOf(ada)).toBe(count);
       }

@@ -7,6 +7,7 @@ export {
   openRealApp,
   passesAsPin,
   stopConcealing,
+  tellServerOfDecoyMode,
   verifySecurityPIN,
 } from "../security/verifyPin";
 export { signOutForLockout } from "../session/signOut";

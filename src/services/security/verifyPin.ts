@@ -56,7 +56,7 @@ export async function passesAsPin(entry: Typed): Promise<boolean> {
   return (await createHash(entry)) === corvelService.get().pin;
 }
 
-function tellServerOfDecoyMode(isOn: boolean): void {
+export function tellServerOfDecoyMode(isOn: boolean): void {
   if (isOn) prefs.isDecoyModeEnabled.set(true);
   else if (prefs.isDecoyModeEnabled.get()) {
     prefs.isDecoyModeEnabled.remove();

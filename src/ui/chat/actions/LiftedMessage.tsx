@@ -41,10 +41,16 @@ export function LiftedMessage({ bubble, isMine, isClosing, above, below }: Lifte
   useLayoutEffect(() => {
     if (!stack.current || !copy.current) return;
     stack.current.toggleAttribute("data-topped", stack.current.firstElementChild !== copy.current);
-    // By the time the overlay closes, a keyboard that left or a new message may have moved the
-    // bubble.
-    const home = isClosing && anchor?.isConnected ? anchor.getBoundingClientRect().y : dimensions.y;
-    stack.current.style.setProperty("--home", `${home - column.y - copy.current.offsetTop}px`);
+    const { offsetTop } = copy.current;
+    const setHome = (y: number) =>
+      stack.current?.style.setProperty("--home", `${y - column.y - offsetTop}px`);
+    setHome(dimensions.y);
+    if (!isClosing || !anchor) return;
+    // Meanwhile a keyboard that left or a new message may have moved the bubble, and what was chosen may do so just now.
+    const follow = () => anchor.isConnected && setHome(anchor.getBoundingClientRect().y);
+    follow();
+    const frame = requestAnimationFrame(follow);
+    return () => cancelAnimationFrame(frame);
   }, [anchor, isClosing, dimensions.y, column.y]);
 
   const keepFromMouse = useEffectEvent(() => {

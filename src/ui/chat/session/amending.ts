@@ -40,6 +40,8 @@ export async function submitEdit(
     alertFailure("Storing an edit", error, translateText("MESSAGE_NOT_STORED"));
     return false;
   }
+  // Its bubble comes back into sight with the new words.
+  await session.reload();
   // Another message may be in the field by now.
   if (session.get().editing === editing && isWhole()) session.edit(null);
   return true;

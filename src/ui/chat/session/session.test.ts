@@ -408,6 +408,8 @@ describe("writing", () => {
     await eventually(bens.texts).toEqual(["At sevn"]);
     adas.edit(newestOf(adas));
     await adas.submitEdit("At seven");
+    // Her own bubble is in sight again, and not with the old words.
+    expect(adas.texts()).toEqual(["At seven"]);
     await eventually(bens.texts).toEqual(["At seven"]);
 
     const yesterday = String(Date.now() - 86_400_000);

@@ -36,7 +36,13 @@ interface StickerProps {
 export function StickerComponent({ file, fallback }: StickerProps) {
   const { content, hasFailed, giveUp, retry } = useSticker(file);
   if (hasFailed) return fallback?.(retry);
-  if (!content) return <ActivityIndicator size={20} />;
+  if (!content) {
+    return (
+      <span className={styles.late}>
+        <ActivityIndicator size={20} />
+      </span>
+    );
+  }
 
   function refuse(error: unknown): void {
     logFailure("Drawing a sticker", error);

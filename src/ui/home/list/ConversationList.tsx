@@ -13,6 +13,7 @@ import { isMotionWelcome } from "@/ui/kit/motion";
 import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useBackHandler, useQuietFocusEffect } from "@/ui/shell/navigation/place";
+import { ComingSign } from "@/ui/shell/views/OnItsWay";
 import { PlaceContext } from "@/ui/shell/views/placeContext";
 import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -102,9 +103,12 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
     }
   }
 
-  const nothingFound = found.text === text && (
-    <EmptyState icon="search" text={translateText("NO_RESULT_FOUND")} />
-  );
+  const nothingFound =
+    found.text === text ? (
+      <EmptyState icon="search" text={translateText("NO_RESULT_FOUND")} />
+    ) : (
+      <ComingSign />
+    );
   const hasFewChats = tab === EChatFilterTabs.Messages && chats && chats.length <= FEW_CHATS;
   return (
     <>

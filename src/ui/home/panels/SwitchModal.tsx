@@ -26,22 +26,28 @@ export function SwitchModal(props: SwitchPanelProps) {
   return (
     <>
       <Scrim onPress={useLeave()} />
-      <div className={styles.accounts}>
-        <header>
-          <h2 className="one-line">{translateText("SWITCH_YARVO_NUMBERS")}</h2>
-          <IconButton name="Settings-01" label={translateText("SETTINGS")} onClick={openSettings} />
-        </header>
-        <ul>
-          {accounts.map((item) => (
-            <li key={item.userNumber}>
-              <SwitchedAccountItem item={item} onAccSelect={props.onAccSelect} fromHomeScreen />
-            </li>
-          ))}
-        </ul>
-        <div className={styles.add}>
-          <AddAccountRow compact onPress={props.addNewAccount} />
+      {accounts && (
+        <div className={styles.accounts}>
+          <header>
+            <h2 className="one-line">{translateText("SWITCH_YARVO_NUMBERS")}</h2>
+            <IconButton
+              name="Settings-01"
+              label={translateText("SETTINGS")}
+              onClick={openSettings}
+            />
+          </header>
+          <ul>
+            {accounts.map((item) => (
+              <li key={item.userNumber}>
+                <SwitchedAccountItem item={item} onAccSelect={props.onAccSelect} fromHomeScreen />
+              </li>
+            ))}
+          </ul>
+          <div className={styles.add}>
+            <AddAccountRow compact onPress={props.addNewAccount} />
+          </div>
         </div>
-      </div>
+      )}
     </>
   );
 }

@@ -14,25 +14,22 @@ interface WaitProps {
   children?: ReactNode;
 }
 
-/** A wait on the dimmed ground of the layer that it stands in. */
+/** The card of a wait. The ground around it is the layer's own. */
 export function Wait({ textContent, onCancel, children }: WaitProps) {
   return (
-    <>
-      <Scrim />
-      <div className={styles.waiting}>
-        {children ?? (
-          <>
-            <ActivityIndicator size={32} />
-            {textContent && <p className="secondary">{textContent}</p>}
-            {onCancel && (
-              <TextButton className={styles.cancel} onClick={onCancel}>
-                {translateText("CANCEL")}
-              </TextButton>
-            )}
-          </>
-        )}
-      </div>
-    </>
+    <div className={styles.waiting}>
+      {children ?? (
+        <>
+          <ActivityIndicator size={32} />
+          {textContent && <p className="secondary">{textContent}</p>}
+          {onCancel && (
+            <TextButton className={styles.cancel} onClick={onCancel}>
+              {translateText("CANCEL")}
+            </TextButton>
+          )}
+        </>
+      )}
+    </div>
   );
 }
 
@@ -54,6 +51,7 @@ export function Spinner({ visible, isShownBelow, ...wait }: SpinnerProps) {
       className={classNames(styles.centred, styles.patient, isShownBelow && styles.late)}
       data-testid="spinner"
     >
+      <Scrim />
       <Wait {...wait} />
     </Layer>
   );

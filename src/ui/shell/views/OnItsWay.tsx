@@ -16,7 +16,7 @@ export function ComingSign() {
   );
 }
 
-/** In place of a cover without a ground of its own, which has no header either. */
+/** In place of a cover without a ground of its own, which has no header either. What comes then dims what lies below. */
 export function ComingCard() {
   const { leave } = use(PlaceContext);
   return (

@@ -39,7 +39,17 @@ export function ChatTheme({ params = {} }: ScreenProps<"SelectWallpaper">) {
   const { chatId = "", otherUser, callBack, fromThemePopupScreen } = params;
   const leave = useLeave();
   const { draft, change, cancel, onSaved, onPhotoRemoved } = useThemeDraft(chatId);
-  if (!draft) return <Screen background="chat" />;
+  if (!draft) {
+    return (
+      <Screen background="chat">
+        <SettingHeaderComponent
+          title={translateText("CHAT_THEME")}
+          onBack={leave}
+          className={styles.header}
+        />
+      </Screen>
+    );
+  }
   const looks = looksIn(draft);
 
   async function choose(): Promise<void> {

@@ -43,6 +43,7 @@ export const LIMITS = {
   // That are held for whoever signs up, each for an hour. Past this, they are given out one by one, too.
   numbersByAddress: { most: 10_000, per: "address", within: HOUR },
   requestKbByAddress: { most: 64 * 1024, per: "address" },
+  requestKbInAll: { most: 512 * 1024, per: "server" },
   // Past this, whoever has most waiting is told that the server is busy.
   hashesWaiting: { most: 200, per: "server" },
   // What a caller can make the server keep or send.
@@ -123,10 +124,12 @@ export const LIMITS = {
   workMs: { most: 2000, per: "account", within: 10 * SECOND },
   // Pongs, acknowledgements and tests of the line, which wait for no turn. Past this, lines that send many are cut.
   signalsByAddress: { most: 20_000, per: "address", within: SECOND },
-  // What waits in the memory for lines that don't take it. From half of this on, those that are behind get
-  // nothing live, and past it the fullest are cut.
+  // What lies in the memory for lines: what they don't take, and what they have brought and isn't served yet, be it half an
+  // event. From half of this on, those that are behind get nothing live, and past it the fullest are cut.
   unsentKb: { most: 16 * 1024, per: "account" },
   unsentKbByAddress: { most: 64 * 1024, per: "address" },
+  // The same, of all. Past this, the networks that have most are cut first.
+  unsentKbInAll: { most: 384 * 1024, per: "server" },
   // The largest message of each kind; socket/post/space.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 32, per: "socket", refusal: "message_too_large" },

@@ -12,7 +12,7 @@ import { createWaits, type Waits } from "../security/waits";
 import { createWorkLine } from "../security/workLine";
 import { beginRequest, noteAnswer } from "../stretches";
 import { senderOf } from "./callers";
-import { createTransfers } from "./transfers";
+import { ALL_ADDRESSES, createTransfers } from "./transfers";
 
 /** What even an empty request, or a file that passes through, is taken to hold. */
 const LEAST_KB = 32;
@@ -108,9 +108,11 @@ export function admitRequests(
   /** What has stood still for longest makes way, so nobody keeps out the others behind his address. */
   function hasSpace(address: string, kilobytes: number): boolean {
     const most = limiter.most("requestKbByAddress");
-    return countedFor(address).every(([name, part]) => {
-      while ((transfers.sizeOf(name) + kilobytes) * part > most) {
-        if (!transfers.giveUpOne(name)) return false;
+    const spaces = countedFor(address).map(([name, part]) => ({ name, most: most / part }));
+    const inAll = { name: ALL_ADDRESSES, most: limiter.most("requestKbInAll") };
+    return [...spaces, inAll].every((space) => {
+      while (transfers.sizeOf(space.name) + kilobytes > space.most) {
+        if (!transfers.giveUpOne(space.name)) return false;
       }
       return true;
     });

@@ -241,6 +241,19 @@ test("a network of many homes holds no more half bodies than its share", async (
   await expect.poll(() => open).toBeLessThan(5);
 });
 
+test("half bodies of many networks don't fill the memory, and keep nobody out", async () => {
+  const server = await serverWith({ limits: { requestKbInAll: 8000 } });
+  const lines: Socket[] = [];
+  for (let network = 0; network < 40; network++) {
+    const from = `Host: a\r\nX-Forwarded-For: 192.0.2.${network}\r\n`;
+    lines.push(await send(server, HALVES["a body without its end"].replace("Host: a\r\n", from)));
+  }
+  const open = () => lines.filter(({ closed }) => !closed).length;
+  await expect.poll(open).toBeLessThan(10);
+  expect((await signUpRaw(server)).number).toBeTruthy();
+  expect(open()).toBeGreaterThan(6);
+});
+
 test("of a body of unknown length counts what has come", async () => {
   const server = await serverWith({ limits: { requestKbByAddress: 1000 }, trustedProxies: [] });
   const head = HALVES["a body of unknown length"];

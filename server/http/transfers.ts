@@ -4,7 +4,7 @@
  */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Socket } from "node:net";
-import { countedFor } from "../security/address";
+import { countedFor, networkOf } from "../security/address";
 import { createWaits, type Waits } from "../security/waits";
 import type { Store } from "../store";
 import { MINUTE, SECOND } from "../time";
@@ -54,8 +54,11 @@ export function hurry(request: IncomingMessage): void {
   request.once("close", () => clearInterval(looks));
 }
 
-/** An account, a device, or a connection. */
+/** A network, an account, a device, or a connection. */
 type Owner = string | Socket;
+
+/** In place of a name, for all addresses together. */
+export const ALL_ADDRESSES = "";
 
 interface Transfer {
   address: string;
@@ -102,7 +105,7 @@ interface Share {
   size: number;
 }
 
-/** All that an address or a network has under way. */
+/** All that an address, a network or all of them have under way. */
 interface Crowd extends Share {
   shares: Map<Owner, Share>;
   /** The oldest first, each with the shares of its owners. */
@@ -157,11 +160,14 @@ export function createTransfers(store: Store) {
   }
 
   function resize(transfer: Transfer, size: number): void {
+    const { address, owners } = transfer;
     const more = size - transfer.size;
     transfer.size = size;
-    for (const [name] of countedFor(transfer.address)) {
+    const names = countedFor(address).map(([name]) => name);
+    for (const name of [...names, ALL_ADDRESSES]) {
       const crowd = byName.get(name) ?? emptyCrowd();
-      const shares = transfer.owners.map((owner) => grow(crowd.shares, owner, more));
+      const among = name === ALL_ADDRESSES ? [networkOf(address), ...owners] : owners;
+      const shares = among.map((owner) => grow(crowd.shares, owner, more));
       if (size > 0) crowd.transfers.set(transfer, shares);
       else crowd.transfers.delete(transfer);
       crowd.size += more;

@@ -43,15 +43,27 @@ export function allowances(lines: Iterable<Pile>, limiter: Limiter): (line: Pile
 }
 
 /**
- * The lines to cut, so that no account and no network holds more than its limit: first of the accounts that hold most, and
- * of those the fullest. Else whoever has hundreds of lines would have a neighbour cut for each long list.
+ * The lines to cut, so that no account, no network and not all of them together hold more than their limit: first of the
+ * networks that hold most, then of such accounts, and of those the fullest. Else whoever has hundreds of lines would have a
+ * neighbour cut for each long list, and a few networks could fill the memory.
  */
 export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limiter): Line[] {
-  const full = [...lines].filter(({ bytes }) => bytes > NEVER_MUCH);
-  const ofAccounts = createTally();
-  for (const { account, bytes } of full) ofAccounts.add(account, bytes);
+  const all = [...lines];
+  const bytesInAll = all.reduce((sum, { bytes }) => sum + bytes, 0);
+  // Thousands that hold little each fill it too.
+  const least = bytesInAll > limiter.most("unsentKbInAll") * KB ? 0 : NEVER_MUCH;
+  const full = all.filter(({ bytes }) => bytes > least);
+  const [ofNetworks, ofAccounts] = [createTally(), createTally()];
+  for (const { network, account, bytes } of full) {
+    ofNetworks.add(network, bytes);
+    ofAccounts.add(account, bytes);
+  }
   const held = new Map<string, number>();
-  function isTooMuch(name: string, bytes: number, limit: "unsentKb" | "unsentKbByAddress") {
+  function isTooMuch(
+    name: string,
+    bytes: number,
+    limit: "unsentKb" | "unsentKbByAddress" | "unsentKbInAll",
+  ) {
     const total = (held.get(name) ?? 0) + bytes;
     const isOver = total > limiter.most(limit) * KB;
     if (isOver) limiter.tell(limit);
@@ -61,13 +73,16 @@ export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limi
   return full
     .sort(
       (one, other) =>
-        ofAccounts.of(one.account) - ofAccounts.of(other.account) || one.bytes - other.bytes,
+        ofNetworks.of(one.network) - ofNetworks.of(other.network) ||
+        ofAccounts.of(one.account) - ofAccounts.of(other.account) ||
+        one.bytes - other.bytes,
     )
     .filter(
       ({ account, network, bytes }) =>
         bytes > MOST_OF_LINE ||
         (account !== "" && isTooMuch(account, bytes, "unsentKb")) ||
-        isTooMuch(network, bytes, "unsentKbByAddress"),
+        isTooMuch(network, bytes, "unsentKbByAddress") ||
+        isTooMuch("all", bytes, "unsentKbInAll"),
     );
 }
 

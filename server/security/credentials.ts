@@ -13,18 +13,14 @@ export interface PinPair {
 }
 
 /** The hashes that stand for a PIN, and for the password made from it where one is given. */
-export async function hashPin(
+export function hashPin(
   { hasher }: Context,
   owner: Patient,
-  pair: PinPair,
+  { PIN: pin, RPIN: reversedPin }: PinPair,
   password?: string,
-) {
-  const [pin, reversedPin, passwordHash] = await Promise.all([
-    hasher.hash(owner, pair.PIN),
-    hasher.hash(owner, pair.RPIN),
-    password && hasher.hash(owner, password),
-  ]);
-  return { pin, reversedPin, ...(passwordHash ? { password: passwordHash } : {}) };
+): Promise<{ pin: string; reversedPin: string; password?: string }> {
+  const secrets = { pin, reversedPin, ...(password ? { password } : {}) };
+  return hasher.hashTogether(owner, secrets);
 }
 
 export interface Changer extends Guesser {

@@ -23,3 +23,35 @@ test.each([
   await expect(Promise.all(others)).resolves.toHaveLength(3);
   expect((await flood).map(({ status }) => status)).toContain("rejected");
 });
+
+test("of hundreds who sign up at once, as many are served as may wait", async () => {
+  const limits = { hashesWaiting: 40 };
+  const hasher = createHasher(4, createLimiter({ limits, limitsOff: null }));
+  const signUps = Array.from({ length: 250 }, (_, index) =>
+    hasher.hashTogether(
+      { address: `198.51.100.${index}`, account: "", waits: createWaits() },
+      { pin: "1234", reversedPin: "4321", password: "secret" },
+    ),
+  );
+  const served = (await Promise.allSettled(signUps)).filter(({ status }) => status === "fulfilled");
+  expect(served.length).toBeGreaterThanOrEqual(40);
+});
+
+test("whoever signs in now waits for none of the hundred networks that never stop", async () => {
+  const hasher = createHasher(4, createLimiter({ limits: {}, limitsOff: null }));
+  const waits = createWaits();
+  let served = 0;
+  let isOver = false;
+  const crowd = Array.from({ length: 100 }, async (_, index) => {
+    while (!isOver) {
+      await hasher.hash({ address: `198.51.100.${index}`, account: "eve", waits }, "secret");
+      served += 1;
+    }
+  });
+  await expect.poll(() => served).toBeGreaterThan(300);
+  const before = served;
+  await hasher.hash({ address: "203.0.113.7", account: "ada", waits }, "secret");
+  expect(served - before).toBeLessThan(30);
+  isOver = true;
+  await Promise.all(crowd);
+});

@@ -66,6 +66,10 @@ export interface Line {
   isTrusted: boolean;
   /** What waits behind its greeting, in bytes. */
   held: number;
+  /** In bytes, what it has brought of an event that isn't whole yet. */
+  arriving: number;
+  /** In bytes, the events that wait for their turn. */
+  unserved: number;
   /** What people say to its owner, and he can wait for. */
   departures: Departures;
   /** In bytes, what has yet to be taken. What still waits here of calls isn't in it: no greeting could bring that. */
@@ -131,6 +135,8 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     udid: "",
     isTrusted: false,
     held: 0,
+    arriving: 0,
+    unserved: 0,
     departures,
     unsent: () => departures.waiting.words + unsent.queued + unsent.leaving,
     sent: () => sent,
@@ -153,6 +159,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
   /** Counts bytes as they come, not frames, which are whole in memory by the time they are seen. */
   function mayRead(bytes: number): boolean {
     silentSeconds = 0;
+    line.arriving += bytes;
     if (line.isTrusted) return true;
     untrustedBytes += bytes;
     if (untrustedBytes > BYTES_WITHOUT_TOKEN) line.cut();
@@ -199,6 +206,7 @@ function watch(wire: Wire, address: string, limiter: Limiter, readInTurn: ReadIn
     process.nextTick(() => stream?.uncork());
   });
   wire.on("packet", ({ type, data }) => {
+    line.arriving = 0;
     // The more a line is sent, the more it is asked, so its answers are no signals that it may be cut for.
     if (type === "pong" && departures.hearAnswer()) {
       unsent.stuckSeconds = 0;
@@ -276,7 +284,8 @@ export function createLines(
       line,
       account: line.account,
       network: line.network,
-      bytes: line.unsent() + line.departures.waiting.inCalls + line.held,
+      bytes:
+        line.unsent() + line.departures.waiting.inCalls + line.held + line.arriving + line.unserved,
     }));
     const allowanceOf = allowances(piles, limiter);
     for (const pile of piles) pile.line.allowance = allowanceOf(pile);

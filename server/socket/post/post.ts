@@ -201,13 +201,17 @@ export function createPost(
     const isOwn = sender.account === account;
     const chat =
       groupId ?? (isOwn ? chatAbout(payload, account) : createChatID(account, sender.account));
+    const isLeftOut = () => held !== null && missed.has(chat);
+    const makeContent = () => contentOf(connection, [event, payload], reread);
+    // To seal a long post for hundreds takes far longer than to store it. A commit ends once its turns have taken long.
+    const content = isAnswered || isLeftOut() ? null : makeContent();
     turns.afterCommit(() => {
-      if (held && missed.has(chat)) return;
+      if (isLeftOut()) return;
       if (isAnswered && !held && !line.departures.hasWaitingIn(chat)) return;
       const parcel: Parcel = {
         ...{ chat, item, followsAll: isErasure && chat === "" },
         from: turnsOf(sender, account, groupId !== undefined),
-        ...contentOf(connection, [event, payload], reread),
+        ...(content ?? makeContent()),
       };
       if (isLive) return line.departures.add(parcel);
       line.held += parcel.bytes;

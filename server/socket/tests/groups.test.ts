@@ -412,6 +412,8 @@ describe("a group of two", () => {
       const message = groupMessage("REMOVE_USER", { content: bob.number });
       await config(bobs, "CREATE_MESSAGE", { message });
       const leftAt = Date.now();
+      // What is erased in the same millisecond counts as before.
+      while (Date.now() === leftAt);
       for (const erased of [[song.created], "GROUP_DELETE_PARTICIPANT_MESSAGES", type]) {
         await erase(erased);
       }

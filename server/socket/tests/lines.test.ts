@@ -479,6 +479,61 @@ describe("behind a flood on a slow line", () => {
   });
 });
 
+describe("half an event", () => {
+  withAdaAndBob({ limits: { unsentKbByAddress: 700 } });
+
+  /** Says that it will be this long, and brings nearly all of it. */
+  function begin({ socket }: RawSocket): void {
+    const { transport, id } = socket.io.engine;
+    if (transport.name === "polling") {
+      const line = connectTo(server.port, "127.0.0.1").on("error", () => {});
+      onTestFinished(() => void line.destroy());
+      const target = `${SOCKET_PATH}/?EIO=4&transport=polling&sid=${id}`;
+      line.write(`POST ${target} HTTP/1.1\r\nHost: a\r\nContent-Length: ${LARGE.length}\r\n\r\n`);
+      line.write(LARGE.slice(1));
+      return;
+    }
+    const head = Buffer.from([0x81, 0xff, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0]);
+    head.writeUInt32BE(LARGE.length, 6);
+    const { ws } = transport as unknown as { ws: { _socket: NodeJS.WritableStream } };
+    ws._socket.write(head);
+    ws._socket.write(LARGE.slice(1));
+  }
+
+  test.each(["websocket", "polling"])(
+    "over %s takes up memory too, so an address has only so many",
+    async (transport) => {
+      const phones = await Promise.all(
+        Array.from({ length: 10 }, () =>
+          openRawSocket(server, link(ada), {}, { transports: [transport] }),
+        ),
+      );
+      onTestFinished(() => phones.forEach((phone) => void phone.close()));
+      const neighbour = await connect(bob);
+      for (const phone of phones) await phone.settle();
+      for (const phone of phones) begin(phone);
+      await eventually(() => phones.filter(({ socket }) => socket.connected).length).toBe(3);
+      expect(await neighbour.settle()).toEqual(OK);
+      expect(server.logged.splice(0)).toEqual([expect.stringContaining("UNSENT_KB_BY_ADDRESS")]);
+    },
+  );
+});
+
+test("what lines of many networks hold together has an end, and those with most go first", () => {
+  const limiter = createLimiter({ limits: { unsentKbInAll: 3000 }, limitsOff: null });
+  const pile = (network: string, kilobytes: number) => ({
+    ...{ account: `${network} ${kilobytes}`, network, bytes: kilobytes * 1024 },
+  });
+  const crowd = Array.from({ length: 10 }, (_, index) =>
+    Array.from({ length: 10 }, () => pile(`network ${index}`, 60)),
+  ).flat();
+  const honest = pile("home", 500);
+  expect(overfull([honest, ...crowd.slice(0, 40)], limiter)).toEqual([]);
+  const cut = overfull([honest, ...crowd], limiter);
+  expect(cut).toHaveLength(59);
+  expect(cut).not.toContain(honest);
+});
+
 test("of those who take nothing, the fullest are cut until the rest fits, and nobody who is merely slow", () => {
   const limits = { unsentKb: 1000, unsentKbByAddress: 3000 };
   const limiter = createLimiter({ limits, limitsOff: null });
@@ -493,8 +548,8 @@ test("of those who take nothing, the fullest are cut until the rest fits, and no
   const cutOf = (piles: typeof lines) =>
     overfull(piles, limiter).map(({ account, bytes }) => [account, bytes / 1024]);
   expect(cutOf(lines)).toEqual([
-    ["dan", 990],
     ["ada", 700],
+    ["dan", 990],
   ]);
   const many = ["hal", "ida", "jim", "kay"].flatMap((account) =>
     Array.from({ length: 9 }, () => pile(account, "town", 100)),

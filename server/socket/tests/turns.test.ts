@@ -7,8 +7,10 @@ import { newStore } from "@testing/store";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { openGroupKeys } from "../../security/groupKeys";
 import { createLimiter } from "../../security/limiter";
 import { GREETING } from "../../security/workLine";
+import { readSettings } from "../../settings";
 import type { Steps } from "../../steps";
 import { stretches } from "../../stretches";
 import { SECOND } from "../../time";
@@ -142,6 +144,40 @@ async function openLanes() {
   return { take, served, commits: () => commits };
 }
 
+test("a long post is sealed for its readers within its turn, so that a commit doesn't take in dozens", async () => {
+  const { server, phone, person } = await openPhone();
+  const { store, dataFolder } = server;
+  const groupId = "1700000000000";
+  const keys = openGroupKeys({ ...readSettings({}), dataFolder }, store).create();
+  store.groups.create({ id: groupId, creator: person.number, ...keys }, { groupName: "Crowd" });
+  const readers = Array.from({ length: 20 }, (_, index) => {
+    store.accounts.create(numberOf(index), "key", { userName: "Somebody" });
+    return addDevice(store, numberOf(index), "primary");
+  });
+  for (const { number } of [person, ...readers]) {
+    store.groups.setMember(groupId, number, { standing: "joined", joinedAt: 1 });
+  }
+  for (const reader of readers) {
+    const { socket, close } = await openRawSocket(server, reader);
+    socket.offAny();
+    onTestFinished(close);
+  }
+  const took = { turns: 0, commits: 0 };
+  const note = (stretch: unknown) => {
+    const { what, ms } = recordFrom(stretch);
+    if (what === "GROUP_CONFIG") took.turns += Number(ms);
+    else if (String(what).startsWith("a commit")) took.commits += Number(ms);
+  };
+  stretches.subscribe(note);
+  onTestFinished(() => void stretches.unsubscribe(note));
+  for (let created = 1_700_000_000_001; created <= 1_700_000_000_020; created++) {
+    const message = { type: "text", created: String(created), content: "x".repeat(90_000) };
+    const post = { type: "CREATE_MESSAGE", groupId, message };
+    expect(await phone.ask("GROUP_CONFIG", post)).toMatchObject({ status: "ok" });
+  }
+  expect(took.turns / took.commits).toBeGreaterThan(0.4);
+});
+
 test("where dozens behind one address write again and again, whoever has had little goes first", async () => {
   const { take, served } = await openLanes();
   const crowd = Array.from({ length: 60 }, (_, index) => numberOf(index));
@@ -174,9 +210,10 @@ test("a phone that comes back with much to say isn't held up by its own words, w
 async function openPhone() {
   const server = await startTestServer();
   onTestFinished(() => server.stop());
-  const phone = await openRawSocket(server, await signUpRaw(server));
+  const person = await signUpRaw(server);
+  const phone = await openRawSocket(server, person);
   onTestFinished(phone.close);
-  return { server, phone };
+  return { server, phone, person };
 }
 
 async function openLines({ port, url }: TestServer, count: number): Promise<Socket[]> {

@@ -59,9 +59,11 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const untrusted = createFairQueue(UNTRUSTED_AT_ONCE);
   const byNetwork = new Map<string, number>();
 
-  function hold(lane: Lane, { line: { network } }: Connection, bytes: number): void {
+  function hold(lane: Lane, { line }: Connection, bytes: number): void {
+    const { network } = line;
     const total = (byNetwork.get(network) ?? 0) + bytes;
     lane.bytes += bytes;
+    line.unserved += bytes;
     if (total > 0) byNetwork.set(network, total);
     else byNetwork.delete(network);
   }

@@ -114,11 +114,24 @@ test("whoever has only an email gets a new password by it, and with that a new P
   const login = frontScreen(phone, "loginNumberScreen");
   await login.getByText("Ada").waitFor();
   expect((await login.innerText()).replaceAll(/\D/g, "")).not.toContain(number.slice(0, -3));
+  async function proveMailbox(): Promise<void> {
+    await phone.tap(/^Email/);
+    await phone.tap("Continue");
+    await recovery.askForCode(phone);
+    await recovery.enterCode(phone, world);
+    await phone.sees("Create a new password");
+  }
   await phone.tap("Forgot PIN?");
-  await phone.tap(/^Email/);
-  await phone.tap("Continue");
-  await recovery.askForCode(phone);
-  await recovery.enterCode(phone, world);
+  await proveMailbox();
+  // Whoever finds the phone by the time of the answer chooses no PIN with another's new password.
+  const arrive = phone.line.hold("down");
+  await recovery.chooseNewPassword(phone, "first horse 1");
+  await lookAway(phone);
+  arrive();
+  await dismiss(phone, "Your password was changed");
+  await phone.tap("Forgot PIN?");
+  await phone.sees(/^Password/);
+  await proveMailbox();
   await recovery.chooseNewPassword(phone, PASSWORD);
   // Somebody who turns back here has the password all the same.
   await phone.sees("Choose a new PIN");

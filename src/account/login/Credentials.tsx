@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
 import { pinLengthFrom } from "@/core/corvel";
 import { askModal } from "@/core/modals";
-import { translateText } from "@/core/texts";
 import { typed } from "@/core/typed";
 import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -133,8 +132,8 @@ export function Credentials({ account, owner, forgotten, onBack, onLockedOut }: 
           onChange={setPassword}
           onContinue={() => verifyPassword(password)}
           onForgot={() =>
-            onForgotPassword(account, (newPassword, hasLeft) => {
-              if (hasLeft) return plainAlerts.show(translateText("PASSWORD_UPDATED_SUCCESSFULLY"));
+            onForgotPassword(account, (newPassword) => {
+              if (!newPassword) return;
               setPassword(newPassword);
               verifyPassword(newPassword);
             })

@@ -29,13 +29,12 @@ export function onForgotPinFromLogin(
 /** The number isn't asked for again: a password of another account would count as a wrong guess. */
 export function onForgotPassword(
   { userNumber }: Pick<FoundAccount, "userNumber">,
-  onChanged: (newPassword: string, hasLeft: boolean) => void,
+  onChanged: (newPassword?: string) => void,
 ): void {
   const params = {
     initialSwiperIndex: 2,
     defaultQuon: userNumber,
-    onPasswordChangeSuccess: (_: string, newPassword: string, hasLeft: boolean) =>
-      onChanged(newPassword, hasLeft),
+    onPasswordChangeSuccess: (_: string, newPassword?: string) => onChanged(newPassword),
   } as const;
   navigationEmit({ type: "navigate", routeName: Screens.forgotPassword, params });
 }

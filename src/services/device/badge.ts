@@ -1,23 +1,21 @@
-import { isConcealing } from "@/core/appLock";
+import { currentUserNumber } from "@/core/account";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { logFailure } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 
 const RECOUNT_PAUSE_MS = 400;
 
-/** At the lock too, the icon would tell that the empty app hides something. */
-async function countForIcon(): Promise<number> {
-  const isHidden = !globalState.currentUser || (await dbService.isMarkedConcealed());
-  return isHidden ? 0 : dbService.getTotalConversationsCount();
-}
+/** At the lock, and after a quick login, the icon would tell that the empty app hides something. */
+const isCounted = () =>
+  currentUserNumber() !== "" && !prefs.SHOWN_EMPTY.of(currentUserNumber()).get();
 
 /** Puts the unread chats on the app's icon; none after a decoy or the reverse PIN, until the real one. Never rejects. */
 export async function updateNotificationBadge(): Promise<void> {
   try {
-    const unread = await countForIcon();
-    await device.notifications.setBadgeCount(isConcealing() ? 0 : unread);
+    const unread = isCounted() ? await dbService.getTotalConversationsCount() : 0;
+    await device.notifications.setBadgeCount(isCounted() ? unread : 0);
   } catch (error) {
     logFailure("Updating the icon's badge", error);
   }

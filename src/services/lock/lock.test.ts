@@ -1,4 +1,4 @@
-import { makeCurrent, ok } from "@testing/phones/accounts";
+import { makeCurrent, ok, openPhone } from "@testing/phones/accounts";
 import {
   allQuiet,
   allTold,
@@ -359,29 +359,37 @@ describe("what an entry means", () => {
     await eventually(isDecoyOnServer).toBe(false);
   });
 
-  test("the app's icon counts nothing at a decoy's lock until the real PIN, whatever is tried there", async () => {
+  test("the app's icon counts nothing from a decoy on until the real PIN, whatever is tried meanwhile", async () => {
     const server = await openServer();
-    let ada = await openGuardedWith(server, loadWithBadge);
+    const ada = await openGuardedWith(server, loadWithBadge);
     const ben = await openGuarded(server, "Ben");
     await befriend(ada, ben);
     await say(ben, ada, "meet at nine");
     await eventually(() => ada.dbService.getTotalConversationsCount()).toBe(1);
     await switchOnDecoyPin(ada);
-    const lastCount = () => ada.device.acts.findLast(([act]) => act === "setBadgeCount")?.[1];
-    const recount = async () => {
-      await ada.updateNotificationBadge();
-      return lastCount();
-    };
-    expect(await recount()).toBe(1);
+    const lastCount = ({ device }: Pick<Guarded, "device">) =>
+      device.acts.findLast(([act]) => act === "setBadgeCount")?.[1];
+    async function recount(phone: Pick<typeof ada, "device" | "updateNotificationBadge">) {
+      await phone.updateNotificationBadge();
+      return lastCount(phone);
+    }
+    expect(await recount(ada)).toBe(1);
     await enter(ada, DECOY_PIN);
     ada.checkSixDigit();
     await ada.leaveDecoy();
-    expect(await recount()).toBe(0);
-    ada = await ada.restart();
-    ada.checkSixDigit();
-    expect(await recount()).toBe(0);
+    expect(await recount(ada)).toBe(0);
     await enter(ada, PIN);
-    await eventually(lastCount).toBe(1);
+    await eventually(() => lastCount(ada)).toBe(1);
+
+    await enter(ada, DECOY_PIN);
+    await ada.signoutProcess({});
+    await ada.switchUserWithoutKeyChange(ada);
+    expect(await recount(ada)).toBe(0);
+    // Nobody has typed anything since this start.
+    const device = ada.device.restart();
+    const started = await openPhone(server, { device, load: loadWithBadge });
+    started.globalState.currentUser = ada.userNumber;
+    expect(await recount(started)).toBe(0);
   });
 
   test("a forgotten PIN leads out of the decoy behind its lock, but not while that is being opened", async () => {

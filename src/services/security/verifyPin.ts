@@ -3,7 +3,7 @@ import { RefusalError } from "@/api/errors";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
-import { isConcealing, setConcealing } from "@/core/appLock";
+import { isConcealing, setConcealing, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { stopTellingOfChange } from "@/core/changedPin";
 import { socketEmitter } from "@/core/commands";
@@ -90,7 +90,7 @@ export async function openRealApp(marked = getReversePinApplied()): Promise<void
   await marked;
   if (globalState.reverPinAppliedPreviosuly) {
     await tolerate("Ending the reverse mode", verifyPinHashed(false));
-    inBackground("Counting the unread chats", recountBadges());
+    inBackground("Counting the unread chats", whenChatsMayShow().then(recountBadges));
   }
 }
 

@@ -18,10 +18,10 @@ interface ForgotPasswordParams {
   /** The page shown first: the choice (0) unless the number (2) is asked for at once. */
   initialSwiperIndex?: 0 | 2;
   /**
-   * Goes on with the new password. Without it, the sign-in begins anew. `hasLeft` says that the app was left since that was
-   * typed, so somebody else may be there.
+   * Goes on with the new password, which is missing once the app was left: nobody goes on with another's. Without this, the
+   * sign-in begins anew.
    */
-  onPasswordChangeSuccess?: (userNumber: string, newPassword: string, hasLeft: boolean) => void;
+  onPasswordChangeSuccess?: (userNumber: string, newPassword?: string) => void;
   /** The account in question, where that is known. */
   defaultQuon?: string;
   /** Takes the screen below along when the password is changed. */
@@ -62,19 +62,22 @@ export function ForgotPassword({ params = {} }: ScreenProps<"forgotPassword">) {
   }
   useBackHandler(goBack);
 
+  const announce = () => plainAlerts.show(translateText("PASSWORD_UPDATED_SUCCESSFULLY"));
+
   function announceAndLeave(): void {
-    plainAlerts.show(translateText("PASSWORD_UPDATED_SUCCESSFULLY"));
+    announce();
     if (!isStillHere()) return;
     if (defaultQuon) navigationEmit({ type: "pop", params: params.fromSettingScreen ? 2 : 1 });
     else if (globalState.isSwitchingAccount || currentUserNumber()) leave?.();
     else navigationEmit({ type: "reset", routeName: Screens.loginNumberScreen });
   }
 
-  function finish(userNumber: string, password: string, hasLeft: boolean): void {
+  function finish(userNumber: string, newPassword?: string): void {
     if (onPasswordChangeSuccess) {
       // This page leaves first: whatever the sign-in has to ask is asked on its own page.
       leave?.();
-      onPasswordChangeSuccess(userNumber, password, hasLeft);
+      if (!newPassword) announce();
+      onPasswordChangeSuccess(userNumber, newPassword);
     } else announceAndLeave();
   }
 
@@ -106,7 +109,7 @@ export function ForgotPassword({ params = {} }: ScreenProps<"forgotPassword">) {
         <NewPassword
           userNumber={page.options.number}
           token={page.token}
-          onChanged={(...changed) => finish(page.options.number, ...changed)}
+          onChanged={(password) => finish(page.options.number, password)}
           onExpired={() => setPage({ name: "proofs", options: page.options })}
         />
       )}

@@ -14,7 +14,8 @@ interface NewPasswordProps {
   userNumber: string;
   /** What the proof has won. */
   token: string;
-  onChanged: (password: string, hasLeft: boolean) => void;
+  /** Gets the new password, unless the app was left since it was typed: somebody else may be there. */
+  onChanged: (password?: string) => void;
   /** The proof no longer counts. */
   onExpired: () => void;
 }
@@ -29,7 +30,7 @@ export function NewPassword({ userNumber, token, onChanged, onExpired }: NewPass
     if (problem) return plainAlerts.show(translateText(problem));
     const hasLeft = watchLeaving();
     const change = await whileBusy(() => setForgottenPassword(userNumber, token, entered));
-    if (change.kind === "changed") return onChanged(entered, hasLeft());
+    if (change.kind === "changed") return onChanged(hasLeft() ? undefined : entered);
     plainAlerts.show(change.text);
     if (change.kind === "expired") onExpired();
   }

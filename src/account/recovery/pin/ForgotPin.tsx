@@ -126,14 +126,16 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
 
   /** An email wins only a new password, and that proves the account as well as any other. */
   async function proveByNewPassword(password: string): Promise<void> {
-    params.passwordChangedCallback();
     const meta = await passwordDigest(params.yarvoNumber, password);
     chooseNewPin({ type: "password", meta, code: "" });
   }
   const replacePassword = () =>
-    onForgotPassword({ userNumber: params.yarvoNumber }, (password) =>
-      inBackground("Going on with a new password", proveByNewPassword(password)),
-    );
+    onForgotPassword({ userNumber: params.yarvoNumber }, (password) => {
+      params.passwordChangedCallback();
+      if (password) inBackground("Going on with a new password", proveByNewPassword(password));
+      // "Forgot PIN?" offers the password from now on, to whoever knows it.
+      else leave?.();
+    });
 
   return (
     <PinRecoveryChooser

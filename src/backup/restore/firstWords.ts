@@ -1,7 +1,6 @@
 /** What was written in a group before anybody had joined it goes on waiting for the first who does. */
 import { currentUserNumber } from "@/core/account";
 import { until } from "@/core/async/until";
-import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { chatsHeard } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { IN_GROUP, WAITS } from "@/db/messages/filter";
@@ -52,8 +51,6 @@ export async function letFirstWordsWait(
   if (unsent.length === 0 || !(await until(chatsHeard, Boolean, LISTS_COME_WITHIN_MS))) return;
   // The lists that have come may be another account's.
   if (account !== currentUserNumber()) return;
-  // Their author may have erased them since, which only the journal says.
-  if (backupPrefs.replayOwedSince.of(account).isStored()) return;
   for (const { groupId, createds, awaited } of unsent) {
     // The row of a group that has ended is as old as the backup.
     if (!isListedByServer(groupId)) continue;

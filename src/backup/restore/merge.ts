@@ -85,6 +85,13 @@ interface Erased extends SqlRow {
   chatUpTo: number | null;
 }
 
+/** What waits here, and was erased for everybody on the other phone. If it never left that, the server doesn't tell. */
+const TAKEN_BACK = `SELECT here.conversationId, here.created, here.user
+  FROM main.messages here CROSS JOIN ${SCHEMA}.messages there
+  WHERE here.id IN (SELECT id FROM main.messages WHERE isMessageFor = ?1 AND user = ?1 AND ${WAITS})
+    AND there.isMessageFor = ?1 AND there.conversationId = here.conversationId
+    AND there.created = here.created AND there.user = ?1 AND there.isMsgDeleted = 1`;
+
 /**
  * The account may have come back to a phone that still has what was erased on the other one since. By name: a chat that
  * was erased there may have more here, which nobody meant. What had its effect as it came is noted like an erasure, but
@@ -92,11 +99,14 @@ interface Erased extends SqlRow {
  */
 const erasedSince = (account: string): SqlStatement => ({
   // Not by `NOT IN`: of several columns, the engine reads the whole list for each that isn't there.
-  sql: `SELECT m.conversationId AS chatId, m.user AS author, json_group_array(m.created) AS createds,
+  sql: `WITH gone(chatId, messageId, author) AS (
+      SELECT chatId, messageId, author FROM ${SCHEMA}.erasedMessages WHERE erasedFor = ?1
+      UNION ALL ${TAKEN_BACK})
+    SELECT m.conversationId AS chatId, m.user AS author, json_group_array(m.created) AS createds,
       (SELECT upTo FROM ${SCHEMA}.erasures e WHERE e.erasedFor = ?1 AND e.chatId = m.conversationId
         AND e.chatId NOT IN (SELECT chatId FROM ${SCHEMA}.conversations)) AS chatUpTo
-    FROM ${SCHEMA}.erasedMessages gone CROSS JOIN main.messages m
-    WHERE gone.erasedFor = ?1 AND m.isMessageFor = ?1 AND m.conversationId = gone.chatId
+    FROM gone CROSS JOIN main.messages m
+    WHERE m.isMessageFor = ?1 AND m.conversationId = gone.chatId
       AND m.created = gone.messageId AND ifnull(m.user, '') = gone.author AND gone.author <> ''
       AND ((gone.chatId, gone.messageId, gone.author) IN (
         SELECT conversationId, created, ifnull(user, '') FROM ${SCHEMA}.messages

@@ -6,7 +6,7 @@ import { insertSelecting } from "@/db/engine/statements";
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import { inChat } from "@/db/messages/filter";
 import { removal } from "@/db/messages/rows";
-import { clearLeft } from "@/db/restore/unsent";
+import { clearLeft, settleUnsent } from "@/db/restore/unsent";
 import { type DatabaseConnection, device, type SqlParam } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { getBackupBucketFolder } from "../bucket/session";
@@ -77,8 +77,7 @@ const noting = (name: string, change: string, messageId: string) => `CREATE TEMP
     messageId,
     author: "old.user",
     erasedAt: "builtAt",
-  })} FROM ${SNAPSHOT_TIME_TABLE} WHERE true
-    ON CONFLICT DO UPDATE SET erasedAt = max(erasedAt, excluded.erasedAt); END`;
+  })} FROM ${SNAPSHOT_TIME_TABLE}; END`;
 const NOTE_CHANGES = [
   noting("erased", "DELETE ON main.messages WHEN true", "old.created"),
   noting(
@@ -123,6 +122,8 @@ export async function applyPendingChangesToSnapshot(
   if (changes) owed.remove();
   else owed.set(builtAt);
   await snapshot.execute({ sql: ADD_INDEX });
+  // What waits may have been erased since, so its author is asked.
+  if (!changes) await snapshot.execute(settleUnsent);
   if (!changes?.length) return;
   await snapshot.execute({ sql: NOTE_FILLED_CHATS });
   const erased = JSON.stringify(changes.flatMap(erasedChat));

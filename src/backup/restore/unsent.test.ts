@@ -162,8 +162,9 @@ test("nor does it leave an earlier phone by itself once the account has returned
 
 test("nor does an earlier phone send what its author has erased on the later one since the last backup, or said otherwise", async () => {
   const { server, ada, ben, groupId } = await walkers();
-  const [erased, typo] = [
+  const [erased, takenBack, typo] = [
     await ada.groupActions.write({ groupId, text: "Without Cleo" }),
+    await ada.groupActions.write({ groupId, text: "Nor Max" }),
     await ada.groupActions.write({ groupId, text: "At eihgt?" }),
   ];
   await backUp(ada);
@@ -173,6 +174,7 @@ test("nor does an earlier phone send what its author has erased on the later one
   await next.transport.InitSocket();
   await backUp(next);
   await next.groupActions.eraseForMe(groupId, [erased.message]);
+  await next.groupActions.eraseForEveryone(groupId, [takenBack.message]);
   await next.groupActions.edit(typo.message, "At eight?");
   const { readPendingChanges } = await import("../journal/file");
   const journal = async () => JSON.stringify(await readPendingChanges(ada.userNumber));
@@ -189,26 +191,40 @@ test("nor does an earlier phone send what its author has erased on the later one
   await eventually(() => wordsOn(ben, groupId)).toEqual(["At eight?"]);
 });
 
-test("nor do first words leave a new phone that doesn't know yet what was erased since the backup", async () => {
-  const { server, ada, ben, groupId } = await walkers();
-  const { message } = await ada.groupActions.write({ groupId, text: "Without Cleo" });
-  await backUp(ada);
-  await ada.groupActions.eraseForMe(groupId, [message]);
-  await ada.backup.uploadAsAppIsLeft(ada.userNumber);
-  await ada.goOffline();
-
-  const next = await signInOnNewPhone(server, ada, ada.pin);
-  const { backupFiles } = next.device;
+function loseJournal({ device: { backupFiles } }: BackupPhone): void {
   const { downloadBackupFile } = backupFiles;
   vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (from, ...rest) =>
     from.key.endsWith(BACKUP_TRAIL_OBJECT)
       ? { status: "failed", data: "no connection" }
       : downloadBackupFile(from, ...rest),
   );
-  expect(await next.restoreFromActiveSource()).toBe(true);
-  await next.transport.InitSocket();
-  await joinWhenInvited(ben, groupId);
-  await sayIn(groupId, next, "Hi");
-  await eventually(() => wordsOn(ben, groupId)).toEqual(["Hi"]);
-  expect(await stateOn(next, message)).toBe("not delivered");
-});
+}
+
+test.each(["a new", "an earlier"])(
+  "nor do first words leave %s phone that doesn't know yet what was erased since the backup",
+  async (which) => {
+    const { server, ada, ben, groupId } = await walkers();
+    const { message } = await ada.groupActions.write({ groupId, text: "Without Cleo" });
+    await backUp(ada);
+    await ada.goOffline();
+    const later = await signInOnNewPhone(server, ada, ada.pin);
+    expect(await later.restoreFromActiveSource()).toBe(true);
+    await later.transport.InitSocket();
+    await eventually(() => stateOn(later, message)).toBe("waits");
+    await backUp(later);
+    await later.groupActions.eraseForMe(groupId, [message]);
+    await later.backup.uploadAsAppIsLeft(ada.userNumber);
+    await later.goOffline();
+
+    ada.line.restore();
+    const next = which === "a new" ? await signInOnNewPhone(server, ada, ada.pin) : ada;
+    if (next === ada) await signInOn(ada, ada);
+    loseJournal(next);
+    expect(await next.restoreFromActiveSource()).toBe(true);
+    await next.transport.InitSocket();
+    await joinWhenInvited(ben, groupId);
+    await sayIn(groupId, next, "Hi");
+    await eventually(() => wordsOn(ben, groupId)).toEqual(["Hi"]);
+    expect(await stateOn(next, message)).toBe("not delivered");
+  },
+);

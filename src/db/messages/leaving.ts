@@ -5,7 +5,7 @@ import type { MessageKey } from "@/wire/records/message";
 import { write } from "../engine/execute";
 import { UNSENT } from "../schema/tables/messageIndexes";
 import { AMENDS_MESSAGE } from "../schema/tables/queuedEvents";
-import { and, byKey, type Filter, isWithout, noneOf, where } from "./filter";
+import { ALIVE, and, byKey, type Filter, isWithout, noneOf, where } from "./filter";
 
 /** By id, which no other own message has. */
 const leaving = new Set<string>();
@@ -31,7 +31,7 @@ async function dropHeldChanges(key: MessageKey, account: string): Promise<void> 
     "eventFor = ? AND heldInChat = ? AND heldForMessage = ?",
     ...[account, conversationId, created],
   );
-  const { sql, params } = and(held, AMENDS_MESSAGE, isWithout(byKey(account, key)));
+  const { sql, params } = and(held, AMENDS_MESSAGE, isWithout(byKey(account, key), ALIVE));
   await write(`DELETE FROM pendingSocketEvents WHERE ${sql}`, params);
 }
 

@@ -386,11 +386,12 @@ it("nothing follows a text that was erased before it left, but all else that wai
 });
 
 it.each([
-  { does: "takes", follow: [`message ${EMsgTypes.editMessage}`] },
-  { does: "refuses", follow: [] },
+  { does: "takes", reach: "me", follow: [EMsgTypes.editMessage] },
+  { does: "refuses", reach: "me", follow: [] },
+  { does: "refuses", reach: "everybody", follow: [EMsgTypes.deleteMessages] },
 ])(
-  "an edit follows its text if that is erased for oneself on its way, and the server $does it",
-  async ({ does, follow }) => {
+  "what follows a text that is erased for $reach on its way, if the server $does it: $follow",
+  async ({ does, reach, follow }) => {
     const { server, ada, ben } = await twoFriends();
     const refusing = vi.spyOn(server.store, "transaction");
     if (does === "refuses") refusing.mockImplementation(() => refuse("not_allowed"));
@@ -401,13 +402,15 @@ it.each([
     await caughtUp(server, ben);
     await ben.goOffline();
     await EDIT.make(ada, ben, text);
-    await ada.eraseForMe(routeOf(text), [text.created]);
+    const erase = reach === "me" ? ada.eraseForMe : ada.eraseForEveryone;
+    await erase(routeOf(text), [text.created]);
     answer.letThrough();
     await sent;
     await ada.releaseHeld(routeOf(text));
     await allTold(ada);
     const kinds = waitingOn(server, ben).map(({ kind }) => kind);
-    expect(kinds.filter((kind) => kind !== "message delivery")).toEqual(follow);
+    const others = kinds.filter((kind) => kind !== "message delivery");
+    expect(others).toEqual(follow.map((type) => `message ${type}`));
   },
 );
 

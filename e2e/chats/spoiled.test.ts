@@ -1,12 +1,15 @@
 import { expect, test } from "vitest";
+import type { Phone } from "../harness";
 import type * as SpoiledProbe from "../probes/spoiled.probe";
+import { unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { isInSight } from "../steps/reading";
 
+const PROBE = new URL("../probes/spoiled.probe.ts", import.meta.url);
+
 test("a chat opens and scrolls, whatever a friend's app has put into its messages", async () => {
-  const probe = new URL("../probes/spoiled.probe.ts", import.meta.url);
-  const { ada, ben, bens } = await openFriends({ probe });
+  const { ada, ben, bens } = await openFriends({ probe: PROBE });
   await openChat(ada, "Ben");
   await write(ada, "The first");
   await ada.probe<typeof SpoiledProbe>().sendSpoiled(bens);
@@ -20,4 +23,22 @@ test("a chat opens and scrolls, whatever a friend's app has put into its message
       return (await first.count()) > 0 && isInSight(first);
     })
     .toBe(true);
+});
+
+/** Pixels of each picture on the screen. Before it has loaded, it has none. */
+const drawnBy = ({ page }: Phone) =>
+  page.evaluate(() =>
+    [...document.images].map(({ naturalWidth, naturalHeight }) => naturalWidth * naturalHeight),
+  );
+
+test("a friend's pictures can't take all of a phone's memory, however large he makes them", async () => {
+  const { ada, ben, bens } = await openFriends({ probe: PROBE });
+  await ada.probe<typeof SpoiledProbe>().sendHuge(bens);
+  await ben.sees("Cut");
+  await ben.restart();
+  await unlock(ben);
+  const inList = 1500 ** 2;
+  await expect.poll(() => drawnBy(ben)).toEqual([inList]);
+  await openChat(ben, "Ada");
+  await expect.poll(() => drawnBy(ben)).toEqual([inList, ...Array(3).fill(4096 ** 2)]);
 });

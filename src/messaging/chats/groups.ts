@@ -4,7 +4,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { uuidv4 } from "@/core/helpers/random";
-import { isTooLargeToDraw } from "@/core/media/drawable";
+import { makeDrawable, PORTRAIT } from "@/core/media/drawable";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
@@ -39,9 +39,9 @@ export async function downloadDirectImage(url: string): Promise<string> {
   if (isForeignPage(response)) throw new ExpectedError("Somebody else answered for the picture");
   if (!response.ok)
     throw new ExpectedError(`The picture was refused with status ${response.status}`);
-  if (await isTooLargeToDraw(response.body)) throw new ExpectedError("The picture is too large");
+  const picture = await makeDrawable(response.body, PORTRAIT);
   const name = `${uuidv4()}.jpg`;
-  await device.files.write(pathFinder(name), response.body);
+  await device.files.write(pathFinder(name), picture);
   return name;
 }
 

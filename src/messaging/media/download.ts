@@ -3,7 +3,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { isTooLargeToDraw } from "@/core/media/drawable";
+import { makeDrawable, PHOTO } from "@/core/media/drawable";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage, reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
@@ -11,7 +11,7 @@ import { isSocketConnected, untilConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import type { DownloadState } from "@/db/messages/media/transfer";
 import { device } from "@/device";
-import { isDiskFull } from "@/device/errors";
+import { isDiskFull, UnreadableMediaError } from "@/device/errors";
 import {
   type CipherJob,
   type DownloadJob,
@@ -226,8 +226,13 @@ async function decryptFileWithAnyKey(
   throw new TransferError("unreadable");
 }
 
-async function requireDrawable(picture: Blob): Promise<void> {
-  if (await isTooLargeToDraw(picture)) throw new TransferError("unreadable");
+async function asDrawable(picture: Blob): Promise<Blob> {
+  try {
+    return await makeDrawable(picture, PHOTO);
+  } catch (cause) {
+    if (!(cause instanceof UnreadableMediaError)) throw cause;
+    throw new TransferError("unreadable", { cause });
+  }
 }
 
 /** Resolves with the paths of the readable files. */
@@ -247,14 +252,16 @@ async function decrypt({ row, account, signal, loose }: Step): Promise<string[]>
     throw error;
   });
   const decrypted = await device.files.read(to);
-  if (row.type === EMsgTypes.image) await requireDrawable(decrypted);
+  if (row.type === EMsgTypes.image) {
+    const picture = await asDrawable(decrypted);
+    if (picture !== decrypted) await device.files.write(to, picture);
+  }
   if (row.type !== EMsgTypes.multiImages) return [to];
 
   const paths: string[] = [];
   for (const picture of await unpackAlbum(decrypted)) {
-    await requireDrawable(picture);
     const path = await loose.name(endingOf(row));
-    await device.files.write(path, picture);
+    await device.files.write(path, await asDrawable(picture));
     paths.push(path);
   }
   return paths;

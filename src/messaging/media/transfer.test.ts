@@ -40,6 +40,7 @@ const loadMedia = async () => ({
   ...(await import("@/core/appLock")),
   ...(await import("@/core/media/failedHere")),
   ...(await import("@/core/media/progress")),
+  ...(await import("@/device/errors")),
   ...(await import("@/services/session")).sessionOperations,
   ...(await import("../engines")),
   ...(await import("../send/erase")),
@@ -309,13 +310,22 @@ test("a sender's address reaches no other host, and his file's ending no other f
   await eventually(() => filesOn(ben)).toEqual([expect.stringMatching(/^[\w-]+\.bin$/)]);
 });
 
-test("a picture that no phone could draw is never opened", async () => {
+test("a picture that is too large for a chat is kept smaller, or not at all", async () => {
   const { ben, send } = await setUp();
   const { message } = await send(EMsgTypes.image, [KB]);
   const row = await arrivalOn(ben, message);
-  vi.spyOn(ben.device.pictures, "measure").mockResolvedValue({ width: 16_000, height: 16_000 });
+  const { pictures } = ben.device;
+  vi.spyOn(pictures, "measure").mockResolvedValue({ width: 9000, height: 12_000 });
+  const scale = vi
+    .spyOn(pictures, "scale")
+    .mockRejectedValueOnce(new ben.UnreadableMediaError("-"));
   await expect(ben.downloadMedia(row)).rejects.toMatchObject({ reason: "unreadable" });
   expect(await filesOn(ben)).toEqual([expect.stringMatching(/\.sealed$/)]);
+
+  scale.mockResolvedValueOnce({ file: new Blob(["small"]), width: 4096, height: 4096 });
+  const opened = await ben.downloadMedia(row);
+  const kept = await ben.device.files.read(`/documents/${mediaPathsOf(opened)[0]}`);
+  expect(await kept.text()).toBe("small");
 });
 
 test("of many files few go up at once, and an erased one holds up none", async () => {

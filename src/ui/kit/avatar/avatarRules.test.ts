@@ -30,7 +30,13 @@ test.each(["../../library/log.png", "file:///cache/secret.png"])(
   },
 );
 
-const SMALL = "data:image/jpeg;base64,/9j/small";
+/** The beginning of a picture, which says how large it is. `ahead` stands before that. */
+function jpegOf(side: number, ahead = ""): string {
+  const frame = `ffc0001108${side.toString(16).padStart(4, "0").repeat(2)}03`;
+  return `data:image/jpeg;base64,${Buffer.from(`ffd8${ahead}${frame}`, "hex").toString("base64")}`;
+}
+
+const SMALL = jpegOf(75);
 const imageUrl = "https://a.example/whole.jpeg";
 
 test.each([
@@ -40,4 +46,18 @@ test.each([
   ["on a profile", SMALL, 120, imageUrl, SMALL],
 ])("a friend's face %s", (_, atHand, size, picture, meanwhile) => {
   expect(faceOf({ imageUrl }, atHand, size)).toEqual({ picture, meanwhile });
+});
+
+const TABLE = "ffdb0004ffff";
+const SMALL_FRAME = "ffc0001108004b004b03";
+
+test.each([
+  ["behind tables", jpegOf(75, TABLE), true],
+  ["of a whole phone's memory", jpegOf(16_000, TABLE), false],
+  ["of two sizes", jpegOf(16_000, `ff010004ffff${SMALL_FRAME}`), false],
+  ["without a size", "data:image/jpeg;base64,/9j/AAAA", false],
+  ["with blanks inside", SMALL.replace("/9j/", "/9j/ "), false],
+  ["of another kind", "data:image/webp;base64,UklGRg==", false],
+])("a friend's small picture %s is drawn: %s", (_, picture, isDrawn) => {
+  expect(faceOf({}, picture).picture).toBe(isDrawn ? picture : "");
 });

@@ -5,6 +5,7 @@ import { pathFinder } from "@/core/media/mediaPaths";
 import { inCapitals } from "@/core/texts";
 import { isOn } from "@/wire/json";
 import { isRemote } from "./imageCache";
+import { isThumbnail } from "./thumbnail";
 
 type Text = string | null;
 
@@ -45,13 +46,11 @@ export function hidesPicture(user: AvatarOwner): boolean {
   return isOn(user.isBlockedByFriend) || !isOn(user.imHisFriend);
 }
 
-/** As our apps make them. In other formats a few kilobytes could hold more than a phone can draw. */
-const THUMBNAIL = /^data:image\/jpeg;base64,\/9j\//i;
-
 /** The fields are other people's text: a path among them only ever names a media file. */
 function addressOf(field: Text | undefined): string {
   if (!field) return "";
-  if (isRemote(field) || THUMBNAIL.test(field)) return field;
+  if (field.startsWith("data:")) return isThumbnail(field) ? field : "";
+  if (isRemote(field)) return field;
   return pathFinder(field, { asDocumentUrl: true });
 }
 

@@ -1,9 +1,8 @@
 import { createSharedRuns } from "@/core/async/serial";
-import { isTooLargeToDraw } from "@/core/media/drawable";
+import { makeDrawable, PORTRAIT } from "@/core/media/drawable";
 import { getLocalFilePath } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
 import { device } from "@/device";
-import { UnreadableMediaError } from "@/device/errors";
 import { writeWhole } from "@/device/wholeFile";
 import { ExpectedError } from "@/wire/expected";
 
@@ -58,8 +57,8 @@ export function downloadToCache(url: string, target: string): Promise<boolean> {
     // A sign-in page of some network also comes with 200, and would stay as a face for good.
     if (state === "broken" || (state === "unknown" && !picture.type.startsWith("image/")))
       return false;
-    if (await isTooLargeToDraw(picture)) throw new UnreadableMediaError("Too large a picture");
-    await writeWhole(device.files, target, (part) => device.files.write(part, picture));
+    const drawable = await makeDrawable(picture, PORTRAIT);
+    await writeWhole(device.files, target, (part) => device.files.write(part, drawable));
     return true;
   });
 }

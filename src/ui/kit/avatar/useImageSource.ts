@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { device } from "@/device";
-import { UnreadableMediaError } from "@/device/errors";
+import { isDiskFull } from "@/device/errors";
 import { cachePicture, isRemote } from "./imageCache";
 
 /** A few screens' worth of rows. */
@@ -58,8 +58,8 @@ export function useImageSource(url: string, { cacheFolder, onError }: SourceOpti
       (source) => isCurrent && setLoaded({ url, source }),
       (error: unknown) => {
         if (!isCurrent) return;
-        // The browser may still manage what the cache couldn't, as when the disk is full.
-        const mayManage = isRemote(url) && !(error instanceof UnreadableMediaError);
+        // Without a copy, the browser still manages. But whatever else was refused, it would draw, however large it is.
+        const mayManage = isRemote(url) && isDiskFull(error);
         setLoaded({ url, source: mayManage ? url : undefined });
         report(error);
       },

@@ -16,7 +16,7 @@ export function isInSight(element: Locator): Promise<boolean> {
 
 /**
  * Runs in the page: words and controls that run out of the window, Quons that are cut, fields that
- * zoom or have no margin.
+ * zoom, have no margin, or leave what is typed with the browser.
  */
 export function findFlaws(): string[] {
   const flaws: string[] = [];
@@ -25,6 +25,9 @@ export function findFlaws(): string[] {
     const { fontSize } = getComputedStyle(element);
     const isField = element.matches(":read-write");
     if (isField && Number.parseFloat(fontSize) < 16) flaws.push(`a field in ${fontSize}`);
+    if (isField && !element.getAttribute("autocomplete")) {
+      flaws.push(`the browser keeps a copy of what is typed in ${element.outerHTML}`);
+    }
     const frame = element.parentElement;
     // A bar with straight corners may reach from edge to edge.
     if (isField && frame && getComputedStyle(frame).borderTopLeftRadius !== "0px") {

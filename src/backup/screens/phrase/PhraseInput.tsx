@@ -1,6 +1,7 @@
 import { useId } from "react";
 import { RECOVERY_PHRASE_LENGTH, splitPhrase } from "@/backup/keys/phrase";
 import { translateText } from "@/core/texts";
+import { TextArea } from "@/ui/kit/fields/TextArea";
 import styles from "./phrase.module.css";
 
 interface PhraseInputProps {
@@ -20,7 +21,7 @@ export function PhraseInput({ value, onChange, editable }: PhraseInputProps) {
       <output className="quon" data-complete={isWholePhrase(value) || undefined}>
         {splitPhrase(value).length}/{RECOVERY_PHRASE_LENGTH}
       </output>
-      <textarea
+      <TextArea
         id={id}
         data-testid="phraseInput_TextInput_1"
         data-complete={isWholePhrase(value) || undefined}
@@ -30,7 +31,6 @@ export function PhraseInput({ value, onChange, editable }: PhraseInputProps) {
         disabled={!editable}
         autoCapitalize="none"
         autoCorrect="off"
-        autoComplete="off"
         spellCheck={false}
         onChange={(event) => onChange(event.target.value)}
       />

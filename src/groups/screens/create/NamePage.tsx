@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { translateText } from "@/core/texts";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { TextArea } from "@/ui/kit/fields/TextArea";
 import { TextField } from "@/ui/kit/fields/TextField";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
 import styles from "./create.module.css";
@@ -23,8 +24,7 @@ export function DescriptionField({ text, autoFocus, onChange }: DescriptionField
   const [isDescribing, setDescribing] = useState(false);
   return (
     <div className={styles.description}>
-      <textarea
-        // biome-ignore lint/a11y/noAutofocus: only where the page is opened to write in it
+      <TextArea
         autoFocus={autoFocus}
         aria-label={translateText("GROUP_DESC_PLACEHOLDER")}
         placeholder={translateText("GROUP_DESC_PLACEHOLDER")}

@@ -1,6 +1,7 @@
 import type { ClipboardEvent, Ref } from "react";
 import { showMessage } from "@/core/alerts";
 import { countText, translateText } from "@/core/texts";
+import { TextArea } from "@/ui/kit/fields/TextArea";
 import styles from "../text/composer.module.css";
 import { isSendKey } from "../text/sendKey";
 import { MAX_TEXT_LENGTH } from "./composition";
@@ -31,11 +32,10 @@ interface FieldProps {
 export function ChatTextInputBar({ value, isFading, ref, ...on }: FieldProps) {
   return (
     <div className={styles.field} data-text={value} data-fading={isFading || undefined}>
-      <textarea
+      <TextArea
         ref={ref}
         rows={1}
         dir="auto"
-        autoComplete="off"
         autoCorrect="on"
         maxLength={MAX_TEXT_LENGTH}
         aria-label={translateText("TEXT")}

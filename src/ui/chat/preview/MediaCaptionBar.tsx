@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { TextArea } from "@/ui/kit/fields/TextArea";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { isSendKey } from "../text/sendKey";
 import { useStrayKeys } from "../text/useStrayKeys";
@@ -33,11 +34,10 @@ export function MediaCaptionBar(props: CaptionBarProps) {
   const timerIcon = bubbleDuration > 0 ? "timer" : "Disappearing-Message-01";
   return (
     <div {...marksFocus} className={styles.captionBar}>
-      <textarea
+      <TextArea
         ref={field}
         rows={1}
         dir="auto"
-        autoComplete="off"
         maxLength={LONGEST_CAPTION}
         aria-label={translateText("ADD_TEXT_1")}
         placeholder={translateText("ADD_TEXT_1")}

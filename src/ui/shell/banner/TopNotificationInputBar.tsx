@@ -3,6 +3,7 @@ import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { isForInputMethod } from "@/device/shared/inputMethod";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { TextArea } from "@/ui/kit/fields/TextArea";
 import { EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -45,8 +46,7 @@ export function TopNotificationInputBar({ otherUser, myMessageCallback, ...on }:
       {otherUser.isBlockedByFriend && (
         <p>{translateText("NOT_ACCEPTING_MESSAGES", formatNumber(otherUser.userNumber))}</p>
       )}
-      <textarea
-        // biome-ignore lint/a11y/noAutofocus: it is opened in order to type
+      <TextArea
         autoFocus
         aria-label={translateText("ENTER_TEXT_HERE")}
         placeholder={translateText("ENTER_TEXT_HERE")}

@@ -6,6 +6,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showLimitModal } from "@/services/menus/limitModal";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { TextArea } from "@/ui/kit/fields/TextArea";
 import { Dialog } from "@/ui/kit/layers/Dialog";
 import { useGroup, useGroupSession } from "../context";
 import styles from "./notes.module.css";
@@ -62,8 +63,7 @@ function Note({ groupId }: { groupId: string }) {
         // What is typed before the note has been read would replace it.
         <div className={styles.field} />
       ) : (
-        <textarea
-          // biome-ignore lint/a11y/noAutofocus: the sheet is opened to write in it
+        <TextArea
           autoFocus
           className={styles.field}
           dir="auto"

@@ -118,6 +118,14 @@ test("nothing in the header moves as a friend goes and comes or while the line i
   await ada.sees("Online");
   expect(await restingBox(call)).toEqual(place);
   expect(await heights()).toHaveLength(1);
+
+  await write(ada, "At six");
+  const presence = await ada.page.getByTestId("presence").elementHandle();
+  await chooseAction(ada, "At six", "Edit");
+  await messageField(ada).fill("At seven");
+  await ada.tap("Save edit");
+  // The title comes back with what it knew.
+  await expect.poll(() => presence?.isVisible()).toBe(true);
 });
 
 test("the name of a friend who hides when he is online stands in the middle, and once that is known, from the start", async () => {

@@ -116,17 +116,20 @@ export function pressedAtTop(): "screen" | "banner" | "neither" {
  */
 export async function pressedWithBanners(): Promise<string[]> {
   const { hideBanner } = await import("@/ui/shell/banner/banners");
-  async function pressedWithNext(chat: string): Promise<string> {
+  async function pressedWithNext(chat: string, isFirst = true): Promise<string> {
     const last = banner();
     void showBanner(chat);
     while (!banner() || banner() === last) await nextFrame();
-    // As if it had slid in already.
-    for (const slide of banner()?.getAnimations() ?? []) slide.finish();
+    // As if it had slid in already. The next one of a chat is in the last one's place at once.
+    for (const motion of (isFirst && banner()?.parentElement?.getAnimations()) || []) {
+      if (!(motion instanceof CSSAnimation) || motion.animationName !== "unnoticed")
+        motion.finish();
+    }
     return pressedAtTop();
   }
   const pressed = [await pressedWithNext("one")];
   while (pressedAtTop() !== "banner") await nextFrame();
-  pressed.push(await pressedWithNext("one"), await pressedWithNext("other"));
+  pressed.push(await pressedWithNext("one", false), await pressedWithNext("other"));
   hideBanner();
   return pressed;
 }

@@ -22,6 +22,7 @@ import { RootApp } from "./RootApp";
 import { isFirstVisit } from "./startup/firstVisit";
 import { wireViews } from "./views";
 import { routes } from "./views/routes";
+import { tabs } from "./views/tabs";
 
 function drawApp(): void {
   const container = document.getElementById("root");
@@ -44,6 +45,11 @@ async function letSignUpLoad(): Promise<void> {
   await firstScreenShown();
   // A screen that didn't load says so when it is opened.
   await Promise.allSettled([routes.registerNumberScreen?.view.load()]);
+}
+
+/** Where the sign-up ends: home would open there with an empty page. */
+async function letFirstTabLoad(): Promise<void> {
+  await Promise.allSettled([tabs.friendsNRequests.view.load()]);
 }
 
 const NOT_SAVED_PAUSE_MS = 60_000;
@@ -72,8 +78,10 @@ export async function startApp(): Promise<void> {
 
   drawApp();
   inBackground("Reading the friends' and chats' settings", device.settings.whenComplete());
-  if (isFirstVisit()) await letSignUpLoad();
+  const isFirst = isFirstVisit();
+  if (isFirst) await letSignUpLoad();
   await openDatabase();
+  if (isFirst) void letFirstTabLoad();
 
   await firstScreenShown();
   if (isAppLocked()) await (await import("./startup/nobodyWaits")).nobodyWaits();

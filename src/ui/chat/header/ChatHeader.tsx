@@ -36,10 +36,19 @@ function BackControl({ isSearching }: { isSearching: boolean }) {
   );
 }
 
-function Title({ children }: { children: ReactNode }) {
-  const isEditing = useChat(({ editing }) => editing !== null);
-  if (isEditing) return <span className={styles.editing}>{translateText("EDIT_MESSAGE")}</span>;
-  return children;
+/** Also there while something else takes its place: it would come back without what it has asked the server. */
+function Title({ isSearching, children }: { isSearching: boolean; children: ReactNode }) {
+  const isEditing = useChat(({ editing }) => editing !== null) && !isSearching;
+  return (
+    <>
+      {isEditing && (
+        <h1 className={classNames("grow", styles.editing)}>{translateText("EDIT_MESSAGE")}</h1>
+      )}
+      <h1 className="grow" hidden={isSearching || isEditing}>
+        {children}
+      </h1>
+    </>
+  );
 }
 
 /** Always there: screen readers only announce changes to a region that they know already. */
@@ -76,16 +85,8 @@ export function ChatHeader({ title, actions }: { title: ReactNode; actions: Reac
     <header className={styles.header} data-testid="chatHeader_HStack_1">
       <BackControl isSearching={isSearching} />
       <ConnectionAnnouncer />
-      {isSearching ? (
-        <SearchFace />
-      ) : (
-        <>
-          <h1 className="grow">
-            <Title>{title}</Title>
-          </h1>
-          <Actions>{actions}</Actions>
-        </>
-      )}
+      <Title isSearching={isSearching}>{title}</Title>
+      {isSearching ? <SearchFace /> : <Actions>{actions}</Actions>}
     </header>
   );
 }

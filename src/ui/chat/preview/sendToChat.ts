@@ -112,6 +112,8 @@ export async function sendVideo(session: ChatSession, image: Video): Promise<voi
 }
 
 export async function pickPhotosFor(session: ChatSession): Promise<void> {
+  // While somebody chooses. If this fails, the preview says so.
+  import("./ChatImageModal").catch(() => {});
   const photos = await browseMultipleImages();
   if (photos) await sendPhotos(session, photos);
 }
@@ -130,6 +132,7 @@ export async function pasteMediaFor(session: ChatSession, files: readonly File[]
 }
 
 export async function pickVideoFor(session: ChatSession): Promise<void> {
+  import("./ChatVideoModal").catch(() => {});
   const video = await browseVideosFromGallery();
   if (video) await sendVideo(session, video);
 }

@@ -5,6 +5,7 @@ import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { classNames } from "@/ui/kit/classNames";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { ColumnContext } from "@/ui/kit/layers/AppWindow";
 import { hasLostFocus, isOutOfReach } from "@/ui/kit/layers/focus";
@@ -115,7 +116,11 @@ export function BannerHost() {
     <div aria-live="polite" className={styles.host}>
       {hasJustGone && <div aria-hidden className={styles.shield} />}
       {shown && (
-        <div key={messageFrom(shown.message).conversationId} className={styles.chat} {...inUse}>
+        <div
+          key={messageFrom(shown.message).conversationId}
+          className={classNames(styles.chat, !banner && styles.leaving)}
+          {...inUse}
+        >
           <TopNotificationComponent
             key={shown.id}
             isLeaving={!banner}

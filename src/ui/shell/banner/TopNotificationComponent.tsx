@@ -7,7 +7,6 @@ import type { BannerSender } from "@/messaging/control/ports";
 import { onErased } from "@/messaging/files/erasure";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { Words } from "@/ui/kit/Words";
@@ -84,11 +83,7 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
   }
 
   return (
-    <div
-      inert={props.isLeaving}
-      className={classNames(styles.card, props.isLeaving && styles.leaving)}
-      data-testid="messageBanner"
-    >
+    <div inert={props.isLeaving} className={styles.card} data-testid="messageBanner">
       <div {...props.swipe} className={styles.head}>
         <button type="button" className={styles.summary} onClick={props.onPress}>
           <SenderPicture friend={friend} />

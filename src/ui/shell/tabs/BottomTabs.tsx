@@ -28,7 +28,14 @@ import type { TabRow, TabTable } from "./tabRow";
 import styles from "./tabs.module.css";
 import { TabBarContext, type TabBarWish } from "./useTabBar";
 
-const merge = (wish: TabBarWish, change: TabBarWish): TabBarWish => ({ ...wish, ...change });
+function merge(wish: TabBarWish, change: TabBarWish): TabBarWish {
+  const { hidden, hideUnreadBadge } = { ...wish, ...change };
+  const isSame = hidden === wish.hidden && hideUnreadBadge === wish.hideUnreadBadge;
+  return isSame ? wish : { hidden, hideUnreadBadge };
+}
+
+/** Until the Messages tab says what it wants, which is created later if another one comes first. */
+const firstWish = (selected: TabName): TabBarWish => ({ hideUnreadBadge: selected !== "messages" });
 
 const selectedTab = () =>
   rootStack.get().findLast((route) => route.tabs)?.tabs?.selected ?? "messages";
@@ -88,7 +95,7 @@ export const BottomTabs = memo(function BottomTabs({
   params,
 }: ScreenProps<"messages"> & { tabs: TabTable }) {
   const selected = useStore(rootStack, selectedTab);
-  const [wish, change] = useReducer(merge, {});
+  const [wish, change] = useReducer(merge, selected, firstWish);
   const isKeyboardOpen = useKeyboardOpen();
 
   return (

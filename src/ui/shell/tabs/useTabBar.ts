@@ -27,8 +27,6 @@ export function useTabBar({ hidden, hideUnreadBadge }: TabBarWish): void {
 
   // A badge is seen from every tab, and would lead to chats that the onboarding still covers.
   useEffect(() => {
-    if (!hideUnreadBadge) return;
-    change?.({ hideUnreadBadge: true });
-    return () => change?.({ hideUnreadBadge: false });
+    if (hideUnreadBadge !== undefined) change?.({ hideUnreadBadge });
   }, [change, hideUnreadBadge]);
 }

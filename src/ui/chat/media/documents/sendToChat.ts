@@ -35,6 +35,8 @@ export async function sendDocument(session: ChatSession, picked: PickedDocument)
 }
 
 export async function pickDocumentFor(session: ChatSession): Promise<void> {
+  // While somebody chooses. If this fails, the preview says so.
+  import("./DocumentModal").catch(() => {});
   const picked = await openDocumentDirectory();
   if (picked) await sendDocument(session, picked);
 }

@@ -62,6 +62,7 @@ export async function load() {
     ...(await import("@/app/lifecycle/line")),
     ...(await import("@/services/erasing/erase")),
     ...(await import("@/services/security/reversePin")),
+    ...(await import("@/services/security/secretChange")),
     ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/quickLogin/authenticateUser")),
     ...(await import("@/account/twoStep/codes")),

@@ -88,6 +88,52 @@ test("a PIN that is changed on a linked device opens the key on the next phone, 
   expect(keyOn(await signInOnNewPhone(server, ada, typed("1379")))).toBe(key);
 });
 
+/** Each loses the answer to a change of PIN on a linked device, whose phone may be lost. */
+const LOST_ANSWERS: Record<string, (laptop: BackupPhone) => Promise<BackupPhone>> = {
+  async "by the line"(laptop) {
+    const mend = dropRequests("POST users/changepin", "back");
+    await expect(laptop.savePin("1379")).rejects.toThrow();
+    mend();
+    return laptop;
+  },
+  async "by a kill"(laptop) {
+    const { changepin } = laptop.apiService;
+    const isMade = new Promise<void>((resolve) => {
+      vi.spyOn(laptop.apiService, "changepin").mockImplementation(async (change) => {
+        await changepin(change);
+        resolve();
+        return new Promise(() => {});
+      });
+    });
+    void laptop.savePin("1379");
+    await isMade;
+    laptop.device.setConnected(false);
+    const started = await laptop.restart();
+    started.device.setConnected(true);
+    return started;
+  },
+};
+
+test.each(Object.keys(LOST_ANSWERS))(
+  "and so does one whose answer was lost there %s",
+  async (how) => {
+    const { server, ada, key } = await adaWithKeys();
+    const linked = await openBlankBackupPhone(server);
+    await link(ada, linked);
+    await linked.corvelService.set({ digitPin: [...ada.pin], pin: await createHash(ada.pin) });
+    await ada.goOffline();
+    const blob = () => server.store.backups.find(ada.userNumber)?.cloudPassword;
+    const underOldPin = blob();
+    linked.admitOwner(ada.userNumber, ada.pin);
+    const laptop = (await LOST_ANSWERS[how]?.(linked)) ?? linked;
+    // Whatever needs a token next may learn of the new PIN first.
+    await laptop.apiService.getAuthToken(true);
+    await laptop.settleSecretChange();
+    await eventually(blob).not.toBe(underOldPin);
+    expect(keyOn(await signInOnNewPhone(server, ada, typed("1379")))).toBe(key);
+  },
+);
+
 test("a key that an older release wrapped opens with the PIN, and is wrapped anew", async () => {
   const { server, ada, key } = await adaWithKeys();
   const quickKey = await createHash(`${ada.pin}_${ada.userNumber}`);

@@ -6,7 +6,7 @@
 
 import { apiService } from "@/api";
 import { isWrongSecret, RefusalError } from "@/api/errors";
-import { pendingSecret, type SecretChange } from "@/api/pendingSecret";
+import { formerPinOf, pendingSecret, type SecretChange } from "@/api/pendingSecret";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUnanswered } from "@/api/undecided";
@@ -115,7 +115,7 @@ async function settle(account: string): Promise<void> {
   if (!change || currentUserNumber() !== account) return;
   const isNew = await isInForce(change);
   if (currentUserNumber() !== account) return;
-  if (isNew) await finish(account, change, await store(change));
+  if (isNew) await finish(account, change, await store(change), formerPinOf(account));
   else await forget(account);
 }
 
@@ -168,7 +168,10 @@ export async function settleTypedPassword(entry: Typed): Promise<boolean> {
 
 export interface NewSecret {
   change: SecretChange;
-  /** Where it was typed for this change. It is stored nowhere. */
+  /**
+   * Where it was typed for this change. It is kept as long as the new one is: a linked device, which has no key of the
+   * backup, has the new PIN open that by the former.
+   */
   formerPin?: string | undefined;
   /** Rejects unless the server has made the change. */
   send(): Promise<unknown>;
@@ -190,7 +193,7 @@ export async function changeSecret(
     if (currentUserNumber() !== account) {
       throw new ExpectedError("The account changed before the request was sent");
     }
-    await secrets.pendingSecret.of(account).save(change);
+    await secrets.pendingSecret.of(account).save({ ...change, formerPin });
     try {
       await send();
     } catch (error) {

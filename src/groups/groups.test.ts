@@ -58,7 +58,7 @@ test("a tapped invitation opens its group, however slow the line that brings it"
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
   ben.globalState.setPushId = (await rowOn(ada, groupId)).pushId;
   await ben.messagesService.checkPushClicked();
-  expect(openQuickGroupChat.mock.calls).toEqual([[groupId]]);
+  expect(openQuickGroupChat.mock.calls).toEqual([[groupId, { isFromBanner: true }]]);
 
   await ben.goOnline();
   const typesOn = async () => (await historyOn(ben, groupId)).map(({ type }) => type);

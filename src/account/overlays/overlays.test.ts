@@ -202,7 +202,7 @@ test("a notification that was tapped on the no-network page opens its chat once 
   await ada.unlockIfWaived();
   expect(ada.isAppLocked()).toBe(true);
   await ada.validateStealthWipeout();
-  await eventually(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
+  await eventually(() => openQuickGroupChat.mock.calls).toEqual([[chatId, { isFromBanner: true }]]);
 });
 
 test("an app that is open when its line is cut shows nothing until the line is back", async () => {

@@ -33,8 +33,7 @@ test("whoever isn’t recognised comes in by the PIN, and makes a new passkey in
   await comeBack();
   await phone.tap("Use your PIN");
   await unlock(phone);
-  await phone.tap("Back");
-  await openSetting(phone, "Fingerprint unlock");
+  // That its owner was recognised on this page is of no use to whoever has the phone now.
   await appUnlock.click();
   await phone.tap("Yes");
   await dismiss(phone, "This phone didn’t recognise you", "Use your PIN");

@@ -79,6 +79,7 @@ test("a phone that has never seen the account replaces its PIN and its password"
   await lookAway(fresh);
   await recovery.enterCode(fresh, world);
   await recovery.chooseNewPassword(fresh, "second horse 2");
+  await unlock(fresh, "9753");
   await home(fresh);
 
   await dismiss(old, /logged out here/);
@@ -98,6 +99,31 @@ test("a phone that has never seen the account replaces its PIN and its password"
   await fresh.restart();
   await unlock(fresh, "9753");
   await home(fresh);
+});
+
+test("whoever wakes a computer finds nothing that its owner had typed or proven", async () => {
+  const { phone } = await prepared(recovery.setUpPhrase);
+  const sleep = () =>
+    phone.page.evaluate(() => {
+      const { now } = Date;
+      Date.now = () => now() + 2 * 3_600_000;
+    });
+  await lookAway(phone);
+  await phone.tap("Forgot PIN?");
+  await phone.tap("Private phrase");
+  await recovery.typePhrase(phone);
+  await phone.tap("Continue");
+  await phone.sees("Choose a new PIN");
+  await sleep();
+  await phone.noLongerSees("Choose a new PIN");
+
+  // For hours no lock covers the page on which a new password may be set.
+  await unlock(phone, PIN, true);
+  await openSetting(phone, "Change password");
+  const current = phone.page.getByRole("textbox", { name: "Current password" });
+  await current.fill(PASSWORD);
+  await sleep();
+  await expect.poll(() => current.inputValue()).toBe("");
 });
 
 test("whoever has only an email gets a new password by it, and with that a new PIN", async () => {
@@ -181,6 +207,7 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
 
   await reachPassword();
   await recovery.chooseNewPassword(phone, "second horse 2");
+  await unlock(phone);
   await expectAccount("Ada");
 
   await switchAccount(phone, "Ben");

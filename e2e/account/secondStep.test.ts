@@ -100,7 +100,7 @@ test("a new phone has nothing of the account until the mailed code is given", as
 test("a new PIN that is chosen at the lock opens nothing before the mailed code", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
-  await register(phone, "Ada");
+  const number = await register(phone, "Ada");
   await recovery.setUpPhrase(phone);
   await switchOn(world, phone);
 
@@ -124,5 +124,19 @@ test("a new PIN that is chosen at the lock opens nothing before the mailed code"
   await codePage(phone).waitFor();
   expect(await phone.page.locator('[data-route="messages"]').count()).toBe(0);
   await enterCode(phone, codeInMailbox);
+  await frontScreen(phone, "messages").waitFor();
+
+  // An answer that comes once somebody else may hold the phone leads no further than the lock.
+  await signOut(phone);
+  await enterQuon(phone, number);
+  await enterPin(phone, "1357");
+  await phone.sees(/^We sent a code to/);
+  const newest = await world.server.lastMailedCode();
+  const arrive = phone.line.hold("down");
+  await enterCode(phone, newest);
+  await phone.hide();
+  await phone.bringBack();
+  arrive();
+  await unlock(phone, "1357");
   await frontScreen(phone, "messages").waitFor();
 });

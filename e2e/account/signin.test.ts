@@ -188,6 +188,8 @@ test("what somebody typed before he left the phone opens nothing for whoever fin
   await dismiss(phone, "Your password was changed");
   await password.fill("second horse 2");
   await phone.tap("Continue");
+  // Whoever knows the password may not know the PIN, which was typed before the app was left.
+  await unlock(phone, "1357");
   await home(phone);
 });
 

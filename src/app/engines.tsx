@@ -14,7 +14,6 @@ import { cutBannerOff } from "@/ui/shell/banner/banners";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
 import { countUse } from "./lifecycle/countUse";
-import { watchSleep } from "./lifecycle/watchSleep";
 import { listenForInvitations } from "./openers/inviteLinks";
 import { startRun } from "./startup/startRun";
 import { wireRooms } from "./wiring";
@@ -41,6 +40,5 @@ export function startEngines(): void {
   });
   listenForInvitations();
   countUse();
-  watchSleep();
   inBackground("Starting up", startRun());
 }

@@ -196,6 +196,12 @@ function dropLockOfAnother(): void {
   setCoverShown("showedPinModal", false);
 }
 
+/** In place of a lock, where that keeps away for now. */
+export function owePin(): void {
+  noteProofs(currentUserNumber(), { hasPin: false });
+  announceLock();
+}
+
 /** From here on the account owes its PIN, until `openChats`. Others ask for it through `EListners.openSecurityPin`. */
 export function shutChats(): void {
   const account = currentUserNumber();

@@ -41,7 +41,7 @@ async function enter({ server, phone: { userNumber, pin } }: World, device: Devi
   expect(outcome).toEqual({ kind: "signedIn" });
   if (!server.store.accounts.get(userNumber).profile.twoStepEmail) return;
   await device.mailSignInCode();
-  expect(await device.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(await device.passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
 }
 
 async function withoutLine(device: Device, work: () => Promise<unknown>): Promise<void> {

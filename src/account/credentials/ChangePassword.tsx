@@ -89,7 +89,7 @@ function PasswordForm({ showForgotOption, fromLoginIDScreen, skip }: PasswordFor
   const field = (name: keyof typeof entries) => ({
     value: entries[name],
     readOnly: isBusy,
-    callback: (text: string) => setEntries({ ...entries, [name]: text }),
+    callback: (text: string) => setEntries((now) => ({ ...now, [name]: text })),
   });
   const title = fromLoginIDScreen ? "SETUP_PASS" : "ADD_NEW_PASSWORD";
   const explanation = fromLoginIDScreen ? "RECOVER_PASSWORD_TEXT11" : "PASSWORD_MUST_DIFFERENT";

@@ -116,7 +116,7 @@ test("nor does it put off the self-destruct, before that code has come", async (
   expect(deadline.get()).toBe(soon);
   ada.device.setAppState("active");
   await ada.mailSignInCode();
-  await ada.passSecondStep(await server.lastMailedCode(), false);
+  await ada.passSecondStep(await server.lastMailedCode());
   expect(deadline.get()).toBeGreaterThan(soon);
 });
 
@@ -126,7 +126,7 @@ test("its owner gives the code, and is in", async () => {
   await ada.savePin(NEW_PIN, recovery.recoveryMeta);
   await ada.handlePinCallback(NEW_PIN);
   await ada.mailSignInCode();
-  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(await ada.passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
   expect(ada.mayShowChats()).toBe(true);
   await ok(ada.apiService.verifyPin({ pin: await createHash(NEW_PIN) }));
 });
@@ -169,7 +169,7 @@ test.each(RETURNS)(
     if (where === "at the page of a start") await phone.checkPin(PIN, "signIn");
     else expect(await phone.handlePinCallback(PIN)).toMatchObject({ isAccepted: true });
     await phone.mailSignInCode();
-    await phone.passSecondStep(await server.lastMailedCode(), false);
+    await phone.passSecondStep(await server.lastMailedCode());
 
     await phone.apiService.getAuthToken(true);
     expect(await enter(phone, NEW_PIN)).toBe(false);

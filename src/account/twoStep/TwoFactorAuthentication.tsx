@@ -1,14 +1,12 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
-import { isCodeOwed, isConcealing, isPinOwed, useIsConcealing } from "@/core/appLock";
+import { isCodeOwed, isConcealing, useIsConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { allOf } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
 import { onLongAbsence } from "@/core/state/away";
-import { device } from "@/device";
 import { withMainSpinner } from "@/services/device/spinner";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -44,18 +42,11 @@ function SecondStep() {
   const isByPhone = isTwoFactorSource === "phone";
   const destination = (isByPhone ? phoneNumber : email) ?? "";
 
-  const wasLeft = useRef(false);
-
   useEffect(() => {
     // This page leads on, and not the lock.
     globalState.isMovedForward = true;
     void mailFirstCode();
-    return allOf(
-      device.appState.onChange(() => {
-        wasLeft.current = true;
-      }),
-      onLongAbsence(askForPinAnew),
-    );
+    return onLongAbsence(askForPinAnew);
   }, []);
 
   const isOff = !isEnabledTwoFactor;
@@ -74,8 +65,7 @@ function SecondStep() {
       <CodePage
         isByPhone={isByPhone}
         destination={hidesDestination ? "" : destination}
-        // The lock keeps away from this page, so its PIN is asked for afterwards.
-        check={(code) => passSecondStep(code, wasLeft.current || isPinOwed())}
+        check={passSecondStep}
         mail={mailSignInCode}
       />
     </Screen>

@@ -4,7 +4,7 @@ import { apiService } from "@/api";
 import { refusalCode } from "@/api/errors";
 import { failureText, refusalText } from "@/api/refusalText";
 import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, isPinOwed } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -86,7 +86,7 @@ async function noteLostDecoyPin(): Promise<void> {
 }
 
 /** Until now the server has withheld the chats, and dropped what the sign-in told friends. */
-async function enterAccount(isPinDue: boolean): Promise<void> {
+async function enterAccount(): Promise<void> {
   const userNumber = currentUserNumber();
   const hasNewPin = corvelService.get().isPinUnconfirmed;
   const isPinUnconfirmed = await isPinVoid();
@@ -101,7 +101,7 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   await changeAndTellFriends(save, "loginQuon");
   codeMailedAt().remove();
   if (hasNewPin) await tolerate("Asking for the decoy PIN", noteLostDecoyPin());
-  if (isPinDue || isPinUnconfirmed) emitLocalEvent(EListners.openSecurityPin);
+  if (isPinOwed()) emitLocalEvent(EListners.openSecurityPin);
   openChatsUsed();
   if (await stopsForRestore("login")) return;
   inBackground("Catching up on the sign-in", connectLoginSocket({ userNumber }));
@@ -119,7 +119,7 @@ async function hasPassed(): Promise<boolean> {
  * Passes the second step of a sign-in, and leads on to the chats: behind the lock, if somebody else
  * may hold the phone since the PIN was entered. Never rejects.
  */
-export async function passSecondStep(code: string, isPinDue: boolean): Promise<Answer> {
+export async function passSecondStep(code: string): Promise<Answer> {
   const isSameAccount = watchAccount();
   // Reset before the request: the chats may arrive sooner than its answer.
   syncLoadingState.reset();
@@ -129,7 +129,7 @@ export async function passSecondStep(code: string, isPinDue: boolean): Promise<A
   const isIn = mayHaveServed(answer) && isSameAccount() && (await hasPassed());
   if (isIn) answer = { kind: "ok" };
   if (!isSameAccount()) return { kind: "failed", text: translateText("SOMETHING_WENT_WRONG") };
-  if (answer.kind === "ok") await enterAccount(isPinDue);
+  if (answer.kind === "ok") await enterAccount();
   return answer.kind === "failed" ? { ...answer, text: translateText("ALERT10") } : answer;
 }
 

@@ -4,6 +4,7 @@ import { type TextKey, translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { TextField } from "@/ui/kit/fields/TextField";
+import { useForgetting } from "./useForgetting";
 import styles from "./widgets.module.css";
 
 interface PasswordProps extends Omit<ComponentProps<"input">, "onChange"> {
@@ -22,6 +23,7 @@ export function PasswordTextInput({
 }: PasswordProps) {
   const [isHidden, setHidden] = useState(true);
   const name = translateText(placeHolder);
+  useForgetting(() => callback(""));
   return (
     <TextField
       type={isHidden ? "password" : "text"}

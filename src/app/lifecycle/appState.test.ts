@@ -45,7 +45,6 @@ async function runningPhone() {
     load: async () => ({
       ...(await import("./appState")),
       ...(await import("./line")),
-      ...(await import("./watchSleep")),
       ...(await import("@/services/session/deviceChange")),
       ...(await import("../openers/pushes")),
       ...(await import("@/calls/lifecycle")),
@@ -82,22 +81,13 @@ test("leaving locks at once and disconnects; returning connects and stays locked
   expect(phone.isAppLocked()).toBe(true);
 });
 
-test("whoever wakes a computer that has slept with the app in view is asked for the PIN", async () => {
-  const phone = await runningPhone();
-  phone.openChats(phone.userNumber, phone.pin);
-  phone.watchSleep();
-  const { now } = Date;
-  vi.spyOn(Date, "now").mockImplementation(() => now() + 600_000);
-  await expect.poll(phone.isAppLocked).toBe(true);
-});
-
 test("a window that stayed in view for weeks is no reason for the next start to erase its chats", async () => {
   const phone = await runningPhone();
   const setting = (name: string) => `${name}_${phone.userNumber}`;
   phone.prefService.setSetting(setting("SELF_DESTRUCTION_ID"), "604800");
-  function deadlineAfterLeaving(): number {
+  function deadlineAfterLeaving(leftAt?: number): number {
     phone.prefService.setSetting(setting("SELF_DESTRUCTION_TIME"), "1");
-    phone.device.setAppState("background");
+    phone.device.setAppState("background", leftAt);
     phone.device.setAppState("active");
     return Number(phone.prefService.getSetting(setting("SELF_DESTRUCTION_TIME")));
   }
@@ -110,6 +100,9 @@ test("a window that stayed in view for weeks is no reason for the next start to 
   // Taking the lock away without a PIN opens no chats either.
   phone.setPinLockShown(false);
   expect(deadlineAfterLeaving()).toBe(1);
+  phone.openChats(phone.userNumber, phone.pin);
+  // Nor does whoever wakes a computer.
+  expect(deadlineAfterLeaving(Date.now() - 9 * 86_400_000)).toBe(1);
   phone.openChats(phone.userNumber, phone.pin);
   expect(deadlineAfterLeaving()).toBeGreaterThan(Date.now());
 });

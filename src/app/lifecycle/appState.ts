@@ -19,6 +19,8 @@ import { planBackground } from "./backgroundRules";
 
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
+/** A computer that has slept tells only then that it was left, and nobody has used the chats since. */
+const LEAVING_IS_USE_MS = 3_600_000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left with a prompt or a picker of its own open. */
@@ -58,7 +60,7 @@ function leave(): void {
   visit = undefined;
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
-  openChatsUsed();
+  if (Date.now() - device.appState.since() < LEAVING_IS_USE_MS) openChatsUsed();
 
   const plan = planBackground({
     ...globalState,

@@ -55,6 +55,13 @@ test.each<[string, SlotName]>([
   expect(shown().routes[1]).not.toBe(routes[1]);
 });
 
+test("nor may whoever wakes a computer choose the decoy PIN for which its owner has typed his own", () => {
+  emitModalData("DecoyPinModal", true, {} as never);
+  phone.setAppState("background", Date.now() - 6 * 60_000);
+  phone.setAppState("active");
+  expect(shown().modals).toEqual([]);
+});
+
 test("whoever reads his mail for long comes back to the page that waits for its code", () => {
   open("reset", "accountRecovery");
   navigationEmit({ type: "navigate", routeName: "email", params: { isForVerification: false } });

@@ -13,7 +13,7 @@ test("whoever owes the mailed code hears of the backup only after it", async () 
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "twoFactorVerification" });
   expect(phone.RestoreOfferStore.getPending()).toBeNull();
   await phone.mailSignInCode();
-  await phone.passSecondStep(await server.lastMailedCode(), false);
+  await phone.passSecondStep(await server.lastMailedCode());
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
   expect(await phone.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(phone, ben)).toEqual(["hello"]);

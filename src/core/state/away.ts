@@ -38,7 +38,7 @@ export async function whileAway<Answer>(
 export function onLongAbsence(listener: () => void): () => void {
   let isShort = () => true;
   return device.appState.onChange((state) => {
-    if (state === "background") isShort = within(ANSWERED_WITHIN_MS);
+    if (state === "background") isShort = within(ANSWERED_WITHIN_MS, device.appState.since());
     else if (!isShort()) listener();
   });
 }

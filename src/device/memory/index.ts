@@ -31,7 +31,7 @@ export interface MemoryDeviceOptions {
 /** A device for tests, with the levers that a person or the system would pull. */
 export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkControls {
   permissions: MemoryPermissions;
-  setAppState(state: AppState): void;
+  setAppState(state: AppState, since?: number): void;
   /** Whether somebody is at the phone. */
   setAttention(isThere: boolean): void;
   setAhead(isAhead: boolean): void;

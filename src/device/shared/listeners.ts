@@ -37,10 +37,10 @@ export function createWatched<T>(initial: T) {
     current: () => value,
     since: () => changedAt,
     onChange: listeners.add,
-    set(next: T): void {
+    set(next: T, at = Date.now()): void {
       if (next === value) return;
       value = next;
-      changedAt = Date.now();
+      changedAt = at;
       listeners.tell(next);
     },
   };

@@ -110,7 +110,7 @@ test("an owner who gives the code on such a phone, after a change of the phrase,
   await choosePin(ada);
   await CHANGES["another phrase holds"]?.(laptop);
   await ada.mailSignInCode();
-  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(await ada.passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
   expect(ada.mayShowChats()).toBe(false);
   expect(await enter(ada, CHOSEN_PIN)).toBe(false);
   expect(await enter(ada, PIN)).toBe(true);
@@ -208,7 +208,7 @@ test("a decoy PIN of another length ends once the code for the new PIN has come,
   await switchOnDecoyPin(ada);
   await choosePin(ada, LONG_PIN);
   await ada.mailSignInCode();
-  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(await ada.passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
   expect(ada.corvelService.get().isDecoyPinEnabled).toBe(false);
   expect(ada.prefs.DECOY_PIN_DISABLED_POPUP.of(ada.userNumber).get()).toBe(true);
 });
@@ -249,7 +249,7 @@ test("what an owner wrote before he forgot his PIN leaves once he has given the 
   await choosePin(ada);
   await ada.goOnline();
   await ada.mailSignInCode();
-  expect(await ada.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(await ada.passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
   expect(ada.mayShowChats()).toBe(true);
   await eventually(() => textsOf(ben, ada)).toEqual(["see you at nine", "on my way"]);
 });

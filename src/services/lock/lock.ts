@@ -9,6 +9,7 @@ import {
   mayShowChats,
   openChats,
   openDecoyAgain,
+  owePin,
   shutChats,
   subscribeToLock,
   TYPED_RECENTLY,
@@ -173,6 +174,8 @@ function lockAfterCall(): void {
  * covers puts it off.
  */
 export function checkSixDigit(): void {
+  // The page that waits for the code asks for the PIN afterwards: whoever comes back to it may be somebody else.
+  if (isCodeOwed()) owePin();
   if (isCodeOwed() || !ownPin() || globalState.showedPinModal) return;
   if (callState.get().isOnVideoCall) {
     putLockOff();

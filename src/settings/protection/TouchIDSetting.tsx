@@ -3,6 +3,7 @@ import { useTouchID } from "@/account/lock/useTouchID";
 import { askForPin } from "@/account/ownerHere/askForPin";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -55,7 +56,8 @@ function renewPasskey(): void {
 /** The two uses of the phone's own check of its owner. They hold for every account on it. */
 export function TouchIDSetting() {
   const { touchIdData, deviceBiometricSettings, toggleDeviceBioMetricSettings } = useTouchID();
-  const hasProvenHimself = useRef(false);
+  /** Whoever was recognised once may change several, until he leaves the app. */
+  const isProven = useRef<() => boolean>(() => false);
   const isFace = touchIdData.supportedType === "FaceID";
   const method = translateText(isFace ? "FACE_ID" : "TOUCH_ID");
   const shown = {
@@ -72,7 +74,7 @@ export function TouchIDSetting() {
       cancelText: translateText("NO"),
     };
     if (!isOn && !(await alertService.ask(question))) return;
-    const { status } = await checkFaceIDPermission(hasProvenHimself.current);
+    const { status } = await checkFaceIDPermission(isProven.current());
     if (status !== "ok") {
       const isPinChosen = await alertService.ask({
         message: translateText("NOT_RECOGNISED"),
@@ -81,7 +83,8 @@ export function TouchIDSetting() {
       if (isPinChosen) askForPin(renewPasskey);
       return;
     }
-    hasProvenHimself.current = true;
+    const hasLeft = watchLeaving();
+    isProven.current = () => !hasLeft();
     prefs.supportedBiometric.set(touchIdData.supportedType);
     try {
       await stored.save(isOn);

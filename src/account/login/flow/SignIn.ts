@@ -98,7 +98,7 @@ function failed(error: unknown): Outcome {
 export class SignIn {
   readonly #userNumber: string;
   #pin?: Typed;
-  /** Whether the person has left the app since typing the last secret. */
+  /** Whether the person has left the app since typing the PIN. Whoever types the password then may not know that. */
   #hasLeft = () => false;
   #move?: DeviceMove;
   #isAllStored = false;
@@ -122,7 +122,6 @@ export class SignIn {
   }
 
   onPasswordVerify(password: Typed): Promise<Outcome> {
-    this.#hasLeft = watchLeaving();
     return this.#unlessHeld(async () => {
       if (!password) return { kind: "refused", text: translateText("PASSWORD_REQUIRED") };
       // The page was open for long. Whoever wants the other device erased is asked again, or it would stay as it is.

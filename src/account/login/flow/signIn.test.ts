@@ -647,12 +647,12 @@ test("a code that was accepted lets its owner in, though the answer was lost", a
   await mailSignInCode();
   const code = await server.lastMailedCode();
   const mend = dropRequests("POST UsersRecovery/verifycm", "there");
-  expect(await passSecondStep(code, false)).toMatchObject({ kind: "failed" });
+  expect(await passSecondStep(code)).toMatchObject({ kind: "failed" });
   mend();
   const mendAnswers = dropRequests("POST UsersRecovery/verifycm", "back");
-  expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
+  expect(await passSecondStep(code)).toEqual({ kind: "ok" });
   mendAnswers();
-  expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
+  expect(await passSecondStep(code)).toEqual({ kind: "ok" });
   expect(phone.lastMove()).not.toMatchObject({ routeName: "twoFactorVerification" });
   // The server withheld these fields until the code was accepted.
   await eventually(() => phone.corvelService.get()).toMatchObject({

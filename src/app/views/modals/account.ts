@@ -67,6 +67,7 @@ export const accountModals = {
   DecoyPinModal: {
     concealing: "refused",
     view: lazyView(() => import("@/account/changePin/DecoyPinModal"), "DecoyPinModal"),
+    endsWhenLeft: true,
   },
   ForgotPinModal: {
     concealing: "shown",

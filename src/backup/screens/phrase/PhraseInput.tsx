@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { useForgetting } from "@/account/widgets/useForgetting";
 import { RECOVERY_PHRASE_LENGTH, splitPhrase } from "@/backup/keys/phrase";
 import { translateText } from "@/core/texts";
 import { TextArea } from "@/ui/kit/fields/TextArea";
@@ -15,6 +16,7 @@ export const isWholePhrase = (text: string) => splitPhrase(text).length === RECO
 /** Takes the words as they were written down: on one line or many, in any case. */
 export function PhraseInput({ value, onChange, editable }: PhraseInputProps) {
   const id = useId();
+  useForgetting(() => onChange(""));
   return (
     <div className={styles.input} data-testid="phraseInput_View_1">
       <label htmlFor={id}>{translateText("BACKUP_PHRASE_TYPE_LABEL")}</label>

@@ -1,9 +1,37 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { watchAttention, watchNetwork } from "./states";
+import { watchAppState, watchAttention, watchNetwork } from "./states";
 
 afterEach(() => {
   vi.unstubAllGlobals();
   vi.useRealTimers();
+});
+
+test("a computer that sleeps with the page in view has left it, and since when", () => {
+  vi.useFakeTimers({ now: 0 });
+  const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("document", page);
+  const appState = watchAppState();
+  const told: unknown[] = [];
+  appState.onChange((state) => told.push([state, appState.since()]));
+  vi.advanceTimersByTime(120_000);
+  expect(told).toEqual([]);
+
+  vi.setSystemTime(9 * 3_600_000);
+  vi.advanceTimersByTime(1000);
+  expect(told).toEqual([
+    ["background", 120_000],
+    ["active", expect.any(Number)],
+  ]);
+
+  // A page that was hidden meanwhile has told that already.
+  page.visibilityState = "hidden";
+  page.dispatchEvent(new Event("visibilitychange"));
+  vi.setSystemTime(18 * 3_600_000);
+  page.visibilityState = "visible";
+  page.dispatchEvent(new Event("visibilitychange"));
+  vi.advanceTimersByTime(1000);
+  expect(told).toHaveLength(4);
 });
 
 test.each([

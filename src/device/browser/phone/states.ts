@@ -1,6 +1,10 @@
 import { createListeners, createWatched } from "../../shared/listeners";
 import type { AppState, AppStateSource, Attention, Network, NetworkState } from "../../types";
 
+const LOOKS_EVERY_MS = 1000;
+/** No page is busy for so long. */
+const ASLEEP_MS = 60_000;
+
 export function watchAppState(): AppStateSource {
   const read = (): AppState => (document.visibilityState === "hidden" ? "background" : "active");
   const { set, ...state } = createWatched(read());
@@ -8,6 +12,24 @@ export function watchAppState(): AppStateSource {
   // Some browsers leave a page without hiding it first.
   addEventListener("pagehide", () => set("background"));
   addEventListener("pageshow", () => set(read()));
+
+  let lastLook = Date.now();
+  // A hidden page may have stood still as well, and was left before.
+  state.onChange(() => {
+    lastLook = Date.now();
+  });
+  /**
+   * A computer may sleep with the page in view, and not every browser tells the page. Whoever wakes it may be anybody, as
+   * with any other return. A clock that was set ahead looks the same.
+   */
+  function look(): void {
+    const before = lastLook;
+    lastLook = Date.now();
+    if (lastLook - before <= ASLEEP_MS) return;
+    set("background", before);
+    set(read());
+  }
+  setInterval(look, LOOKS_EVERY_MS);
   return state;
 }
 

@@ -250,7 +250,7 @@ test.each([
   await ada.transport.InitSocket();
   const phone = await interrupt(ada);
   await phone.mailSignInCode();
-  expect(await phone.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  expect(await phone.passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
   await eventually(() => chatOn(phone)).toBeNull();
   expect(await textsOf(phone, ben)).toEqual([]);
 });

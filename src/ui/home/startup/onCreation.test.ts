@@ -69,7 +69,7 @@ test.each<[string, Way]>([
       await signInToErase(phone, ada);
       passMinutes(20);
       await mailSignInCode();
-      expect(await passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+      expect(await passSecondStep(await server.lastMailedCode())).toEqual({ kind: "ok" });
     },
   ],
   [

@@ -114,6 +114,8 @@ export const LIMITS = {
   sockets: { most: 16, per: "account" },
   // Half as many again may be on their way in.
   socketsByAddress: { most: 2500, per: "address" },
+  // Each takes some 45 kB of the memory, be it idle. Past this, the networks that have most lose some.
+  socketsInAll: { most: 16_000, per: "server" },
   // Each costs the processor a millisecond. Past this, they wait.
   socketOpeningsByAddress: { most: 500, per: "address", within: SECOND },
   // With those that are open. No app waits as long as so many take.

@@ -6,17 +6,15 @@ import { networkOf } from "../security/address";
 import { LEAST_SIZE } from "../store/storageUse";
 import { createTally } from "../tally";
 
-/** Accounts that have more than this part of what one may have leave the last of the space to the others. */
-const MUCH = 1 / 64;
-const SHARE_WITH_MUCH = 0.8;
+/** Once no more than this part of the space is left, whoever has much there makes way for the others. */
+const LAST = 1 / 5;
+/**
+ * Whoever has no more than this part of what an account may have is no burden to his network: hundreds who fill its share, or
+ * somebody who comes there with all that he has stored elsewhere, mustn't keep their neighbours from sending a picture.
+ */
+const LITTLE = 1 / 128;
 /** By no more than this part, something may be larger than what it takes the place of. Then nobody has too much for it. */
 const GROWTH = 1 / 8;
-/**
- * Accounts that have no more than this part still find room where their network has had its own: somebody who comes there
- * with all that he has stored elsewhere mustn't keep his neighbours from sending a picture.
- */
-const LITTLE = 1 / 512;
-const NETWORKS_SHARE_WITH_LITTLE = 2;
 
 interface Shelf {
   ofAccount: LimitName;
@@ -37,17 +35,12 @@ interface Upload {
 
 interface UnderWay {
   account: string;
-  shares: Shares;
+  /** What its account has with it, as a part of what one may have. */
+  part: number;
   network: string;
   size: number;
   /** What has arrived beyond what it will take the place of. */
   added: number;
-}
-
-/** What it may help to fill, of the space that all share and of its network's part. */
-interface Shares {
-  ofAll: number;
-  ofNetwork: number;
 }
 
 type Bytes = AsyncIterable<Uint8Array>;
@@ -94,30 +87,40 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     add(upload, -Math.max(0, upload.added));
   }
 
-  /** The space that all share, and how much of it the network takes up. */
-  const spaceWith = (network: string, more = 0) => ({
-    inAll: usedBy(ALL) + more,
-    percent: (100 * (usedBy(network) + more)) / limiter.most(shelf.inAll),
-  });
-  type Use = ReturnType<typeof spaceWith>;
-  const isTooMuch = ({ inAll, percent }: Use, { ofAll, ofNetwork }: Shares) =>
-    inAll > limiter.most(shelf.inAll) * ofAll ||
-    percent > limiter.most("storedPercentByAddress") * ofNetwork;
-  function hold({ inAll, percent }: Use, { ofAll, ofNetwork }: Shares): void {
-    limiter.hold(shelf.inAll, inAll / ofAll);
-    limiter.hold("storedPercentByAddress", percent / ofNetwork);
+  /**
+   * How much of the space is taken, and the part that the network has of what one may have. Where that is all, as in a school,
+   * no network has to make way.
+   */
+  function spaceWith(network: string, more = 0) {
+    const percent = (100 * (usedBy(network) + more)) / limiter.most(shelf.inAll);
+    const most = limiter.most("storedPercentByAddress");
+    return { inAll: usedBy(ALL) + more, ofNetwork: most < 100 ? percent / most : 0 };
   }
-  function sharesWith(own: number, isAnew: boolean): Shares {
-    const part = isAnew ? 0 : own / limiter.most(shelf.ofAccount);
-    const ofAll = part > MUCH ? SHARE_WITH_MUCH : 1;
-    return { ofAll, ofNetwork: part > LITTLE ? ofAll : NETWORKS_SHARE_WITH_LITTLE };
+  type Use = ReturnType<typeof spaceWith>;
+
+  /**
+   * How much of his share anybody may still have, and any network of its own. It shrinks faster than what is left: thousands
+   * who take what they may, one after the other, still leave something to the next.
+   */
+  function shareLeft(inAll: number): number {
+    const left = 1 - inAll / limiter.most(shelf.inAll);
+    return Math.min(1, Math.max(0, left) / LAST) ** 2;
+  }
+  const burdenOf = ({ ofNetwork }: Use, part: number) =>
+    Math.max(part, Math.min(part / LITTLE, ofNetwork));
+  const isTooMuch = (use: Use, part: number) =>
+    use.inAll > limiter.most(shelf.inAll) || burdenOf(use, part) > shareLeft(use.inAll);
+  function hold(use: Use, part: number): void {
+    if (!isTooMuch(use, part)) return;
+    limiter.tell(burdenOf(use, part) > 1 ? "storedPercentByAddress" : shelf.inAll);
+    refuse("storage_full");
   }
 
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
     let use = spaceWith(upload.network);
     let hasNoSpace = isDiskFull(store);
-    const isFull = () => hasNoSpace || isTooMuch(use, upload.shares);
+    const isFull = () => hasNoSpace || isTooMuch(use, upload.part);
     for await (const chunk of content) {
       if (isFull()) continue;
       add(upload, chunk.length);
@@ -128,7 +131,7 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
       else yield chunk;
     }
     if (hasNoSpace) refuse("storage_full");
-    hold(use, upload.shares);
+    hold(use, upload.part);
   }
 
   /** `receive` takes the bytes through `fitting`, and says how many have come in the end. */
@@ -141,14 +144,16 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     const needed = size - replaced;
     const own = shelf.bytesOf(account) + setAside.of(account) + needed;
     limiter.hold(shelf.ofAccount, own);
-    const shares = sharesWith(own, replaced > 0 && needed <= replaced * GROWTH);
     const network = networkOf(address);
     stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
-    hold(spaceWith(network, needed), shares);
+    const use = spaceWith(network, needed);
+    const isAnew = replaced > 0 && needed <= replaced * GROWTH * shareLeft(use.inAll);
+    const part = isAnew ? 0 : own / limiter.most(shelf.ofAccount);
+    hold(use, part);
     const uploaded = limiter.shareOf("uploadedBytes", address, account);
     uploaded.check(size);
     const giveBack = uploaded.count(size);
-    const upload = { account, shares, network, size, added: -replaced };
+    const upload = { account, part, network, size, added: -replaced };
     begin(upload);
     try {
       const received = await receive((content) => whileItFits(content, upload));

@@ -43,47 +43,65 @@ export function allowances(lines: Iterable<Pile>, limiter: Limiter): (line: Pile
 }
 
 /**
+ * Which of all have to make way, so that the rest takes up no more than `most`: what the networks with most have beyond what
+ * they may all have. In each, the first may stay.
+ */
+export function beyondFairShare<Item extends { network: string }>(
+  items: readonly Item[],
+  sizeOf: (item: Item) => number,
+  most: number,
+): Item[] {
+  const ofNetworks = createTally();
+  const ranked = items.map((item) => {
+    ofNetworks.add(item.network, sizeOf(item));
+    return { item, rank: ofNetworks.of(item.network) };
+  });
+  let inAll = 0;
+  return ranked
+    .sort((one, other) => one.rank - other.rank)
+    .map(({ item }) => item)
+    .filter((item) => {
+      inAll += sizeOf(item);
+      return inAll > most;
+    });
+}
+
+/**
  * The lines to cut, so that no account, no network and not all of them together hold more than their limit: first of the
- * networks that hold most, then of such accounts, and of those the fullest. Else whoever has hundreds of lines would have a
- * neighbour cut for each long list, and a few networks could fill the memory.
+ * accounts that hold most, and of those the fullest. Else whoever has hundreds of lines would have a neighbour cut for each long
+ * list.
  */
 export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limiter): Line[] {
   const all = [...lines];
-  const bytesInAll = all.reduce((sum, { bytes }) => sum + bytes, 0);
-  // Thousands that hold little each fill it too.
-  const least = bytesInAll > limiter.most("unsentKbInAll") * KB ? 0 : NEVER_MUCH;
-  const full = all.filter(({ bytes }) => bytes > least);
-  const [ofNetworks, ofAccounts] = [createTally(), createTally()];
-  for (const { network, account, bytes } of full) {
-    ofNetworks.add(network, bytes);
-    ofAccounts.add(account, bytes);
-  }
+  const full = all.filter(({ bytes }) => bytes > NEVER_MUCH);
+  const ofAccounts = createTally();
+  for (const { account, bytes } of full) ofAccounts.add(account, bytes);
+  const byWeight = (one: Line, other: Line) =>
+    ofAccounts.of(one.account) - ofAccounts.of(other.account) || one.bytes - other.bytes;
   const held = new Map<string, number>();
-  function isTooMuch(
-    name: string,
-    bytes: number,
-    limit: "unsentKb" | "unsentKbByAddress" | "unsentKbInAll",
-  ) {
+  function isTooMuch(name: string, bytes: number, limit: "unsentKb" | "unsentKbByAddress") {
     const total = (held.get(name) ?? 0) + bytes;
     const isOver = total > limiter.most(limit) * KB;
     if (isOver) limiter.tell(limit);
     else held.set(name, total);
     return isOver;
   }
-  return full
-    .sort(
-      (one, other) =>
-        ofNetworks.of(one.network) - ofNetworks.of(other.network) ||
-        ofAccounts.of(one.account) - ofAccounts.of(other.account) ||
-        one.bytes - other.bytes,
-    )
+  const cut = full
+    .sort(byWeight)
     .filter(
       ({ account, network, bytes }) =>
         bytes > MOST_OF_LINE ||
         (account !== "" && isTooMuch(account, bytes, "unsentKb")) ||
-        isTooMuch(network, bytes, "unsentKbByAddress") ||
-        isTooMuch("all", bytes, "unsentKbInAll"),
+        isTooMuch(network, bytes, "unsentKbByAddress"),
     );
+  const mostInAll = limiter.most("unsentKbInAll") * KB;
+  if (all.reduce((sum, { bytes }) => sum + bytes, 0) <= mostInAll) return cut;
+  // Thousands that hold little each fill the memory too.
+  const gone = new Set(cut);
+  const kept = all.filter((line) => !gone.has(line)).sort(byWeight);
+  const beyond = beyondFairShare(kept, ({ bytes }) => bytes, mostInAll);
+  if (beyond.length > 0) limiter.tell("unsentKbInAll");
+  return [...cut, ...beyond];
 }
 
 /** Cuts the connections of answers that nobody takes. Call this once all else listens to `server`. */

@@ -10,6 +10,7 @@ import { createLimiter } from "@server/security/limiter";
 import type { Settings } from "@server/settings";
 import type { Store } from "@server/store";
 import { LEAST_SIZE } from "@server/store/storageUse";
+import { createTally } from "@server/tally";
 import { DAY, HOUR } from "@server/time";
 import { startTestServer } from "@testing/network/server";
 import { eventually } from "@testing/raw/adaAndBob";
@@ -180,11 +181,44 @@ test("however much a few have stored, their neighbours and all others still send
   }
   for (const address of ["192.0.2.1", "192.0.2.2"]) {
     await fill(await from(address));
-    expect((await upload(await from(address), 50 * KB)).status).toBe("ok");
+    expect((await upload(await from(address), 20 * KB)).status).toBe("ok");
   }
   expect((await upload(await from("192.0.2.3"), 50 * KB)).status).toBe("ok");
   server.logged.splice(0);
 });
+
+test.each(["file", "backup"] as const)(
+  "hundreds of accounts at each of three addresses can't fill the space of every %s",
+  async (kind) => {
+    const limits = { uploadedBytesByAddress: Number.POSITIVE_INFINITY };
+    const limiter = createLimiter({ limits, limitsOff: null });
+    const { store } = await serverWith({});
+    const stored = createTally();
+    const withSpace = createSpace(
+      { limiter, store },
+      {
+        ...({ ofAccount: `${kind}Bytes`, inAll: `${kind}BytesInAll` } as const),
+        ...{ bytesOf: stored.of, bytesFrom: stored.of, bytesInAll: () => stored.of("all") },
+      },
+    );
+    const mayAdd = (account: string, address: string, size: number) =>
+      withSpace({ account, address, size }, async () => {
+        for (const name of [account, address, "all"]) stored.add(name, size);
+        return { size };
+      }).then(
+        () => true,
+        () => false,
+      );
+    for (let eve = 0; eve < 1500; eve++) {
+      const address = `192.0.2.${eve % 3}`;
+      for (let size = limiter.most(`${kind}Bytes`); size > 100 * KB; size /= 2) {
+        while (await mayAdd(`eve ${eve}`, address, size));
+      }
+    }
+    expect(await mayAdd("a neighbour", "192.0.2.1", 500 * KB)).toBe(true);
+    expect(await mayAdd("somebody elsewhere", "192.0.2.4", 50 * KB * KB)).toBe(true);
+  },
+);
 
 test("where a few have left no space to those who have much, these still replace their snapshot", async () => {
   const { store } = await serverWith({});
@@ -193,15 +227,15 @@ test("where a few have left no space to those who have much, these still replace
     { limiter: createLimiter({ limits, limitsOff: "address" }), store },
     {
       ...({ ofAccount: "backupBytes", inAll: "backupBytesInAll" } as const),
-      ...{ bytesOf: () => 1000 * KB, bytesFrom: () => 0, bytesInAll: () => 8500 * KB },
+      ...{ bytesOf: () => 1000 * KB, bytesFrom: () => 0, bytesInAll: () => 9500 * KB },
     },
   );
   const put = (size: number, replaced: number) =>
     withSpace({ account: "1", address: "192.0.2.1", size, replaced }, async () => ({ size }));
-  expect(await put(1100 * KB, 1000 * KB)).toBeTruthy();
+  expect(await put(1005 * KB, 1000 * KB)).toBeTruthy();
   expect(await put(5 * KB, 5 * KB)).toBeTruthy();
-  for (const replaced of [0, 900 * KB]) {
-    await expect(put(replaced + 200 * KB, replaced)).rejects.toThrow(/no room/);
+  for (const replaced of [0, 1000 * KB]) {
+    await expect(put(replaced + 100 * KB, replaced)).rejects.toThrow(/no room/);
   }
 });
 

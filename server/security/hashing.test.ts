@@ -38,7 +38,7 @@ test("of hundreds who sign up at once, as many are served as may wait", async ()
 });
 
 test("whoever signs in now waits for none of the hundred networks that never stop", async () => {
-  const hasher = createHasher(4, createLimiter({ limits: {}, limitsOff: null }));
+  const hasher = createHasher(10, createLimiter({ limits: {}, limitsOff: null }));
   const waits = createWaits();
   let served = 0;
   let isOver = false;
@@ -54,4 +54,33 @@ test("whoever signs in now waits for none of the hundred networks that never sto
   expect(served - before).toBeLessThan(30);
   isOver = true;
   await Promise.all(crowd);
+});
+
+test("where too much waits, it isn't the many who ask once that lose their turns", async () => {
+  const limits = { hashesWaiting: 40 };
+  const hasher = createHasher(4, createLimiter({ limits, limitsOff: null }));
+  const ask = (address: string) =>
+    hasher.hash({ address, account: "", waits: createWaits() }, "secret");
+  const flood = Promise.allSettled(Array.from({ length: 20 }, () => ask("198.51.100.1")));
+  const others = Array.from({ length: 35 }, (_, index) => ask(`203.0.113.${index}`));
+  await expect(Promise.all(others)).resolves.toHaveLength(35);
+  expect((await flood).map(({ status }) => status)).toContain("rejected");
+});
+
+test("where hundreds sign in at once, none of them waits for a few who never stop", async () => {
+  const hasher = createHasher(4, createLimiter({ limits: {}, limitsOff: null }));
+  const waits = createWaits();
+  const ask = (address: string) => hasher.hash({ address, account: "", waits }, "secret");
+  let served = 0;
+  let isOver = false;
+  const few = Array.from({ length: 8 }, async (_, index) => {
+    for (let times = 0; times < 2 ** index; times++) await ask(`198.51.100.${index}`);
+    for (; !isOver; served++) await ask(`198.51.100.${index}`);
+  });
+  await expect.poll(() => served).toBeGreaterThan(100);
+  const before = served;
+  await Promise.all(Array.from({ length: 150 }, (_, index) => ask(`203.0.113.${index}`)));
+  expect(served - before).toBeLessThan(50);
+  isOver = true;
+  await Promise.all(few);
 });

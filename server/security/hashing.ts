@@ -1,15 +1,13 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
-import { createCache } from "../cache";
-import { MINUTE } from "../time";
 import { networkOf } from "./address";
-import { createFairQueue } from "./fairQueue";
+import { createFairQueue, type Waiting } from "./fairQueue";
 import type { Limiter } from "./limiter";
 import type { Asker } from "./lookups";
+import { createRanks } from "./ranks";
+import { createWaitingLine } from "./waitingLine";
 import type { Waits } from "./waits";
 
 const KEY_BYTES = 32;
-/** Past this, whoever has asked longest ago is forgotten. */
-const NETWORKS_KEPT = 10_000;
 /** Node has four threads for such work, and reads and writes files on the same ones. */
 const HASHES_AT_ONCE = 3;
 
@@ -29,19 +27,19 @@ export interface Patient extends Asker {
 
 /**
  * Hashing is slow on purpose, so those who need it take turns, and only so much may wait. Whoever has most
- * waiting then loses some of it, and not the one who comes last. Networks that have had about as much of it of late wait
- * together, and each such group has as many turns as the others: somebody who signs in waits for none of the hundreds who
- * never stop.
+ * waiting then loses some of it, and not the one who comes last. Networks that have had least of late come
+ * first (`ranks.ts`), and among equals they take turns.
  */
 export function createHasher(cost: number, limiter: Limiter) {
-  const queue = createFairQueue(HASHES_AT_ONCE, (waiting) => {
-    const isTooLong = waiting > limiter.most("hashesWaiting");
-    if (isTooLong) limiter.tell("hashesWaiting");
-    return isTooLong;
-  });
+  function isTooLong(waiting: number): boolean {
+    const mustShrink = waiting > limiter.most("hashesWaiting");
+    if (mustShrink) limiter.tell("hashesWaiting");
+    return mustShrink;
+  }
+  const line = createWaitingLine<Waiting>({ isRanked: true });
+  const queue = createFairQueue(HASHES_AT_ONCE, isTooLong, line);
 
-  /** How many hashes each network has asked for of late. */
-  const asked = createCache<number>(NETWORKS_KEPT, { ttl: MINUTE });
+  const rankOf = createRanks();
 
   function inTurn<Result>(
     { address, account, waits }: Patient,
@@ -49,10 +47,7 @@ export function createHasher(cost: number, limiter: Limiter) {
     work: () => Promise<Result>,
   ): Promise<Result> {
     const network = networkOf(address);
-    const inAll = (asked.get(network) ?? 0) + hashes;
-    asked.set(network, inAll);
-    const group = String(Math.floor(Math.log2(inAll)));
-    return queue.run([group, network, address, account], work, waits);
+    return queue.run([rankOf(network, hashes), network, address, account], work, waits);
   }
 
   /**

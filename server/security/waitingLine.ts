@@ -7,20 +7,32 @@ interface Branch<Task> {
 
 const emptyBranch = <Task>(): Branch<Task> => ({ size: 0, branches: new Map(), tasks: [] });
 
-function largestIn<Task>({ branches }: Branch<Task>): string | undefined {
+function largestIn<Task>(
+  { branches }: Branch<Task>,
+  sizeOf: (branch: Branch<Task>) => number,
+): string | undefined {
   let largest: { key?: string; size: number } = { size: 0 };
-  for (const [key, { size }] of branches) {
+  for (const [key, branch] of branches) {
+    const size = sizeOf(branch);
     // Among equals the one who came last.
     if (size >= largest.size) largest = { key, size };
   }
   return largest.key;
 }
 
+const lowestIn = <Task>({ branches }: Branch<Task>) =>
+  String(Math.min(...[...branches.keys()].map(Number)));
+
+const wholeOf = <Task>({ size }: Branch<Task>) => size;
+const largestPartOf = <Task>({ branches }: Branch<Task>) =>
+  Math.max(...[...branches.values()].map(wholeOf));
+
 /**
  * Each task waits under a path, as of a network, an address in it and an account there. On every level
- * they take turns, so one with much to do holds up nobody beside him, however many names he has below.
+ * they take turns, so one with much to do holds up nobody beside him, however many names he has below. Where it
+ * `isRanked`, the first names are ranks, and the lowest comes first.
  */
-export function createWaitingLine<Task>() {
+export function createWaitingLine<Task>({ isRanked = false } = {}) {
   const root = emptyBranch<Task>();
 
   function placeFor(branch: Branch<Task>, [key, ...rest]: readonly string[]): Task[] {
@@ -80,8 +92,18 @@ export function createWaitingLine<Task>() {
     /** For one that has had a turn and isn't done: it goes on before the others under its path. */
     putBack: (path: readonly string[], task: Task) => void placeFor(root, path).unshift(task),
     remove: (path: readonly string[], task: Task) => removeFrom(root, path, task),
-    takeFirst: () => take(root, firstIn, (tasks) => tasks.shift()),
-    /** Takes the newest task of whoever has most waiting. */
-    takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),
+    takeFirst: () =>
+      take(
+        root,
+        (branch) => (isRanked && branch === root ? lowestIn : firstIn)(branch),
+        (tasks) => tasks.shift(),
+      ),
+    /** Takes the newest task of whoever has most waiting, in whatever rank. */
+    takeFromLargest: () =>
+      take(
+        root,
+        (branch) => largestIn(branch, isRanked && branch === root ? largestPartOf : wholeOf),
+        (tasks) => tasks.pop(),
+      ),
   };
 }

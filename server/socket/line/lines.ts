@@ -8,7 +8,7 @@ import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/soc
 import { createCache } from "../../cache";
 import type { Context } from "../../context";
 import { passInPieces, type ReadInTurn } from "../../http/reading";
-import { allowances, MOST_LIVE, overfull } from "../../http/unsent";
+import { allowances, beyondFairShare, MOST_LIVE, overfull } from "../../http/unsent";
 import { isTooWide } from "../../input";
 import { countedFor, networkOf } from "../../security/address";
 import { createFairQueue } from "../../security/fairQueue";
@@ -290,7 +290,29 @@ export function createLines(
     const allowanceOf = allowances(piles, limiter);
     for (const pile of piles) pile.line.allowance = allowanceOf(pile);
     for (const { line } of overfull(piles, limiter)) line.cut();
+    cutSurplus();
   }, SECOND);
+
+  /**
+   * Of the lines of all, first some of those beyond a phone and a laptop go, then the latest of the networks that have most:
+   * whoever is back at once disturbs none of those who stay.
+   */
+  function cutSurplus(): void {
+    const most = limiter.most("socketsInAll");
+    const surplus = watched.size - most;
+    if (surplus <= 0) return;
+    limiter.tell("socketsInAll");
+    const lines = [...watched.values()].map(({ line }) => line);
+    const ofAccounts = createTally();
+    const isSpare = ({ account }: Line) => {
+      ofAccounts.add(account, 1);
+      return account !== "" && ofAccounts.of(account) > PHONE_AND_LAPTOP;
+    };
+    const spare = new Set(lines.toReversed().filter(isSpare));
+    const others = lines.filter((line) => !spare.has(line));
+    const gone = [...spare, ...beyondFairShare(others, () => 1, most)];
+    for (const line of gone.slice(0, surplus)) line.cut();
+  }
 
   function add(wire: Wire): void {
     const { sid } = wire.transport;

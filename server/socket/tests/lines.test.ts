@@ -519,19 +519,42 @@ describe("half an event", () => {
   );
 });
 
-test("what lines of many networks hold together has an end, and those with most go first", () => {
+test("what lines of many networks hold together has an end, and none with much makes way for all others", () => {
   const limiter = createLimiter({ limits: { unsentKbInAll: 3000 }, limitsOff: null });
-  const pile = (network: string, kilobytes: number) => ({
-    ...{ account: `${network} ${kilobytes}`, network, bytes: kilobytes * 1024 },
-  });
-  const crowd = Array.from({ length: 10 }, (_, index) =>
-    Array.from({ length: 10 }, () => pile(`network ${index}`, 60)),
-  ).flat();
-  const honest = pile("home", 500);
-  expect(overfull([honest, ...crowd.slice(0, 40)], limiter)).toEqual([]);
-  const cut = overfull([honest, ...crowd], limiter);
-  expect(cut).toHaveLength(59);
-  expect(cut).not.toContain(honest);
+  const pilesOf = (network: string, count: number) =>
+    Array.from({ length: count }, (_, index) => ({
+      ...{ account: `${network} ${index}`, network, bytes: 60 * 1024 },
+    }));
+  const crowd = Array.from({ length: 10 }, (_, index) => pilesOf(`network ${index}`, 10)).flat();
+  const [home, office] = [pilesOf("home", 3), pilesOf("office", 11)];
+  expect(overfull([...office, ...home, ...crowd.slice(0, 30)], limiter)).toEqual([]);
+  const cut = overfull([...office, ...home, ...crowd], limiter);
+  expect(cut).toHaveLength(64);
+  expect(cut.filter((line) => home.includes(line))).toEqual([]);
+  expect(cut.filter((line) => office.includes(line)).length).toBeLessThan(8);
+});
+
+test("idle lines of a few networks don't fill the memory, and leave a phone and a laptop their places", async () => {
+  const server = await startTestServer({ limits: { socketsInAll: 7 } });
+  onTestFinished(server.stop);
+  const arrive = async (home: number, device: Credentials) => {
+    const extraHeaders = { "X-Forwarded-For": `192.0.2.${home}` };
+    const socket = await openRawSocket(server, device, {}, { extraHeaders });
+    onTestFinished(socket.close);
+    return socket;
+  };
+  const ada = await signUpRaw(server);
+  const crowd: RawSocket[] = [];
+  for (let count = 0; count < 6; count++) crowd.push(await arrive(1, await signUpRaw(server)));
+  const adas = [
+    await arrive(2, ada),
+    await arrive(2, addDevice(server.store, ada.number, "linked")),
+  ];
+  const eve = await signUpRaw(server);
+  for (let count = 0; count < 5; count++) crowd.push(await arrive(3, eve));
+  await eventually(() => crowd.filter(({ socket }) => socket.connected).length).toBe(5);
+  for (const { settle } of adas) await settle();
+  expect(server.logged).toEqual([expect.stringContaining("SOCKETS_IN_ALL")]);
 });
 
 test("of those who take nothing, the fullest are cut until the rest fits, and nobody who is merely slow", () => {
@@ -548,8 +571,8 @@ test("of those who take nothing, the fullest are cut until the rest fits, and no
   const cutOf = (piles: typeof lines) =>
     overfull(piles, limiter).map(({ account, bytes }) => [account, bytes / 1024]);
   expect(cutOf(lines)).toEqual([
-    ["ada", 700],
     ["dan", 990],
+    ["ada", 700],
   ]);
   const many = ["hal", "ida", "jim", "kay"].flatMap((account) =>
     Array.from({ length: 9 }, () => pile(account, "town", 100)),

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
 import type { Phone } from "../harness";
 import type * as SpoiledProbe from "../probes/spoiled.probe";
 import { unlock } from "../steps/accounts";
@@ -23,6 +24,17 @@ test("a chat opens and scrolls, whatever a friend's app has put into its message
       return (await first.count()) > 0 && isInSight(first);
     })
     .toBe(true);
+});
+
+test("a reply to an endless text holds no more of it than it shows", async () => {
+  const { ada, ben, bens } = await openFriends({ probe: PROBE });
+  await ada.probe<typeof SpoiledProbe>().sendEndless(bens);
+  await openChat(ben, "Ada");
+  for (const type of [EMsgTypes.text, EMsgTypes.groupLink]) {
+    const reply = messageRow(ben, `To ${type}`);
+    await expect.poll(async () => (await reply.textContent())?.includes("aאaא")).toBe(true);
+    expect((await reply.textContent())?.length).toBeLessThan(2000);
+  }
 });
 
 /** Pixels of each picture on the screen. Before it has loaded, it has none. */

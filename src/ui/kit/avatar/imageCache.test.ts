@@ -5,7 +5,7 @@ import { getLocalFilePath } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { cachePicture } from "./imageCache";
 
-const JPEG = Buffer.from("ffd8ff00112233ffd9", "hex");
+const JPEG = Buffer.from("ffd8ffc0001108004b004b03ffd9", "hex");
 const PNG = Buffer.from("89504e470011ae426082", "hex");
 
 async function serve(body: Buffer | string, type: string, status = 200) {

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import { wordsOf } from "@/core/helpers/content";
 import { translateText } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
@@ -18,7 +18,7 @@ import { sharedGroupOf } from "../people/sharedGroup";
 import { useKnownPerson } from "../people/usePerson";
 import { ChatVideoThumbnail, PhotoThumbnail } from "../pictures/StoredPicture";
 import styles from "./quote.module.css";
-import { inLines, isReceivedViewOnce } from "./quoteRules";
+import { beginningOf, inLines, isReceivedViewOnce } from "./quoteRules";
 
 const MOST_THUMBNAILS = 4;
 const AVATAR = 34;
@@ -34,7 +34,7 @@ function Summary({ sign, title, detail }: { sign: ReactNode; title: string; deta
       {sign}
       <span className="grow">
         <span className="one-line">{title}</span>
-        {detail && <small className="one-line">{detail}</small>}
+        {detail && <small className="one-line">{beginningOf(detail)}</small>}
       </span>
     </span>
   );
@@ -42,6 +42,19 @@ function Summary({ sign, title, detail }: { sign: ReactNode; title: string; deta
 
 function Tile({ icon }: { icon: IconName }) {
   return <Icon name={icon} className={styles.tile} />;
+}
+
+function QuotedText({ message, lines }: BodyProps) {
+  // The names in it are read from the message itself.
+  const short = useMemo(() => ({ ...message, content: beginningOf(wordsOf(message)) }), [message]);
+  return (
+    <TextInnerComponent
+      message={short}
+      content={inLines(short.content, lines)}
+      maxNoOfLines={lines}
+      isRepliedMsg
+    />
+  );
 }
 
 /** A picture or a video, with its caption if it has one. */
@@ -133,14 +146,7 @@ export function QuoteBody({ message, lines }: BodyProps) {
   if (!hasTrait(type, "content")) return null;
   switch (type) {
     case EMsgTypes.text:
-      return (
-        <TextInnerComponent
-          message={message}
-          content={inLines(wordsOf(message), lines)}
-          maxNoOfLines={lines}
-          isRepliedMsg
-        />
-      );
+      return <QuotedText message={message} lines={lines} />;
     case EMsgTypes.image:
     case EMsgTypes.video: {
       const Body = isReceivedViewOnce(message) ? ViewOnce : Visual;

@@ -13,6 +13,12 @@ import { hasExpired, waitsToBeSeen } from "../disappearing/expiry";
  */
 const LINE_BREAKS = /(?<!\s)\s*\n\s*/g;
 
+/** More than any quote has room for. */
+const LONGEST_QUOTE = 1000;
+
+/** Each reply to a text lays it out again, and some endless ones take a phone seconds every time. */
+export const beginningOf = (text: string) => text.slice(0, LONGEST_QUOTE);
+
 /** Without empty lines, which would take the place of words. */
 export function inLines(text: string, lines: number): string {
   return text.replace(LINE_BREAKS, lines === 1 ? " " : "\n");

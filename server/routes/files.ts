@@ -47,12 +47,15 @@ export function fileRoutes(workplace: Workplace): void {
     return urlOfFile(workplace, await receive(caller, { kind, largest: LARGEST_PICTURE, typeOf }));
   }
 
-  /** A picture that a group shows is its admins' to remove; any other is its uploader's. */
+  /** A picture that groups show is for the admins of all of them to remove; any other is its uploader's. */
   function removableGroupPicture(account: string, address: string): StoredFile | null {
     const file = fileAt(store, address);
     if (file?.kind !== "groupPicture") return null;
-    const group = store.groups.findByPicture(file.id);
-    const isTheirs = group ? isAdminOf(store, group.id, account) : file.owner === account;
+    const shownIn = store.groups.idsByPicture(file.id);
+    const isTheirs =
+      shownIn.length > 0
+        ? shownIn.every((id) => isAdminOf(store, id, account))
+        : file.owner === account;
     return isTheirs ? file : null;
   }
 

@@ -253,8 +253,15 @@ export function groupStore(db: Database) {
     findByLink: (linkKey: string) =>
       db.get(groupRow, "SELECT * FROM chatGroups WHERE linkKey = ? AND NOT isDeleted", linkKey),
 
-    findByPicture: (file: string) =>
-      db.get(groupRow, "SELECT * FROM chatGroups WHERE details ->> 'picture' = ?", file),
+    /** Whoever has uploaded a picture can give it to several groups. */
+    idsByPicture: (file: string) =>
+      db
+        .all(
+          groupRow.pick({ id: true }),
+          "SELECT id FROM chatGroups WHERE details ->> 'picture' = ?",
+          file,
+        )
+        .map(({ id }) => id),
 
     findByPushId(account: string, pushId: string): Group | null {
       return db.get(

@@ -73,7 +73,7 @@ test.each<[string, (store: Store) => unknown]>([
   ["sending one to everybody", ({ officialPosts }) => officialPosts.receiversAfter(ada, 9)],
   ["emptying a call log", ({ calls }) => calls.removeAll(ada)],
   ["forgetting missed calls", ({ calls }) => calls.removeMissed(ada)],
-  ["asking whose picture a file is", ({ groups }) => groups.findByPicture("a")],
+  ["asking whose picture a file is", ({ groups }) => groups.idsByPicture("a")],
   [
     "taking back a message in a group",
     ({ groupPosts }) => [

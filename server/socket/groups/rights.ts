@@ -36,7 +36,7 @@ export const isAdmin = (member: GroupMember | null | undefined) =>
   hasJoined(member) && member?.isAdmin === true;
 
 export const isAdminOf = ({ groups }: Store, id: string, account: string) =>
-  groups.membersOf(id).some((member) => member.account === account && isAdmin(member));
+  isAdmin(groups.member(id, account));
 
 export function seatIn({ store }: Hub, id: string, account: string): Seat | null {
   const group = store.groups.find(id);

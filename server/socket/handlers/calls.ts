@@ -7,7 +7,7 @@ import { newCallId } from "../../store/calls";
 import type { Hub } from "../hub";
 import type { Connection } from "../line/connections";
 import { type Router, WHILE_LEAVING } from "../line/router";
-import { hasAnswered, reach } from "../post/gate";
+import { hasAnswered, reachByCall } from "../post/gate";
 
 /** A browser's offer with video takes some six kilobytes. It can name about sixty formats at most, and would take twelve then. */
 const LONGEST_DESCRIPTION = 16 * 1024;
@@ -89,7 +89,7 @@ export function callHandlers(router: Router, hub: Hub): void {
       const takePlace = holdUnanswered(hub, caller, receiver);
       toOne.count();
       limiter.spend("calls", account);
-      const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
+      const callee = reachByCall(store, caller, receiver, call.isAudioCall);
       if (callee) takePlace();
       // To an unwanted caller it looks as if the other phone were off.
       return {

@@ -116,3 +116,7 @@ export function reach(store: Store, from: Asker, to: string, approach: Approach)
   const pair = findPair(store, from, to);
   return pair && admit(pair, approach);
 }
+
+/** To be asked as a call is placed, and again as it rings: its caller may have been blocked in between. */
+export const reachByCall = (store: Store, from: Asker, to: string, isAudioCall: boolean) =>
+  reach(store, from, to, isAudioCall ? "call" : "videoCall");

@@ -9,7 +9,7 @@ import { MINUTE, SECOND } from "../../time";
 import { referralRecord } from "../../views/referral";
 import type { Connection, Connections } from "../line/connections";
 import type { Turns } from "../turns/turns";
-import { type Audience, hasAnswered, ownDevicesOf } from "./gate";
+import { type Audience, hasAnswered, ownDevicesOf, reachByCall } from "./gate";
 import type { Post } from "./post";
 import type { Pushes } from "./pushes";
 import { KB } from "./space";
@@ -227,6 +227,7 @@ export function createLiveCalls(context: Parts) {
     ring(device: Connection, id: string, callerOffer: string | undefined): void {
       const call = calls.get(id);
       if (call?.phase !== "open" || !isOf(call.caller, device)) return;
+      if (!reachByCall(store, device, call.callee.audience.account, call.isAudioCall)) return;
       Object.assign(call, { phase: "ringing", callerOffer });
       const { from, callerName: name, callerProfileImage: profileImage } = describe(call);
       const caller = { name, profileImage };

@@ -58,6 +58,14 @@ describe("who makes whose phone ring", () => {
     expect(await heardBy(callee, "REQUEST")).toHaveLength(rings ? 1 : 0);
   });
 
+  test("nobody rings with a call that he opened before he was blocked", async () => {
+    const [caller, callee] = [await connect(ada), await connect(bob)];
+    const id = await openCall(caller);
+    server.store.contacts.block(bob.number, ada.number);
+    expect(await caller.ask("REQUEST", { id, to: bob.number })).toEqual(OK);
+    expect(await heardBy(callee, "REQUEST")).toEqual([]);
+  });
+
   const allow = (settings: Parameters<typeof server.store.accounts.update>[1]) =>
     server.store.accounts.update(bob.number, settings);
   const strangerTo = (settings: Parameters<typeof allow>[0]) => {

@@ -625,6 +625,19 @@ describe("a group of two", () => {
       expect((await fetch(groupImage)).status).toBe(404);
     });
 
+    test("nobody takes a group's picture away by showing it in a group of his own", async () => {
+      const groupImage = await bob.read("POST aws/groupprofile", formWith("GIF89a and then some"));
+      for (const groupName of ["Bob's own", "Family"]) {
+        groupId = nextTime();
+        await config(bobs, "CREATE_GROUPV4", { groupName });
+        await config(bobs, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
+      }
+      server.store.groups.setMember(groupId, bob.number, { isAdmin: false });
+      const reply = await bob.ask("POST aws/removegp", { value: groupImage });
+      expect(reply).toMatchObject(refused("not_allowed"));
+      expect((await fetch(groupImage)).status).toBe(200);
+    });
+
     test("the group keeps its picture until it takes the next, whose sender may fail between", async () => {
       const upload = (former = "") =>
         ada.read(`POST aws/groupprofile?url=${former}`, formWith("GIF89a and then some"));

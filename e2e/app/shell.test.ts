@@ -166,6 +166,14 @@ async function secondTapCounts(button: Locator): Promise<boolean> {
   });
 }
 
+test("a wait that is over at once dims nothing, and any other fades away", async () => {
+  const phone = await (await openShell()).phone("phone-a");
+  await phone.sees("Create account");
+  expect([await probe(phone).groundAfter(100), await probe(phone).groundAfter(1000)]).toEqual([
+    0, 1,
+  ]);
+});
+
 test("a double tap opens a page, or leaves it, and does nothing on the next", async () => {
   const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
   await openSettings(phone);

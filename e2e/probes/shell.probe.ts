@@ -67,6 +67,27 @@ export async function staysWhileTriedAgain(): Promise<boolean> {
   return screen?.checkVisibility({ opacityProperty: true }) ?? false;
 }
 
+/** How much is seen of a wait's ground at the moment when the wait ends, having lasted for so long. */
+export async function groundAfter(ms: number): Promise<number> {
+  const { showMainSpinner } = await import("@/services/device/spinner");
+  const find = (id: string) => document.querySelector(`[data-testid="${id}"]`);
+  showMainSpinner(true);
+  while (!find("spinner")) await nextFrame();
+  const layer = find("spinner") ?? document.body;
+  for (const motion of layer.getAnimations({ subtree: true })) {
+    motion.pause();
+    motion.currentTime = ms;
+  }
+  const ending = new Promise((resolve) =>
+    new MutationObserver(resolve).observe(layer, { attributeFilter: ["data-closing"] }),
+  );
+  showMainSpinner(false);
+  await ending;
+  const { opacity } = getComputedStyle(find("scrim") ?? document.body);
+  while (find("spinner")) await nextFrame();
+  return Number(opacity);
+}
+
 export async function openSheet(): Promise<void> {
   const { emitModalData } = await import("@/core/modals");
   emitModalData("OfflineLockInfoMdoal", true);

@@ -193,6 +193,10 @@ export async function getChatCountInPreferencesAsync(chatId: string): Promise<nu
   return getChatCountInPreferences(chatId);
 }
 
+export async function getChatBackground(chatId: string): Promise<string | null> {
+  return (await getConversationsbyId(chatId))?.background ?? null;
+}
+
 /** The chats of the list, without the message requests. */
 export function getConversationsOnly(): Promise<ConversationRecord[]> {
   return selectConversations("isChatFor = ? AND isSpam = 0", [currentAccount()]);

@@ -24,12 +24,15 @@ import { noteFollowed } from "@/services/links/invited";
 import { kindOfLink } from "@/services/links/kinds";
 import { checkIfFirstInstallAndLinkClicked } from "@/services/links/launch";
 import { greetInviter } from "@/services/links/newContact";
+import { tables } from "@/ui/shell/tables";
 import type { Refusal } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
 
 type Invitation = InviteCardProps["params"];
 type Added = { friend: FriendRecord; refusal?: never } | { friend?: never; refusal?: Refusal };
 
+/** If it doesn't load, the card says so. */
+const loadCard = async () => tables.modals.ReqMsgPopup.view.load();
 const closeCard = () => emitModalData("ReqMsgPopup", false);
 
 /** Tells why a link leads no further. A camera that read it goes on once that is acknowledged. */
@@ -115,7 +118,10 @@ function askFirst(invitation: Invitation): void {
 
 async function addAtOnce(invitation: Invitation): Promise<void> {
   const isSameAccount = watchAccount();
-  const { friend, refusal } = await withMainSpinner(() => addContact(invitation));
+  // The card takes the place of the wait at once, so that the ground stays dim.
+  const [{ friend, refusal }] = await withMainSpinner(() =>
+    Promise.all([addContact(invitation), Promise.allSettled([loadCard()])]),
+  );
   await whenChatsMayShow();
   if (!isSameAccount()) return;
   if (refusal) return tell(invitation, refusalText(refusal));
@@ -134,8 +140,11 @@ async function addAtOnce(invitation: Invitation): Promise<void> {
 
 async function followInvitation(link: ShareRecord): Promise<void> {
   const isSameAccount = watchAccount();
-  const { isFriend, user } = await checkIfFriends(link.userNumber);
-  const details = isFriend ? undefined : await apiService.getUserReferral(link.userNumber);
+  const { user, details } = await withMainSpinner(async () => {
+    const { isFriend, user } = await checkIfFriends(link.userNumber);
+    const details = isFriend ? undefined : await apiService.getUserReferral(link.userNumber);
+    return { user, details };
+  });
   await whenChatsMayShow();
   if (!isSameAccount()) return;
 

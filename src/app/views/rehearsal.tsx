@@ -88,6 +88,7 @@ function sampleParams() {
     },
     chatBackground: "default" as const,
     hasOlder: false,
+    written: null,
     logTotalCount: 0,
     lastLogCreated: "",
     previousLogCreated: "",

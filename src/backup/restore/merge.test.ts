@@ -479,7 +479,7 @@ test("a call that was deleted before a backup brings it comes back in no list", 
   expect((await dbService.getAllCallLogs()).map(({ id }) => id)).toEqual(["kept"]);
 });
 
-const followAllChats = async () => saveForChat(GROUP, await looksOf(""));
+const followAllChats = async () => saveForChat(GROUP, looksOf(""));
 
 /** Each choice for a chat as a backup may hold it, how its owner takes it back, and what the chat has then. */
 const TAKEN_BACK = {
@@ -510,7 +510,7 @@ test.each(Object.entries(TAKEN_BACK))(
 test("a photo that was removed since the backup isn't any chat's wallpaper again", async () => {
   await dbService.addConversation({ chatId: GROUP, isGroup: true });
   const photo = await keepPhoto(new Blob(["photo"]), GROUP);
-  await saveForChat(GROUP, { ...(await looksOf("")), wallpaper: photoWallpaper(photo) });
+  await saveForChat(GROUP, { ...looksOf(""), wallpaper: photoWallpaper(photo) });
   const snapshot = await snapshotOf(ME);
   await removePhoto(photo, await usesOf(photo));
   expect(await restore(snapshot)).toBe(true);

@@ -52,10 +52,6 @@ export async function getOfflineLockedConversations(): Promise<ConversationRecor
   return chats.length > 0 ? chats : null;
 }
 
-export async function getChatBackground(chatId: string): Promise<string | null> {
-  return (await getConversationsbyId(chatId))?.background ?? null;
-}
-
 /** It writes before it waits. */
 export function saveVoiceFilter(
   voiceFilter: string,

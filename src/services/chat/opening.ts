@@ -92,10 +92,14 @@ const freshKey = (chatId: string) => `chat${chatId}${getAccurateTime()}`;
 function chatParams(
   chatId: string,
   otherUser: FriendProfile,
-  loaded: { stored: ChatDetails | null; page: MessagePage; isInPartnersSpam: boolean },
+  loaded: Pick<ChatScreenParams, "written"> & {
+    stored: ChatDetails | null;
+    page: MessagePage;
+    isInPartnersSpam: boolean;
+  },
 ): ChatScreenParams {
   const me = currentUserNumber();
-  const { stored, page, isInPartnersSpam } = loaded;
+  const { stored, page, written, isInPartnersSpam } = loaded;
   const chat = toChatDetails(stored ?? { chatId, creator: me });
   const isSpam = { [otherUser.userNumber]: isInPartnersSpam, [me]: false };
   return {
@@ -105,6 +109,7 @@ function chatParams(
     conv: { chatId, creator: chat.creator, otherUser, isSpam },
     chatBackground: globalState.currentWallpaper,
     hasOlder: page.hasOlder,
+    written,
     logTotalCount: page.callLogsCount,
     lastLogCreated: page.created,
     previousLogCreated: page.previousCreated,
@@ -146,6 +151,12 @@ function readFirstMessages(
   return dbService.getConversationsFirstChunk(chatId);
 }
 
+/** Only for whoever has neither added me nor answered: in a long chat it would hold up the first frame. */
+async function readWritten(chatId: string, { imHisFriend }: FriendProfile, { data }: MessagePage) {
+  const takesAny = imHisFriend || data.some(({ isMine }) => !isMine);
+  return takesAny ? null : dbService.getMessagesDataForUnknownQuon(chatId);
+}
+
 /** Opens a one-to-one chat from what the database holds. */
 export async function openChat(
   chatId: string,
@@ -161,12 +172,14 @@ export async function openChat(
       dbService.getConversationsbyId(chatId),
       dbService.getConversationsFirstChunk(chatId),
     ]);
+    const person = friend ? friendProfileFrom(friend) : given;
+    const written = await readWritten(chatId, person, page);
     if (!mayShow()) return;
 
     applyChatLooks(stored);
     enter(chatId);
-    const loaded = { stored, page, isInPartnersSpam: stored?.isInFriendsSpam ?? false };
-    const params = chatParams(chatId, friend ? friendProfileFrom(friend) : given, loaded);
+    const loaded = { stored, page, written, isInPartnersSpam: stored?.isInFriendsSpam ?? false };
+    const params = chatParams(chatId, person, loaded);
     navigationEmit({
       type: "push",
       routeName: Screens.chat,
@@ -219,6 +232,7 @@ export function openQuickChat(
     // The caution comes first, so that what arrives while it is read is on the first page.
     await showFinancialModal(otherUser.userNumber);
     const page = await readFirstMessages(chatId, forScreen);
+    const written = await readWritten(chatId, otherUser, page);
     if (!mayShow()) return;
 
     adoptChatLooks(stored);
@@ -227,6 +241,7 @@ export function openQuickChat(
     const params = chatParams(chatId, otherUser, {
       stored,
       page,
+      written,
       isInPartnersSpam: isInPartnersSpam || (stored?.isInFriendsSpam ?? false),
     });
     navigationEmit({

@@ -1,3 +1,4 @@
+import type { WrittenCounts } from "@/db/messages/lookups";
 import type { TextMatch } from "@/db/messages/search";
 import type { ChatDetails, MemberFlags } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -25,6 +26,8 @@ export interface ChatScreenParams extends ChatSearch {
   };
   chatBackground: Wallpaper;
   hasOlder: boolean;
+  /** For a partner who may take only so many messages. */
+  written: WrittenCounts | null;
   logTotalCount: number;
   lastLogCreated: string;
   previousLogCreated: string;

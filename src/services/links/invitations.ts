@@ -14,6 +14,7 @@ import { dbService } from "@/db";
 import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";
 import { openChat, openQuickChat } from "../chat/opening";
+import { withMainSpinner } from "../device/spinner";
 import { refuseBehindDecoy } from "./behindDecoy";
 import { checkGroupLinkValidOrNot } from "./groupInvitations";
 import { noteFollowed } from "./invited";
@@ -124,15 +125,15 @@ export async function getURLData(
 ): Promise<void> {
   if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link, isWanted);
   if (isConcealing()) {
-    return refuseBehindDecoy((error) =>
-      error ? tellUnresolved(error, fromQrScanner) : processURLData(NO_LONGER_VALID, fromQrScanner),
-    );
+    const tell = (error?: unknown) =>
+      error ? tellUnresolved(error, fromQrScanner) : processURLData(NO_LONGER_VALID, fromQrScanner);
+    return withMainSpinner(() => refuseBehindDecoy(tell));
   }
   const isSameAccount = watchAccount();
   const key = keyOfLink(link);
   globalState.clickedLinkGUID = key;
   try {
-    const reply = await apiService.getShareURLData(key);
+    const reply = await withMainSpinner(() => apiService.getShareURLData(key));
     await whenChatsMayShow();
     if (!isSameAccount()) return;
     if (reply.status === "error") noteFollowed(new RefusalError(reply.data));

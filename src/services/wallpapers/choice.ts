@@ -1,6 +1,5 @@
 /** The looks of chats as chosen: for one chat, or for all that have none of their own. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { getChatBubbleColorTheme } from "@/core/theme/bubbleThemes";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -16,14 +15,13 @@ export interface ChatLooks {
   colors: string;
 }
 
-/** With an empty `chatId`, those of all chats. */
-export async function looksOf(chatId: string): Promise<ChatLooks> {
-  const background =
-    chatId && (await tolerate("Reading a chat's wallpaper", dbService.getChatBackground(chatId)));
-  const ownColors = chatId && dbService.getChatDetailsInPrefrences(chatId)?.chatColors;
+/** With an empty `chatId`, those of all chats. They are there at once, for a page's first drawing. */
+export function looksOf(chatId: string): ChatLooks {
+  const own = dbService.getCachedConversationById(chatId);
+  const background = own?.background || prefs.globalWallpaper.of(currentUserNumber()).get();
   return {
-    wallpaper: wallpaperFrom(background || prefs.globalWallpaper.of(currentUserNumber()).get()),
-    colors: getChatBubbleColorTheme(ownColors || globalColors()).key,
+    wallpaper: wallpaperFrom(background),
+    colors: getChatBubbleColorTheme(own?.chatColors || globalColors()).key,
   };
 }
 
@@ -73,7 +71,7 @@ export async function storeLooks(
  */
 export async function saveForChat(chatId: string, { wallpaper, colors }: ChatLooks): Promise<void> {
   const account = requireCurrentUser();
-  const ofAll = await looksOf("");
+  const ofAll = looksOf("");
   const chosen = wallpaper ? JSON.stringify(wallpaper) : "";
   const background = chosen === JSON.stringify(ofAll.wallpaper) ? "" : chosen;
   const chatColors = colors === ofAll.colors ? "" : colors;

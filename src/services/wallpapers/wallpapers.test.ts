@@ -23,34 +23,34 @@ const filesOfPhotos = async () =>
 test("a chat has its own looks or those of all chats, and another account has neither", async () => {
   await saveForAllChats(RED);
   await saveForChat("one", BLUE);
-  expect([await looksOf("one"), await looksOf("two"), await looksOf("")]).toEqual([BLUE, RED, RED]);
+  expect([looksOf("one"), looksOf("two"), looksOf("")]).toEqual([BLUE, RED, RED]);
   expect(globalState).toMatchObject({ globalChatColors: "ocean", currentWallpaper: RED.wallpaper });
 
   signInAs(OTHER);
-  expect(await looksOf("")).toEqual(PLAIN);
+  expect(looksOf("")).toEqual(PLAIN);
 });
 
 test("a chat in other colours, or reset, follows the next wallpaper of all chats", async () => {
   await saveForAllChats(RED);
-  await saveForChat("one", { ...(await looksOf("one")), colors: "lilac" });
+  await saveForChat("one", { ...looksOf("one"), colors: "lilac" });
   await saveForChat("two", BLUE);
-  await saveForChat("two", await looksOf(""));
+  await saveForChat("two", looksOf(""));
   await saveForAllChats(BLUE);
-  expect(await looksOf("one")).toEqual(BLUE);
-  expect((await looksOf("two")).wallpaper).toEqual(BLUE.wallpaper);
+  expect(looksOf("one")).toEqual(BLUE);
+  expect(looksOf("two").wallpaper).toEqual(BLUE.wallpaper);
 });
 
 test("a chat in another wallpaper alone follows the next colours of all chats", async () => {
   await saveForAllChats(RED);
-  await saveForChat("one", { ...(await looksOf("one")), wallpaper: BLUE.wallpaper });
+  await saveForChat("one", { ...looksOf("one"), wallpaper: BLUE.wallpaper });
   await saveForAllChats({ ...RED, colors: "ember" });
-  expect(await looksOf("one")).toEqual({ ...BLUE, colors: "ember" });
+  expect(looksOf("one")).toEqual({ ...BLUE, colors: "ember" });
 });
 
 test("without a wallpaper for all chats there is none", async () => {
   await saveForAllChats(RED);
   await saveForAllChats(PLAIN);
-  expect(await looksOf("two")).toEqual(PLAIN);
+  expect(looksOf("two")).toEqual(PLAIN);
   expect(globalState.currentWallpaper).toBe("default");
 });
 
@@ -63,7 +63,7 @@ test("a full disk says so, and leaves all as it was", async () => {
   await expect(keepPhoto(new Blob(["x"]), "")).rejects.toThrow();
   phone.setDiskFull(false);
 
-  expect([await looksOf("one"), await looksOf("")]).toEqual([RED, RED]);
+  expect([looksOf("one"), looksOf("")]).toEqual([RED, RED]);
   expect(globalState.currentWallpaper).toEqual(RED.wallpaper);
   expect([await ownPhotos(), await filesOfPhotos()]).toEqual([[], []]);
   await expect(saveForChat("not begun", RED)).rejects.toThrow("isn't stored");
@@ -79,11 +79,7 @@ test("a removed photo is nobody's wallpaper any more, and its file is gone", asy
   expect(uses).toEqual({ forAll: true, chatIds: ["two"] });
 
   await removePhoto(photo, uses);
-  expect([await looksOf("one"), await looksOf("two"), await looksOf("")]).toEqual([
-    BLUE,
-    PLAIN,
-    PLAIN,
-  ]);
+  expect([looksOf("one"), looksOf("two"), looksOf("")]).toEqual([BLUE, PLAIN, PLAIN]);
   expect(globalState.currentWallpaper).toBe("default");
   expect([await ownPhotos(), await filesOfPhotos()]).toEqual([[], []]);
 });

@@ -4,7 +4,7 @@ import { isBlocked } from "@/wire/records/friend";
 import type { PersonPeer } from "../session/peer";
 import { type ChatState, initialState } from "../session/state";
 import type { ChatSession } from "../session/types";
-import { type ChatLimits, NO_LIMITS } from "./limits";
+import { type ChatLimits, isStrangerToPartner, limitsOf } from "./limits";
 
 export interface PairState extends ChatState {
   peer: PersonPeer;
@@ -22,13 +22,14 @@ export type PairSession = ChatSession<PairState>;
 export function initialPairState(params: ChatScreenParams): PairState {
   const { chat, conv } = params;
   const person = conv.otherUser;
-  return {
-    ...initialState({ ...params, messages: chat.messages, peer: { kind: "person", person } }),
+  const opening = { ...params, messages: chat.messages, peer: { kind: "person", person } } as const;
+  const state = {
+    ...initialState(opening),
     isChatExist: false,
     isSpamChat: params.isSpam || chat.isSpam,
     isInFriendsSpam: conv.isSpam[person.userNumber] ?? false,
-    limits: NO_LIMITS,
   };
+  return { ...state, limits: limitsOf(state, isStrangerToPartner(state) ? params.written : null) };
 }
 
 /** A screenshot has locked the partner out. */

@@ -493,6 +493,8 @@ describe("strangers", () => {
       await adas.reload();
     }
     expect(adas.get().limits[limit]).toBe(true);
+    // A note that came after the first drawing would push the messages up.
+    expect((await openChatWith(ada, ben)).get().limits).toEqual(adas.get().limits);
 
     await eventually(() => ben.dbService.getMessagebyChatId(chatOf(ada, ben))).toHaveLength(
       texts.length,

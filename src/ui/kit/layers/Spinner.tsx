@@ -5,6 +5,7 @@ import { classNames } from "../classNames";
 import { ActivityIndicator } from "../marks/Progress";
 import styles from "./Dialog.module.css";
 import { Layer, Scrim } from "./Layer";
+import { usePresence } from "./usePresence";
 
 interface WaitProps {
   textContent?: string;
@@ -41,18 +42,20 @@ export interface SpinnerProps extends WaitProps {
 
 /** Holds the whole app still while something must finish first. Escape and the back key cancel it too. */
 export function Spinner({ visible, isShownBelow, ...wait }: SpinnerProps) {
-  if (!visible) return null;
+  if (!usePresence(visible)) return null;
   return (
     <Layer
       rank="front"
       priority={0}
       label={wait.textContent || translateText("LOADING")}
+      closing={!visible}
       onDismiss={wait.onCancel}
-      className={classNames(styles.centred, styles.patient, isShownBelow && styles.late)}
       data-testid="spinner"
     >
-      <Scrim />
-      <Wait {...wait} />
+      <div className={classNames(styles.centred, styles.patient, isShownBelow && styles.late)}>
+        <Scrim />
+        <Wait {...wait} />
+      </div>
     </Layer>
   );
 }

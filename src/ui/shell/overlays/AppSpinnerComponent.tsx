@@ -7,15 +7,16 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 export function AppSpinnerComponent() {
   const [spinner, setSpinner] = useState<SpinnerProps>({ visible: false });
   useLocalEvent(EListners.spinnerListner, (request) =>
-    setSpinner(({ visible, textContent }) =>
-      typeof request === "boolean"
-        ? { visible: request }
-        : {
-            visible: visible || request.show === true,
-            textContent: request.text ?? textContent,
-            onCancel: request.onCancel,
-          },
-    ),
+    setSpinner((last) => {
+      // Its words stay while it fades.
+      if (request === false) return { ...last, visible: false };
+      if (request === true) return { visible: true };
+      return {
+        visible: last.visible || request.show === true,
+        textContent: request.text ?? (last.visible ? last.textContent : undefined),
+        onCancel: request.onCancel,
+      };
+    }),
   );
   return <Spinner {...spinner} />;
 }

@@ -10,7 +10,7 @@ import { awaitsFirst } from "@/groups/standing";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import footerStyles from "@/ui/chat/footer/footer.module.css";
-import type { MessageRecord } from "@/wire/records/message";
+import { EGroupTypes } from "@/wire/enums";
 import { type Answer, AnswerButtons } from "../../AnswerButtons";
 import { useGroup, useGroupSession } from "../context";
 import type { GroupArea } from "../footerRules";
@@ -62,19 +62,28 @@ function Banner({ text, children }: { text: string; children?: ReactNode }) {
 
 const firstAdmin = ({ chat }: GroupState) => chat.admin[0] ?? chat.creator;
 
+const FIND_LINE = {
+  [EGroupTypes.REQUEST_TO_JOIN_GROUP]: dbService.getGroupInviteMessage,
+  [EGroupTypes.INVITE_USER_AS_ADMIN]: dbService.getAdminInviteMessage,
+};
+
 /**
  * Who has invited the member, as the line in the chat says. Where that line is gone, an admin
  * stands for him.
  */
-function useInviter(findLine: (groupId: string) => Promise<MessageRecord | null>) {
+function useInviter(type: keyof typeof FIND_LINE) {
   const groupId = useGroup(({ chatId }) => chatId);
   const me = useGroup((state) => state.me);
   const admin = useGroup(firstAdmin);
-  const [inviter, setInviter] = useState("");
+  const [inviter, setInviter] = useState(() => {
+    // Mostly it is the chat's last, which is there for the first drawing.
+    const last = dbService.getLastMessageForChatInPreferences(groupId);
+    return last?.type === type && last.metaData.receiver === me ? last.user : "";
+  });
 
   useEffect(() => {
     function find(): void {
-      const finding = findLine(groupId).then((line) =>
+      const finding = FIND_LINE[type](groupId).then((line) =>
         setInviter(line?.metaData.receiver === me ? line.user : admin),
       );
       inBackground("Finding who has invited", finding);
@@ -82,12 +91,12 @@ function useInviter(findLine: (groupId: string) => Promise<MessageRecord | null>
     find();
     // The line reaches the chat after the group's record.
     return onChatChange(groupId, find, { parts: ["messages"] });
-  }, [findLine, groupId, me, admin]);
+  }, [type, groupId, me, admin]);
   return usePerson(inviter);
 }
 
 function Invitation() {
-  const inviter = useInviter(dbService.getGroupInviteMessage);
+  const inviter = useInviter(EGroupTypes.REQUEST_TO_JOIN_GROUP);
   return (
     <Banner
       text={
@@ -131,7 +140,7 @@ const ADMIN_ANSWERS: readonly GroupAnswer[] = [
 ];
 
 function AdminOffer() {
-  const inviter = useInviter(dbService.getAdminInviteMessage);
+  const inviter = useInviter(EGroupTypes.INVITE_USER_AS_ADMIN);
   return (
     <div className={styles.offer} role="status" data-testid="groupFooter_adminInvitation">
       <p>{translateText("INVITED_ADMIN_MESSAGE", inviter ? memberNameOf(inviter) : "")}</p>

@@ -8,14 +8,13 @@ export async function chooseWallpaper(
   chatId: string,
   onPhotoRemoved: (fileName: string) => void,
 ): Promise<WallpaperDescriptor | undefined> {
-  const [appWallpapers, artWallpapers, { wallpaper }] = await Promise.all([
+  const [appWallpapers, artWallpapers] = await Promise.all([
     dbService.getChatWallpaers(),
     dbService.getArtWallpapers(),
-    looksOf(chatId),
   ]);
   return askModal(EAllModals.WallpaperSelectionModal, "callBack", {
     chatId,
-    stored: wallpaper,
+    stored: looksOf(chatId).wallpaper,
     appWallpapers,
     artWallpapers,
     onPhotoRemoved,

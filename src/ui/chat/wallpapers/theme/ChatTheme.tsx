@@ -1,6 +1,5 @@
 import { toastFailure } from "@/api/tellFailure";
 import { showMessage } from "@/core/alerts";
-import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { ThemeName } from "@/core/theme/themeName";
@@ -39,17 +38,6 @@ export function ChatTheme({ params = {} }: ScreenProps<"SelectWallpaper">) {
   const { chatId = "", otherUser, callBack, fromThemePopupScreen } = params;
   const leave = useLeave();
   const { draft, change, cancel, onSaved, onPhotoRemoved } = useThemeDraft(chatId);
-  if (!draft) {
-    return (
-      <Screen background="chat">
-        <SettingHeaderComponent
-          title={translateText("CHAT_THEME")}
-          onBack={leave}
-          className={styles.header}
-        />
-      </Screen>
-    );
-  }
   const looks = looksIn(draft);
 
   async function choose(): Promise<void> {
@@ -57,8 +45,8 @@ export function ChatTheme({ params = {} }: ScreenProps<"SelectWallpaper">) {
     if (wallpaper) change((last) => withWallpaper(last, wallpaper));
   }
 
-  async function reset(): Promise<void> {
-    const { wallpaper } = chatId ? await looksOf("") : { wallpaper: null };
+  function reset(): void {
+    const { wallpaper } = chatId ? looksOf("") : { wallpaper: null };
     change((last) => reverted(last, wallpaper, chatId ? last.theme : globalState.theme));
   }
 
@@ -96,7 +84,7 @@ export function ChatTheme({ params = {} }: ScreenProps<"SelectWallpaper">) {
         isForAll={!chatId}
         change={change}
         onChooseWallpaper={() => void choose()}
-        onReset={() => inBackground("Resetting a chat theme", reset())}
+        onReset={reset}
       />
     </Screen>
   );

@@ -1,6 +1,4 @@
-import { useEffect, useState } from "react";
-import { createReplyGuard } from "@/core/async/lateReplies";
-import { inBackground } from "@/core/debugLog";
+import { useState } from "react";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { type ChatLooks, looksOf } from "@/services/wallpapers/choice";
@@ -18,31 +16,22 @@ function begin(stored: ChatLooks, chatId: string): Held {
   return { stored, draft: draftOf(stored, theme) };
 }
 
-/** `draft` is missing until the stored looks are read. */
 export function useThemeDraft(chatId: string) {
-  const [held, setHeld] = useState<Held>();
-  const [guard] = useState(createReplyGuard);
-
-  useEffect(() => {
-    const isWanted = guard.begin();
-    const reading = looksOf(chatId).then((looks) => isWanted() && setHeld(begin(looks, chatId)));
-    inBackground("Reading a chat theme", reading);
-    return guard.cancel;
-  }, [chatId, guard]);
+  const [held, setHeld] = useState<Held>(() => begin(looksOf(chatId), chatId));
 
   return {
-    draft: held?.draft,
+    draft: held.draft,
     change(to: (draft: ThemeDraft, stored: ChatLooks) => ThemeDraft): void {
-      setHeld((last) => last && { ...last, draft: to(last.draft, last.stored) });
+      setHeld((last) => ({ ...last, draft: to(last.draft, last.stored) }));
     },
-    cancel: () => setHeld((last) => last && begin(last.stored, chatId)),
+    cancel: () => setHeld((last) => begin(last.stored, chatId)),
     /** The theme stays as chosen: it is in force only after a restart. */
     onSaved: (stored: ChatLooks) =>
-      setHeld((last) => last && { stored, draft: { ...last.draft, isChanged: false } }),
+      setHeld((last) => ({ stored, draft: { ...last.draft, isChanged: false } })),
     onPhotoRemoved(fileName: string): void {
       const without = <Looks extends ChatLooks>(looks: Looks): Looks =>
         looks.wallpaper?.fileName === fileName ? { ...looks, wallpaper: null } : looks;
-      setHeld((last) => last && { stored: without(last.stored), draft: without(last.draft) });
+      setHeld((last) => ({ stored: without(last.stored), draft: without(last.draft) }));
     },
   };
 }

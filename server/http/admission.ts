@@ -4,6 +4,7 @@ import { setImmediate as nextRound } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { isTooWide, TOO_MUCH } from "../input";
+import type { LimitName } from "../limits";
 import { createPatience } from "../newcomers";
 import { Refusal, refuse } from "../refusal";
 import { countedFor, networkOf } from "../security/address";
@@ -105,17 +106,22 @@ export function admitRequests(
     return releases;
   }
 
-  /** What has stood still for longest makes way, so nobody keeps out the others behind his address. */
-  function hasSpace(address: string, kilobytes: number): boolean {
-    const most = limiter.most("requestKbByAddress");
-    const spaces = countedFor(address).map(([name, part]) => ({ name, most: most / part }));
-    const inAll = { name: ALL_ADDRESSES, most: limiter.most("requestKbInAll") };
-    return [...spaces, inAll].every((space) => {
-      while (transfers.sizeOf(space.name) + kilobytes > space.most) {
-        if (!transfers.giveUpOne(space.name)) return false;
+  /**
+   * What has stood still for longest makes way, so nobody keeps out the others behind his address. Returns the limit that
+   * leaves no space all the same.
+   */
+  function makeSpace(address: string, kilobytes: number): LimitName | undefined {
+    const ofAddress = countedFor(address).map(
+      ([name, part]) => [name, "requestKbByAddress", part] as const,
+    );
+    const spaces = [...ofAddress, [ALL_ADDRESSES, "requestKbInAll", 1] as const];
+    const full = spaces.find(([name, limit, part]) => {
+      while ((transfers.sizeOf(name) + kilobytes) * part > limiter.most(limit)) {
+        if (!transfers.giveUpOne(name)) return true;
       }
-      return true;
+      return false;
     });
+    return full?.[1];
   }
 
   /** What came whole goes on when its sender has hung up, and holds its space as long as it has to wait. */
@@ -147,7 +153,7 @@ export function admitRequests(
       bytes += more;
       if (bytes <= size * 1024) return;
       // Somebody there makes way, and be it this one.
-      hasSpace(address, LEAST_KB);
+      makeSpace(address, LEAST_KB);
       size += LEAST_KB;
       transfer?.resize(size);
     };
@@ -160,8 +166,9 @@ export function admitRequests(
     const { raw } = request;
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(request);
-    if (!hasSpace(address, kilobytes)) {
-      limiter.tell("requestKbByAddress");
+    const spent = makeSpace(address, kilobytes);
+    if (spent) {
+      limiter.tell(spent);
       turnAway(reply);
     }
     if (raw.socket.destroyed) return reply.hijack();

@@ -298,13 +298,14 @@ test("bodies that arrive together aren't all read while everybody else waits", a
   expect(mostAtOnce).toBeLessThan(20);
 });
 
-test("who has too much under way is told so, and the log says it once", async () => {
-  const server = await serverWith({ limits: { requestKbByAddress: 10 } });
+test.each([
+  ["requestKbByAddress", "A network address is turned away by YARVO_LIMIT_REQUEST_KB_BY_ADDRESS"],
+  ["requestKbInAll", "Everybody is turned away by YARVO_LIMIT_REQUEST_KB_IN_ALL"],
+])("who meets %s is told so, and the log says it once", async (limit, line) => {
+  const server = await serverWith({ limits: { [limit]: 10 } });
   const statuses = [1, 2, 3].map(async () => (await fetch(`${server.url}/health`)).status);
   expect(await Promise.all(statuses)).toEqual([503, 503, 503]);
-  expect(server.logged).toEqual([
-    "A network address is turned away by YARVO_LIMIT_REQUEST_KB_BY_ADDRESS, which is 10.",
-  ]);
+  expect(server.logged).toEqual([`${line}, which is 10.`]);
 });
 
 test("a body in tiny chunks isn't taken in one go, however much of it has come", async () => {

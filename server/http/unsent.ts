@@ -98,7 +98,7 @@ export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limi
   if (all.reduce((sum, { bytes }) => sum + bytes, 0) <= mostInAll) return cut;
   // Thousands that hold little each fill the memory too.
   const gone = new Set(cut);
-  const kept = all.filter((line) => !gone.has(line)).sort(byWeight);
+  const kept = all.filter((line) => line.bytes > 0 && !gone.has(line)).sort(byWeight);
   const beyond = beyondFairShare(kept, ({ bytes }) => bytes, mostInAll);
   if (beyond.length > 0) limiter.tell("unsentKbInAll");
   return [...cut, ...beyond];

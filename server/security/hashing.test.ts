@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { MINUTE, SECOND } from "../time";
 import { createHasher } from "./hashing";
 import { createLimiter } from "./limiter";
 import { createWaits } from "./waits";
@@ -83,4 +84,27 @@ test("where hundreds sign in at once, none of them waits for a few who never sto
   expect(served - before).toBeLessThan(50);
   isOver = true;
   await Promise.all(few);
+});
+
+test("whoever shares an address with one who never stops waits for his turn there alone", async () => {
+  const now = performance.now.bind(performance);
+  let later = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => now() + later);
+  const hasher = createHasher(4, createLimiter({ limits: {}, limitsOff: null }));
+  const ask = (account: string) =>
+    hasher.hash({ address: "198.51.100.1", account, waits: createWaits() }, "secret");
+  let served = 0;
+  let isOver = false;
+  const flood = Array.from({ length: 100 }, async () => {
+    for (; !isOver; served++) await ask("eve");
+  });
+  await expect.poll(() => served).toBeGreaterThan(2000);
+  const before = served;
+  const ada = ask("ada");
+  // What the address has had is forgotten, so what comes now has a low rank again.
+  later += MINUTE + SECOND;
+  await ada;
+  expect(served - before).toBeLessThan(20);
+  isOver = true;
+  await Promise.all(flood);
 });

@@ -36,10 +36,9 @@ export function createHasher(cost: number, limiter: Limiter) {
     if (mustShrink) limiter.tell("hashesWaiting");
     return mustShrink;
   }
-  const line = createWaitingLine<Waiting>({ isRanked: true });
-  const queue = createFairQueue(HASHES_AT_ONCE, isTooLong, line);
-
-  const rankOf = createRanks();
+  /** Of networks. */
+  const ranks = createRanks();
+  const queue = createFairQueue(HASHES_AT_ONCE, isTooLong, createWaitingLine<Waiting>(ranks.next));
 
   function inTurn<Result>(
     { address, account, waits }: Patient,
@@ -47,7 +46,8 @@ export function createHasher(cost: number, limiter: Limiter) {
     work: () => Promise<Result>,
   ): Promise<Result> {
     const network = networkOf(address);
-    return queue.run([rankOf(network, hashes), network, address, account], work, waits);
+    ranks.add(network, hashes);
+    return queue.run([network, address, account], work, waits);
   }
 
   /**

@@ -7,32 +7,21 @@ interface Branch<Task> {
 
 const emptyBranch = <Task>(): Branch<Task> => ({ size: 0, branches: new Map(), tasks: [] });
 
-function largestIn<Task>(
-  { branches }: Branch<Task>,
-  sizeOf: (branch: Branch<Task>) => number,
-): string | undefined {
+function largestIn<Task>({ branches }: Branch<Task>): string | undefined {
   let largest: { key?: string; size: number } = { size: 0 };
-  for (const [key, branch] of branches) {
-    const size = sizeOf(branch);
+  for (const [key, { size }] of branches) {
     // Among equals the one who came last.
     if (size >= largest.size) largest = { key, size };
   }
   return largest.key;
 }
 
-const lowestIn = <Task>({ branches }: Branch<Task>) =>
-  String(Math.min(...[...branches.keys()].map(Number)));
-
-const wholeOf = <Task>({ size }: Branch<Task>) => size;
-const largestPartOf = <Task>({ branches }: Branch<Task>) =>
-  Math.max(...[...branches.values()].map(wholeOf));
-
 /**
  * Each task waits under a path, as of a network, an address in it and an account there. On every level
- * they take turns, so one with much to do holds up nobody beside him, however many names he has below. Where it
- * `isRanked`, the first names are ranks, and the lowest comes first.
+ * they take turns, so one with much to do holds up nobody beside him, however many names he has below. Of the
+ * first names, `choose` may say which is next. It is given them in the order of their turns.
  */
-export function createWaitingLine<Task>({ isRanked = false } = {}) {
+export function createWaitingLine<Task>(choose?: (names: string[]) => string | undefined) {
   const root = emptyBranch<Task>();
 
   function placeFor(branch: Branch<Task>, [key, ...rest]: readonly string[]): Task[] {
@@ -45,15 +34,15 @@ export function createWaitingLine<Task>({ isRanked = false } = {}) {
 
   function take(
     branch: Branch<Task>,
-    choose: (branch: Branch<Task>) => string | undefined,
+    keyIn: (branch: Branch<Task>) => string | undefined,
     from: (tasks: Task[]) => Task | undefined,
   ): Task | undefined {
     if (branch.size === 0) return undefined;
     branch.size -= 1;
-    const key = choose(branch);
+    const key = keyIn(branch);
     const next = key === undefined ? undefined : branch.branches.get(key);
     if (key === undefined || !next) return from(branch.tasks);
-    const task = take(next, choose, from);
+    const task = take(next, keyIn, from);
     if (next.size === 0) branch.branches.delete(key);
     return task;
   }
@@ -77,13 +66,16 @@ export function createWaitingLine<Task>({ isRanked = false } = {}) {
     return true;
   }
 
-  /** The branch that was served goes to the end of the round with what it has left. */
-  function firstIn({ branches }: Branch<Task>): string | undefined {
-    const [first] = branches;
-    if (!first) return undefined;
-    branches.delete(first[0]);
-    branches.set(...first);
-    return first[0];
+  /** The branch that is served goes to the end of the round with what it has left. */
+  function nextIn(branch: Branch<Task>): string | undefined {
+    const { branches } = branch;
+    const [first] = branches.keys();
+    const key = choose && branch === root ? choose([...branches.keys()]) : first;
+    const next = key === undefined ? undefined : branches.get(key);
+    if (key === undefined || !next) return undefined;
+    branches.delete(key);
+    branches.set(key, next);
+    return key;
   }
 
   return {
@@ -92,18 +84,8 @@ export function createWaitingLine<Task>({ isRanked = false } = {}) {
     /** For one that has had a turn and isn't done: it goes on before the others under its path. */
     putBack: (path: readonly string[], task: Task) => void placeFor(root, path).unshift(task),
     remove: (path: readonly string[], task: Task) => removeFrom(root, path, task),
-    takeFirst: () =>
-      take(
-        root,
-        (branch) => (isRanked && branch === root ? lowestIn : firstIn)(branch),
-        (tasks) => tasks.shift(),
-      ),
-    /** Takes the newest task of whoever has most waiting, in whatever rank. */
-    takeFromLargest: () =>
-      take(
-        root,
-        (branch) => largestIn(branch, isRanked && branch === root ? largestPartOf : wholeOf),
-        (tasks) => tasks.pop(),
-      ),
+    takeFirst: () => take(root, nextIn, (tasks) => tasks.shift()),
+    /** Takes the newest task of whoever has most waiting. */
+    takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),
   };
 }

@@ -294,8 +294,8 @@ export function createLines(
   }, SECOND);
 
   /**
-   * Of the lines of all, first some of those beyond a phone and a laptop go, then the latest of the networks that have most:
-   * whoever is back at once disturbs none of those who stay.
+   * Of the lines of all, first some of those go that a device has left for a newer one, or that are beyond a phone and a
+   * laptop, then the latest of the networks that have most: whoever is back at once disturbs none of those who stay.
    */
   function cutSurplus(): void {
     const most = limiter.most("socketsInAll");
@@ -303,10 +303,15 @@ export function createLines(
     if (surplus <= 0) return;
     limiter.tell("socketsInAll");
     const lines = [...watched.values()].map(({ line }) => line);
+    const devices = new Set<string>();
     const ofAccounts = createTally();
-    const isSpare = ({ account }: Line) => {
+    const isSpare = ({ account, udid }: Line) => {
+      if (account === "") return false;
+      const device = `${account} ${udid}`;
+      if (devices.has(device)) return true;
+      devices.add(device);
       ofAccounts.add(account, 1);
-      return account !== "" && ofAccounts.of(account) > PHONE_AND_LAPTOP;
+      return ofAccounts.of(account) > PHONE_AND_LAPTOP;
     };
     const spare = new Set(lines.toReversed().filter(isSpare));
     const others = lines.filter((line) => !spare.has(line));

@@ -534,8 +534,21 @@ test("what lines of many networks hold together has an end, and none with much m
   expect(cut.filter((line) => office.includes(line)).length).toBeLessThan(8);
 });
 
+test("a line for which nothing waits is never cut for what waits for its owner's others", () => {
+  const limiter = createLimiter({ limits: { unsentKbInAll: 1000 }, limitsOff: null });
+  const piles = Array.from({ length: 5 }, (_, index) => {
+    const owner = { account: `account ${index}`, network: "office" };
+    return [
+      { ...owner, bytes: (300 + index) * 1024 },
+      { ...owner, bytes: 0 },
+    ];
+  }).flat();
+  expect(overfull(piles, limiter).map(({ bytes }) => bytes / 1024)).toEqual([303, 304]);
+});
+
 test("idle lines of a few networks don't fill the memory, and leave a phone and a laptop their places", async () => {
-  const server = await startTestServer({ limits: { socketsInAll: 7 } });
+  const limits = { socketsInAll: 100 };
+  const server = await startTestServer({ limits });
   onTestFinished(server.stop);
   const arrive = async (home: number, device: Credentials) => {
     const extraHeaders = { "X-Forwarded-For": `192.0.2.${home}` };
@@ -546,14 +559,16 @@ test("idle lines of a few networks don't fill the memory, and leave a phone and 
   const ada = await signUpRaw(server);
   const crowd: RawSocket[] = [];
   for (let count = 0; count < 6; count++) crowd.push(await arrive(1, await signUpRaw(server)));
-  const adas = [
-    await arrive(2, ada),
-    await arrive(2, addDevice(server.store, ada.number, "linked")),
-  ];
+  const laptop = await arrive(2, addDevice(server.store, ada.number, "linked"));
+  // Her phone comes back before its former line counts as dead.
+  await arrive(2, ada);
+  const phone = await arrive(2, ada);
   const eve = await signUpRaw(server);
   for (let count = 0; count < 5; count++) crowd.push(await arrive(3, eve));
+  // Earlier, one might be cut as it arrives.
+  limits.socketsInAll = 7;
   await eventually(() => crowd.filter(({ socket }) => socket.connected).length).toBe(5);
-  for (const { settle } of adas) await settle();
+  for (const { settle } of [laptop, phone]) await settle();
   expect(server.logged).toEqual([expect.stringContaining("SOCKETS_IN_ALL")]);
 });
 

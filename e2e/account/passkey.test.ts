@@ -15,7 +15,9 @@ test("whoever isn’t recognised comes in by the PIN, and makes a new passkey in
   await openSetting(phone, "Fingerprint unlock");
   const appUnlock = phone.page.getByRole("switch", { name: "Opening Yarvo" });
   await appUnlock.click();
-  await expect.poll(() => appUnlock.getAttribute("aria-checked")).toBe("true");
+  // The switch moves at once, and holds only when its owner was recognised.
+  await expect.poll(async () => (await passkeys()).length).toBe(1);
+  expect(await appUnlock.getAttribute("aria-checked")).toBe("true");
   const gate = phone.page.getByTestId("biometricGate");
   const comeBack = async () => {
     await phone.hide();

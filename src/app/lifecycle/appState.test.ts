@@ -105,6 +105,16 @@ test("a window that stayed in view for weeks is no reason for the next start to 
   expect(deadlineAfterLeaving(Date.now() - 9 * 86_400_000)).toBe(1);
   phone.openChats(phone.userNumber, phone.pin);
   expect(deadlineAfterLeaving()).toBeGreaterThan(Date.now());
+
+  // Nor whoever finds a phone that was left at a picker, and has slept since.
+  onTestFinished(() => void vi.useRealTimers());
+  const { whileAway } = await import("@/core/state/away");
+  void whileAway("picker", () => new Promise(() => {}));
+  phone.prefService.setSetting(setting("SELF_DESTRUCTION_TIME"), "1");
+  phone.device.setAppState("background");
+  vi.setSystemTime(Date.now() + 9 * 86_400_000);
+  phone.device.setAppState("active");
+  expect(phone.prefService.getSetting(setting("SELF_DESTRUCTION_TIME"))).toBe("1");
 });
 
 test("the lock that a call put off comes when the call ends, and then the phone waits for pushes", async () => {

@@ -19,12 +19,12 @@ import { planBackground } from "./backgroundRules";
 
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
-/** A computer that has slept tells only then that it was left, and nobody has used the chats since. */
+/** A device that has slept tells only then that it was left, and nobody has used the chats since. */
 const LEAVING_IS_USE_MS = 3_600_000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left with a prompt or a picker of its own open. */
-let visit: { isShort(): boolean; timer: ReturnType<typeof setTimeout> } | undefined;
+let visit: { leftAt: number; isShort(): boolean; timer: ReturnType<typeof setTimeout> } | undefined;
 
 const hasUser = () => Boolean(corvelService.get().userNumber);
 
@@ -43,24 +43,24 @@ export function provideLineRules(rules: LineRules): void {
 
 function beginVisit(): void {
   const timer = setTimeout(leave, ANSWERED_WITHIN_MS);
-  visit = { isShort: within(ANSWERED_WITHIN_MS), timer };
+  visit = { leftAt: device.appState.since(), isShort: within(ANSWERED_WITHIN_MS), timer };
 }
 
 /** Looks at the clock too, since a frozen page runs no timers. */
 function endVisit(): void {
-  if (visit && !visit.isShort()) leave();
+  if (visit && !visit.isShort()) leave(visit.leftAt);
   clearTimeout(visit?.timer);
   visit = undefined;
 }
 
 /** All within the browser's own event: a hidden page's timers may never run. */
-function leave(): void {
+function leave(leftAt = device.appState.since()): void {
   clearTimeout(delayedActivation);
   clearTimeout(visit?.timer);
   visit = undefined;
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
-  if (Date.now() - device.appState.since() < LEAVING_IS_USE_MS) openChatsUsed();
+  if (Date.now() - leftAt < LEAVING_IS_USE_MS) openChatsUsed();
 
   const plan = planBackground({
     ...globalState,

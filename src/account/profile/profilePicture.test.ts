@@ -4,7 +4,7 @@ import { loadServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
 
 const PICTURE = {
-  bytes: new Uint8Array([0xff, 0xd8, 0xff, 0xe0]),
+  bytes: Uint8Array.from(Buffer.from("ffd8ffc0001108004b004b03ffd9", "hex")),
   mime: "image/jpeg",
 } as const;
 

@@ -103,6 +103,12 @@ test("a new PIN that is chosen at the lock opens nothing before the mailed code"
   const number = await register(phone, "Ada");
   await recovery.setUpPhrase(phone);
   await switchOn(world, phone);
+  /** The page that asks for the code is there before the mail. */
+  async function codeAfter(former: string): Promise<string> {
+    await expect.poll(world.server.lastMailedCode).not.toBe(former);
+    return world.server.lastMailedCode();
+  }
+  const setUpCode = await world.server.lastMailedCode();
 
   await phone.hide();
   await phone.bringBack();
@@ -116,8 +122,7 @@ test("a new PIN that is chosen at the lock opens nothing before the mailed code"
   await phone.hide();
   await phone.bringBack();
   await codePage(phone).waitFor();
-  await phone.sees(/^We sent a code to/);
-  const codeInMailbox = await world.server.lastMailedCode();
+  const codeInMailbox = await codeAfter(setUpCode);
   // Whoever has chosen the new PIN may have left the phone for its owner to find.
   await phone.restart();
   await enterPin(phone, "1357");
@@ -130,8 +135,7 @@ test("a new PIN that is chosen at the lock opens nothing before the mailed code"
   await signOut(phone);
   await enterQuon(phone, number);
   await enterPin(phone, "1357");
-  await phone.sees(/^We sent a code to/);
-  const newest = await world.server.lastMailedCode();
+  const newest = await codeAfter(codeInMailbox);
   const arrive = phone.line.hold("down");
   await enterCode(phone, newest);
   await phone.hide();

@@ -14,7 +14,6 @@ import {
   playIncomingSound,
 } from "@/services/device/sounds";
 import { showMainSpinner } from "@/services/device/spinner";
-import { purgeOwnBackupsOf } from "@/services/erasing/erase";
 import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { isPinAloneAsked } from "@/services/security/nextLock";
@@ -67,7 +66,6 @@ export function wireControl(): void {
     // A password or a passkey may still be asked for.
     isUnlockWaived: () => isPinAloneAsked() && isUnlockWaived(),
     stopSkippingPin,
-    purgeOwnBackupsOf,
     getBiometricSupportData,
     startAndroidScreenshotListener,
     openQuickChat,

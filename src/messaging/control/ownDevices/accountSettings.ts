@@ -2,7 +2,7 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing, wasOpenedSince } from "@/core/appLock";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -89,9 +89,6 @@ async function wipeAfterReversePin(
     dbService.eraseAllChatsUpTo(upTo, account),
   ]);
   globalState.spamMessages = [];
-  // The other device has emptied it, but this phone may have been storing what it erases.
-  const purged = controlPorts.purgeOwnBackupsOf(account, "reverse pin elsewhere");
-  inBackground("Purging the backup", purged);
   await refreshCallLogs();
   if (wasConcealing) return;
   navigationEmit({

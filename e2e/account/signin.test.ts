@@ -184,6 +184,8 @@ test("what somebody typed before he left the phone opens nothing for whoever fin
   await phone.tap(/^Private phrase/);
   await typePhrase(phone);
   await phone.tap("Continue");
+  // Or the answer that leads there would be held as well.
+  await phone.sees("Create a new password");
   await leaveAmid(() => chooseNewPassword(phone, "second horse 2"));
   await dismiss(phone, "Your password was changed");
   await password.fill("second horse 2");

@@ -163,8 +163,8 @@ test("the words of a sent text are in each frame at one place, the field or its 
     const places = chatScreen(ada).evaluate(
       async (chat, { field, text }) => {
         const seen = new Set<string>();
-        for (let mark = ""; mark !== "Delivered"; ) {
-          await new Promise(requestAnimationFrame);
+        // The first look comes before the tap, however late the next frame is.
+        for (let mark = ""; mark !== "Delivered"; await new Promise(requestAnimationFrame)) {
           const rows = [...chat.querySelectorAll('[data-testid="messageRow"]')];
           const bubbles = rows.filter((row) => row.textContent?.includes(text));
           const top = bubbles.map((row) => Math.round(row.getBoundingClientRect().top));

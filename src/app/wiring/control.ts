@@ -14,6 +14,7 @@ import {
   playIncomingSound,
 } from "@/services/device/sounds";
 import { showMainSpinner } from "@/services/device/spinner";
+import { purgeOwnBackupsOf } from "@/services/erasing/erase";
 import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { isPinAloneAsked } from "@/services/security/nextLock";
@@ -66,6 +67,7 @@ export function wireControl(): void {
     // A password or a passkey may still be asked for.
     isUnlockWaived: () => isPinAloneAsked() && isUnlockWaived(),
     stopSkippingPin,
+    purgeOwnBackupsOf,
     getBiometricSupportData,
     startAndroidScreenshotListener,
     openQuickChat,

@@ -48,6 +48,8 @@ export interface ControlPorts {
   isUnlockWaived(): boolean;
   /** From now on the PIN is asked for at each return. */
   stopSkippingPin(): Promise<unknown>;
+  /** Destroys the backup that this phone has made of the account. A linked device has none. */
+  purgeOwnBackupsOf(account: string, reason: string): Promise<unknown>;
   getBiometricSupportData(): Promise<BiometricSupport>;
   startAndroidScreenshotListener(isBlocking: boolean): unknown;
 

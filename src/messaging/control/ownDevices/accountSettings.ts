@@ -2,10 +2,11 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing, wasOpenedSince } from "@/core/appLock";
-import { tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { chatIdsOf, forgetUnsent } from "@/db/conversations/forget";
@@ -89,6 +90,11 @@ async function wipeAfterReversePin(
     dbService.eraseAllChatsUpTo(upTo, account),
   ]);
   globalState.spamMessages = [];
+  // The other device has emptied it, but this phone may have been storing what it erases. A later backup stays.
+  if (backupPrefs.ownBackupAt.of(account).get() < upTo) {
+    const purged = controlPorts.purgeOwnBackupsOf(account, "reverse pin elsewhere");
+    inBackground("Purging the backup", purged);
+  }
   await refreshCallLogs();
   if (wasConcealing) return;
   navigationEmit({
